@@ -1,0 +1,106 @@
+include(GenerateExportHeader)
+include(OrvaLayers)
+
+# Headers that need moc. A source file ends with #include "moc_NAME.cpp", so moc adds no file to compile.
+function(orva_moc OUTPUTS)
+    set(wanted)
+    foreach(header IN LISTS ARGN)
+        file(STRINGS ${header} found REGEX "^[ \t]*(Q_OBJECT|Q_GADGET|Q_NAMESPACE)" LIMIT_COUNT 1)
+        if(found)
+            list(APPEND wanted ${header})
+        endif()
+    endforeach()
+    set(made)
+    if(wanted)
+        qt5_wrap_cpp(made ${wanted})
+        set_source_files_properties(${made} PROPERTIES HEADER_FILE_ONLY ON)
+    endif()
+    set(${OUTPUTS} ${made} PARENT_SCOPE)
+endfunction()
+
+# orva_test(SOURCE [DISPLAY] LINKS library ...)
+#
+# One test program from one source file, named like it; Qt Test (QTEST_MAIN) or GoogleTest (no main).
+# Without DISPLAY it runs on Qt's offscreen platform, with it on an X server of its own that knows OpenGL.
+function(orva_test SOURCE)
+    cmake_parse_arguments(ARG "DISPLAY" "" "LINKS" ${ARGN})
+    get_filename_component(name ${SOURCE} NAME_WE)
+    get_filename_component(folder ${SOURCE} DIRECTORY)
+    file(STRINGS ${SOURCE} moc REGEX "#include \"${name}.moc\"" LIMIT_COUNT 1)
+    add_executable(${name} ${SOURCE})
+    if(moc)
+        qt5_generate_moc(${SOURCE} ${CMAKE_CURRENT_BINARY_DIR}/${name}.moc TARGET ${name})
+        target_sources(${name} PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/${name}.moc)
+        set_source_files_properties(${CMAKE_CURRENT_BINARY_DIR}/${name}.moc PROPERTIES HEADER_FILE_ONLY ON)
+    endif()
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+    target_include_directories(${name} PRIVATE ${CMAKE_CURRENT_BINARY_DIR} ${folder})
+    target_compile_definitions(${name} PRIVATE ORVANE_SOURCE_DIR="${CMAKE_SOURCE_DIR}" ORVANE_BINARY_DIR="${CMAKE_BINARY_DIR}")
+    target_link_libraries(${name} PRIVATE ${ARG_LINKS} GTest::gtest_main GTest::gtest Qt5::Test)
+    if(ARG_DISPLAY)
+        add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/tools/with-display $<TARGET_FILE:${name}>)
+    else()
+        add_test(NAME ${name} COMMAND ${name})
+        set_tests_properties(${name} PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+    endif()
+    set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT "LIBGL_ALWAYS_SOFTWARE=1")
+    set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tools/leaks-of-others.txt")
+    set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT "UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1")
+endfunction()
+
+# orva_library(NAME
+#     [PLUGIN]                  loaded by name at run time, not linked
+#     [FOLDERS folder ...]      further folders with sources (the library's own is always one)
+#     LINKS library ...         ours by name, others by CMake target
+#     [PRIVATE_LINKS lib ...]   libraries that its headers do not show
+#     [TESTS file ...]          test programs, without a display
+#     [DISPLAY_TESTS file ...]  test programs that need OpenGL or a real window
+#     [BENCHMARKS file ...])    programs to be run by hand, built by the target "benchmarks"
+#
+# A shared library from all .cpp files of its folders. Symbols are hidden but for what NAMEExport.h's macro
+# (NAME in capitals + _EXPORT) marks. Its folders are on the include path of whoever links it.
+function(orva_library NAME)
+    cmake_parse_arguments(ARG "PLUGIN" "" "FOLDERS;LINKS;PRIVATE_LINKS;TESTS;DISPLAY_TESTS;BENCHMARKS" ${ARGN})
+    if(ARG_UNPARSED_ARGUMENTS)
+        message(FATAL_ERROR "orva_library(${NAME}): unknown arguments ${ARG_UNPARSED_ARGUMENTS}")
+    endif()
+    orva_check_links(${NAME} ${ARG_LINKS} ${ARG_PRIVATE_LINKS})
+
+    set(folders ${CMAKE_CURRENT_SOURCE_DIR})
+    foreach(folder IN LISTS ARG_FOLDERS)
+        get_filename_component(folder ${folder} ABSOLUTE)
+        list(APPEND folders ${folder})
+    endforeach()
+    set(sources)
+    set(headers)
+    foreach(folder IN LISTS folders)
+        file(GLOB found CONFIGURE_DEPENDS ${folder}/*.cpp)
+        list(APPEND sources ${found})
+        file(GLOB found CONFIGURE_DEPENDS ${folder}/*.h)
+        list(APPEND headers ${found})
+    endforeach()
+    orva_moc(moc ${headers})
+
+    if(ARG_PLUGIN)
+        add_library(${NAME} MODULE ${sources} ${headers} ${moc})
+    else()
+        add_library(${NAME} SHARED ${sources} ${headers} ${moc})
+    endif()
+    generate_export_header(${NAME} EXPORT_FILE_NAME ${NAME}Export.h)
+    target_include_directories(${NAME} PUBLIC ${folders} ${CMAKE_CURRENT_BINARY_DIR})
+    target_link_libraries(${NAME} PUBLIC ${ARG_LINKS} PRIVATE ${ARG_PRIVATE_LINKS})
+
+    foreach(test IN LISTS ARG_TESTS)
+        orva_test(${test} LINKS ${NAME})
+    endforeach()
+    foreach(test IN LISTS ARG_DISPLAY_TESTS)
+        orva_test(${test} DISPLAY LINKS ${NAME})
+    endforeach()
+    foreach(benchmark IN LISTS ARG_BENCHMARKS)
+        get_filename_component(program ${benchmark} NAME_WE)
+        add_executable(${program} EXCLUDE_FROM_ALL ${benchmark})
+        set_target_properties(${program} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/benchmarks)
+        target_link_libraries(${program} PRIVATE ${NAME})
+        add_dependencies(benchmarks ${program})
+    endforeach()
+endfunction()
