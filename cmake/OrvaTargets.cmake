@@ -1,6 +1,10 @@
 include(GenerateExportHeader)
 include(OrvaLayers)
 
+configure_file(${CMAKE_SOURCE_DIR}/tools/testing/TestFolders.cpp.in ${CMAKE_BINARY_DIR}/TestFolders.cpp @ONLY)
+add_library(TestFolders STATIC EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/TestFolders.cpp)
+target_include_directories(TestFolders PUBLIC ${CMAKE_SOURCE_DIR}/tools/testing)
+
 # Headers that need moc. A source file ends with #include "moc_NAME.cpp", so moc adds no file to compile.
 function(orva_moc OUTPUTS)
     set(wanted)
@@ -21,6 +25,7 @@ endfunction()
 # orva_test(SOURCE [DISPLAY] LINKS library ...)
 #
 # One test program from one source file, named like it; Qt Test (QTEST_MAIN) or GoogleTest (no main).
+# TestFolders.h tells it where the clone and the build lie.
 # Without DISPLAY it runs on Qt's offscreen platform, with it on an X server of its own that knows OpenGL.
 function(orva_test SOURCE)
     cmake_parse_arguments(ARG "DISPLAY" "" "LINKS" ${ARGN})
@@ -35,8 +40,7 @@ function(orva_test SOURCE)
     endif()
     set_target_properties(${name} PROPERTIES UNITY_BUILD OFF RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     target_include_directories(${name} PRIVATE ${CMAKE_CURRENT_BINARY_DIR} ${folder})
-    target_compile_definitions(${name} PRIVATE ORVANE_SOURCE_DIR="${CMAKE_SOURCE_DIR}" ORVANE_BINARY_DIR="${CMAKE_BINARY_DIR}")
-    target_link_libraries(${name} PRIVATE ${ARG_LINKS} GTest::gtest_main GTest::gtest Qt5::Test)
+    target_link_libraries(${name} PRIVATE ${ARG_LINKS} TestFolders GTest::gtest_main GTest::gtest Qt5::Test)
     if(ARG_DISPLAY)
         add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/tools/with-display $<TARGET_FILE:${name}>)
     else()
