@@ -1,0 +1,26 @@
+#pragma once
+
+#include "ORVAField.h"
+
+#include <QPointer>
+
+/// Keeps two fields equal for as long as it lives. The creator makes them equal first.
+class ORVAFIELDS_EXPORT ORVAFieldSynchronizer
+{
+public:
+    /// parent is not kept: the creator deletes the synchronizer.
+    ORVAFieldSynchronizer(QObject* parent, ORVAField* first, ORVAField* second);
+    ~ORVAFieldSynchronizer();
+    ORVAFieldSynchronizer(const ORVAFieldSynchronizer&) = delete;
+    ORVAFieldSynchronizer& operator=(const ORVAFieldSynchronizer&) = delete;
+
+    void fieldChanged(ORVAField* field);
+    static void fieldChangedCB(void* user, ORVAField* field);
+
+private:
+    QPointer<ORVAField> _first;
+    QPointer<ORVAField> _second;
+    bool _copying = false;
+    /// Set by the destructor for the copy that is running then.
+    bool* _deleted = nullptr;
+};
