@@ -1,0 +1,56 @@
+#pragma once
+
+#include "ORVASmallQObject.h"
+#include "ORVANetworkExport.h"
+#include "ORVATree.h"
+
+#include <QList>
+#include <QPointer>
+
+class ORVAField;
+class ORVAModule;
+
+/// Runs a script command when one of its fields changes.
+///
+/// An immediate listener ignores changes that its own command makes; a delayed one ("callLater") merges the changes of
+/// one pass of the event loop into one call. The parent, a module or a panel control, owns it.
+class ORVANETWORK_EXPORT ORVAFieldListener : public ORVASmallQObject
+{
+    Q_OBJECT
+
+public:
+    explicit ORVAFieldListener(QObject* parent);
+    ~ORVAFieldListener() override;
+
+    /// `tree` is a "FieldListener" node; `windowId` is that of the panel it belongs to, 0 for modules.
+    void setup(ORVATree* tree, ORVAModule* module, int windowId);
+    void setup(ORVAField* field, ORVAModule* module, int windowId, bool init, const QString& command);
+
+    void addField(ORVAField* field);
+    /// Stops listening for good.
+    void removeFields();
+    const QList<QPointer<ORVAField>>& fields() const { return _fields; }
+    ORVATree* tree() const { return _tree; }
+    /// How often the command ran; merged and ignored changes do not count.
+    int callCount() const { return _callCount; }
+
+signals:
+    void fieldChanged(ORVAField* field);
+
+private slots:
+    void internalFieldChanged(ORVAField* field);
+    void fieldChangedLater();
+
+private:
+    void addFieldTree(ORVATree* tree, ORVAModule* module);
+    void emitFieldChanged(ORVAField* field);
+    static void internalFieldChangedCB(void* listener, ORVAField* field);
+
+    ORVATreePtr _tree;
+    QList<QPointer<ORVAField>> _fields;
+    QPointer<ORVAField> _lastChangedField;
+    bool _busy = false;
+    int _callCount = 0;
+    bool _delayed = false;
+    bool _pending = false;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "ORVAModule.h"
+
+/// A module that wraps one module of the image-processing kernel and mirrors its fields.
+///
+/// It owns the kernel's module; a module whose kernel part could not be created stays in the network as invalid.
+class ORVANETWORK_EXPORT ORVAKXModule : public ORVAModule
+{
+    Q_OBJECT
+
+public:
+    explicit ORVAKXModule(ORVANetwork* network);
+    ~ORVAKXModule() override;
+
+    bool setup(const QString& type, ORVATree* stored) override;
+    void storeToTree(ORVATree* root) override;
+    /// The kernel's module handle.
+    void* internalModule() override;
+
+protected:
+    void internalReload() override;
+    void createKXModule();
+    void createKXFields();
+
+    void* _kxModule = nullptr;
+};

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "ORVANetworkExport.h"
+#include "ORVACommand.h"
+
+#include <QPointer>
+#include <QString>
+
+class ORVAField;
+class ORVAInventorModule;
+class ORVAModule;
+class ORVANetwork;
+
+// The undo steps of networks. Each executes through the recording operations, so the undo manager gets its inverse. All
+// pointers are guarded: a command whose module or field has died does nothing.
+
+class ORVANETWORK_EXPORT ORVAFieldConnectCmd : public ORVACommand
+{
+public:
+    ORVAFieldConnectCmd(ORVAField* field, ORVAField* source);
+    void execute() override;
+
+private:
+    QPointer<ORVAField> _field;
+    QPointer<ORVAField> _source;
+};
+
+class ORVANETWORK_EXPORT ORVAFieldDisconnectCmd : public ORVACommand
+{
+public:
+    explicit ORVAFieldDisconnectCmd(ORVAField* field);
+    void execute() override;
+
+private:
+    QPointer<ORVAField> _field;
+};
+
+class ORVANETWORK_EXPORT ORVAFieldSetStringValue : public ORVACommand
+{
+public:
+    ORVAFieldSetStringValue(ORVAField* field, const QString& value);
+    void execute() override;
+
+private:
+    QPointer<ORVAField> _field;
+    QString _value;
+};
+
+/// Connects one entry of a group node's inputs.
+class ORVANETWORK_EXPORT ORVAFieldConnectAtIndexCmd : public ORVACommand
+{
+public:
+    ORVAFieldConnectAtIndexCmd(ORVAField* source, ORVAInventorModule* module, int index);
+    void execute() override;
+
+private:
+    QPointer<ORVAField> _source;
+    QPointer<ORVAInventorModule> _module;
+    int _index;
+};
+
+/// Brings a removed module back; owns the module until then.
+class ORVANETWORK_EXPORT ORVAAddModuleCmd : public ORVACommand
+{
+public:
+    ORVAAddModuleCmd(ORVAModule* module, ORVANetwork* network);
+    ~ORVAAddModuleCmd() override;
+    void execute() override;
+
+private:
+    QPointer<ORVAModule> _module;
+    QPointer<ORVANetwork> _network;
+};
+
+class ORVANETWORK_EXPORT ORVARemoveModuleCmd : public ORVACommand
+{
+public:
+    ORVARemoveModuleCmd(ORVAModule* module, ORVANetwork* network);
+    void execute() override;
+
+private:
+    QPointer<ORVAModule> _module;
+    QPointer<ORVANetwork> _network;
+};

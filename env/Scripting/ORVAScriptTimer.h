@@ -1,0 +1,39 @@
+#pragma once
+
+#include "ORVANetworkExport.h"
+
+#include <QList>
+#include <QObject>
+#include <QPointer>
+#include <QVariant>
+
+class ORVAModule;
+
+/// Calls a script function of a module after a delay, once or again and again. It is a child of the module.
+class ORVANETWORK_EXPORT ORVAScriptTimer : public QObject
+{
+    Q_OBJECT
+
+public:
+    ORVAScriptTimer(QObject* parent, double seconds, bool repeat, ORVAModule* module, int windowId,
+                    const QString& function, const QList<QVariant>& arguments);
+    ~ORVAScriptTimer() override;
+
+public slots:
+    /// Stops the timer; the object goes once control is back in the event loop.
+    void kill();
+    void trigger();
+    int id() const { return _id; }
+
+protected:
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    QPointer<ORVAModule> _module;
+    int _windowId;
+    int _id;
+    int _timerId = 0;
+    QString _function;
+    QList<QVariant> _arguments;
+    bool _repeat;
+};
