@@ -7,6 +7,7 @@
 #include <vector>
 
 class ORVAodlFileRead;
+struct ORVAODLToken;
 
 /// Reads text of the definition language into trees below one root node named "root".
 ///
@@ -38,7 +39,7 @@ public:
     /// The prefix is cut from the file names that the nodes get. A missing file parses as empty; one that exists and
     /// cannot be read is an error. Without reset the parse goes on in the scope in which the previous one ended.
     bool parseORVAODL(const QString& path, const QString& stripPrefix = QString(), bool reset = true);
-    bool parseORVAODL(ORVAodlFileRead& reader, bool reset = true);
+    bool parseORVAODL(const ORVAodlFileRead& reader, bool reset = true);
     bool parseORVAODLString(const QString& text, bool reset = true);
 
     void setLookupVariableCB(LookupVariableCB callback, void* userData);
@@ -48,7 +49,8 @@ public:
     void setKeepConditions(bool on) { _keepConditions = on; }
     /// The nodes remember their values as written (ORVATree::getUnresolvedValue).
     void setKeepUnresolved(bool on) { _keepUnresolved = on; }
-    void setDynamicTree(bool on) { _dynamicTree = on; }
+    /// Without effect: every node is static.
+    void setDynamicTree(bool) {}
 
     int getNumErrors() const { return _numErrors; }
     /// The last error: as "file(line):message", and its parts.
@@ -73,14 +75,59 @@ public:
     static QString getPathDiff(const QString& fromDirectory, const QString& toDirectory);
 
 private:
-    int _numErrors = 0;
-    int _maxErrors = 50;
+    class Input;
+    enum class Block : uint8_t { Active, Skipped, Tag };
+
+    /// For an included file.
+    ORVAODLParser(const ORVAODLParser& includer, ORVATree* scope);
+
+    void restart();
+    bool parseText(const char* begin, const char* end, bool utf8);
+    bool parseEntries(Input& input);
+    bool parseEntry(Input& input, const ORVAODLToken& tag);
+    bool parseDirective(Input& input, const QString& word);
+    bool include(const Input& input, const QString& path);
+    void makeNode(Input& input, const ORVAODLToken& tag, const ORVAODLToken& value);
+    /// Opens the current node.
+    bool openBlock(const Input& input);
+    bool closeBlock(const Input& input);
+    bool isConditionTrue(const QString& word, const QString& argument) const;
+    bool variable(const QString& name, QString& value) const;
+    bool skipping() const { return _skippedBlocks > 0; }
+
+    /// Counts and prints an error, at the current line unless another one is given. False when it was one too many
+    /// and the parse has to stop.
+    bool fail(const Input& input, const QString& message, int line = 0);
+    void recordError(const QString& message, int currentLine, int line);
+
+    bool _expandVariables;
     bool _keepConditions = false;
     bool _keepUnresolved = false;
-    bool _dynamicTree = false;
+    int _maxErrors = 50;
+    LookupVariableCB _lookupVariable = nullptr;
+    void* _lookupUserData = nullptr;
+    QHash<QString, QString> _variables;
+
+    ORVATreePtr _root;
+    /// Where new nodes go.
+    ORVATree* _scope = nullptr;
+    /// The node made last, which a "{" opens.
+    ORVATree* _current = nullptr;
+    std::vector<ORVATree*> _outerScopes;
+    std::vector<Block> _blocks;
+    int _skippedBlocks = 0;
+    /// Of the scope in which an included file stands.
+    int _outerDepth = 0;
+
+    ORVATree::SourcePtr _source;
+    QString _stripPrefix;
+    QString _localDirectory = QStringLiteral(".");
+    /// The file being read behind those that include it.
+    QStringList _openFiles;
+
+    int _numErrors = 0;
     QString _error;
     QString _errorMessage;
     QString _errorFile;
     int _errorLine = 0;
-    ORVATreePtr _root;
 };

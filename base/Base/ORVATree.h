@@ -64,7 +64,7 @@ public:
     /// The value as it is shown to users.
     QString getValueTr() const { return getValue(); }
     /// The source file; null for nodes made in code.
-    const QString& getFile() const { return *_file; }
+    const QString& getFile() const { return _source->file; }
     void setFile(const QString& file);
     /// The line of the tag, the first being 1; 0 for nodes made in code.
     int getLine() const { return _line; }
@@ -91,7 +91,13 @@ public:
     /// The distribution that the node's file belongs to: "std", "stelmar" or "none".
     QString getModuleDistrib() const;
 
-    void ref();
+    void ref()
+    {
+        if (_references < 0) {
+            reportZombie("zombie ORVATree refed!");
+        }
+        ++_references;
+    }
     void unref();
     void unrefNoDelete() { --_references; }
     /// Keeps released nodes in memory, so that a reference too few shows as a message and not as a crash.
@@ -199,24 +205,46 @@ public:
     /// not copied; the result has the count 0.
     ORVATree* createGenreHierarchy(const ORVATreeMap& modules) const;
 
-    /// Prints a message about this node with its file and line. The prefix is one of the fixed ones, for example
-    /// "ORVASemanticError:".
-    void report(const char* prefix, const QString& text) const;
-
 protected:
     void writeToTextStream(QTextStream& stream, int level, int indent) const;
     static QString escapeString(const QString& text);
 
 private:
+    friend class ORVAODLParser;
+    friend class ORVATreeReader;
+    friend class ORVAVerboseTree;
+
     enum Flag : uint8_t { Valid = 1, Static = 2, Expanded = 4, Deleted = 8, NeedsTranslation = 16 };
 
+    /// What the nodes of one file share.
+    struct Source {
+        explicit Source(const QString& fileName) : file(fileName) {}
+        void ref() { ++references; }
+        void unref()
+        {
+            if (--references == 0) {
+                delete this;
+            }
+        }
+
+        QString file;
+        int references = 0;
+    };
+    using SourcePtr = ORVASmartPtr<Source>;
+
+    /// For readers, which know the interned name and share the source.
+    ORVATree(const QString* constName, const QString& value, const SourcePtr& source, int line);
+
     void setFlag(Flag flag, bool on) { _flags = static_cast<uint8_t>(on ? _flags | flag : _flags & ~flag); }
+    void append(ORVATree* child);
+    void reportZombie(const char* message) const;
     static const ORVATreeVector& noChildren();
+    static const SourcePtr& noSource();
 
     std::unique_ptr<ORVATreeVector> _children;
     const QString* _name;
     QString _value;
-    const QString* _file;
+    SourcePtr _source;
     void* _userData = nullptr;
     int32_t _line;
     int32_t _references = 0;
