@@ -21,7 +21,7 @@ public slots:
     QString internalStringValue() override;
 
 protected:
-    bool takeNumbers(const double* numbers, int count) override;
+    void takeNumbers(const double* numbers, int count) override;
 
 private:
     bool _value = false;

@@ -25,7 +25,7 @@ public slots:
     QString internalStringValue() override;
 
 protected:
-    bool takeNumbers(const double* numbers, int count) override;
+    void takeNumbers(const double* numbers, int count) override;
 
 private:
     double _value = 0;

@@ -20,5 +20,5 @@ protected:
     // What it wraps is no field and must not be read or written as one.
     void getValueFromInventor() override;
     void updateInventorField() override;
-    bool hasValueOf(ORVAField* source) override;
+    QString valueKey() override;
 };

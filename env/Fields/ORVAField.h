@@ -187,6 +187,7 @@ protected:
         ObserversRemoved = 1u << 21,
         /// The observers run because a scene-graph sensor fired after the change.
         LateNotification = 1u << 22,
+        TakesNumbers = 1u << 23,
     };
     bool has(Flag flag) const { return _flags & flag; }
     void mark(Flag flag, bool on) { _flags = on ? _flags | flag : _flags & ~quint32(flag); }
@@ -219,12 +220,16 @@ protected:
     virtual void updateInventorField();
     virtual void getValueFromKX();
     virtual void updateKXField();
-    /// Takes the value of a wrapped number, vector or matrix without its text; false when the class holds none.
-    virtual bool takeNumbers(const double* numbers, int count);
-    /// Whether copying from source would change nothing; false for what is an event and not a value.
-    virtual bool hasValueOf(ORVAField* source);
+    /// Takes the value of a wrapped number or vector without its text. Classes that do mark TakesNumbers.
+    virtual void takeNumbers(const double* numbers, int count);
+    /// Equal for two fields when copying one into the other would change nothing; null for events and images.
+    virtual QString valueKey();
 
     bool isConnectionPossible(ORVAField* field, bool messages);
+    /// Ends all connections of a field that is being destroyed, also while it connects or disconnects.
+    void releaseFromAll();
+    /// The field at the start of the connection chain, this one when unconnected; null for a ring.
+    ORVAField* chainStart();
 
 private:
     struct Observer
@@ -235,11 +240,11 @@ private:
 
     void emitValueChanged();
     void wrappedFieldChanged();
-    void takeText(const char* text);
+    void pullText(int (*read)(void* field, char* buffer, int size));
+    QByteArray encodedValue();
     void addOutput(ORVAField* field);
     void removeOutput(ORVAField* field);
     bool makeConnection(ORVAField* source);
-    void breakConnection(ORVAField* source);
     void attachSensor();
     void detachSensor();
     void deleteSensor();
@@ -252,8 +257,11 @@ private:
     std::vector<Observer> _observers;
     void* _wrappedField = nullptr;
     void* _sensor = nullptr;
-    ORVAFieldValidator* _validator = nullptr;
+    int (*_readInventorNumbers)(void* field, double* numbers) = nullptr;
+    std::unique_ptr<ORVAFieldValidator> _validator;
     Watch* _watch = nullptr;
-    quint16 _observerCount = 0;
+    int _observerCount = 0;
+    /// Buffer size for the wrapped field's text, from the last read.
+    int _textSize = 256;
     qint16 _priority = 100;
 };

@@ -13,6 +13,7 @@ class ORVAFIELDS_EXPORT ORVAImageField : public ORVAField
 
 public:
     explicit ORVAImageField(QObject* parent);
+    ~ORVAImageField() override;
 
 public slots:
     void setStringValue(const QString& value) override;
@@ -73,8 +74,15 @@ public slots:
     bool needsToBeStored() override;
     /// "1.50 Kb"
     static QString stringFromLong(qint64 size);
-    static QVariantList arrayToValueList(float* matrix);
+    static QVariantList arrayToValueList(const float* matrix);
 
 protected:
-    bool hasValueOf(ORVAField* source) override;
+    QString valueKey() override;
+
+private:
+    QVariantList map(const QVariantList& vector, int (*kernelMap)(void*, float, float, float, float*, float*, float*),
+        const char* name);
+    void forInputsBehindProxies(void (ORVAImageField::*operation)(void* output));
+    void connectDirectly(void* output);
+    void disconnectDirectly(void* output);
 };

@@ -26,7 +26,7 @@ public slots:
     QString internalStringValue() override;
 
 protected:
-    bool takeNumbers(const double* numbers, int count) override;
+    void takeNumbers(const double* numbers, int count) override;
 
 private:
     int _value = 0;

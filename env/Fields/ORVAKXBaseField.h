@@ -35,7 +35,7 @@ public slots:
     bool needsToBeStored() override;
 
 protected:
-    bool hasValueOf(ORVAField* source) override;
+    QString valueKey() override;
 
 private:
     void* _value = nullptr;

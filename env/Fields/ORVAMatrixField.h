@@ -29,9 +29,6 @@ public slots:
     QString internalStringValue() override;
     QString constStringValue() override;
 
-protected:
-    bool takeNumbers(const double* numbers, int count) override;
-
 private:
     ORVAMatrix4 _value;
 };

@@ -44,21 +44,21 @@ public slots:
     void updateMinValue(bool set, double v);
     void updateMaxValue(bool set, double v);
 
-public:
-    static void minFieldChangedCB(void* user, ORVAField* field);
-    static void maxFieldChangedCB(void* user, ORVAField* field);
-
 private:
+    /// Also the observer of its field, so that one field can be both limits.
     struct Limit
     {
+        ORVAMinMaxValidator* validator;
         ORVANumberField* field = nullptr;
         double value = 0.0;
         bool inForce = false;
     };
 
+    static void minFieldChangedCB(void* user, ORVAField* field);
+    static void maxFieldChangedCB(void* user, ORVAField* field);
     void stopFollowing(Limit& limit);
     void informField();
 
-    Limit _min;
-    Limit _max;
+    Limit _min{this};
+    Limit _max{this};
 };

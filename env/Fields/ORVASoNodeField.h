@@ -36,7 +36,7 @@ public slots:
     bool needsToBeStored() override;
 
 protected:
-    bool hasValueOf(ORVAField* source) override;
+    QString valueKey() override;
 
 private:
     SoNode* _value = nullptr;

@@ -27,7 +27,7 @@ public slots:
     void delegateDisconnecting() override;
 
 protected:
-    bool hasValueOf(ORVAField* source) override;
+    QString valueKey() override;
 
 private:
     void* _representedKXField = nullptr;

@@ -31,7 +31,7 @@ public slots:
 protected:
     ORVAVectorField(QObject* parent, int size);
 
-    bool takeNumbers(const double* numbers, int count) override;
+    void takeNumbers(const double* numbers, int count) override;
     /// Stores the components and notifies.
     void store(const ORVAVec4f& components);
     /// The components after asking the wrapped field; those beyond size() are 0.
