@@ -1,0 +1,3 @@
+#include "SoGlobalTraceBuffer.h"
+
+kx::TraceBuffer<uint16_t> SoGlobalTraceBuffer;

@@ -1,0 +1,574 @@
+#include "sceneBridge.h"
+
+#include "SceneText.h"
+
+#include "kxUtilsAPI.h"
+
+#include <gtest/gtest.h>
+
+#include <Inventor/SbTime.h>
+#include <Inventor/SoDB.h>
+#include <Inventor/errors/SoDebugError.h>
+#include <Inventor/errors/SoReadError.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <sstream>
+
+namespace {
+
+class SceneBridge : public testing::Test
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        InvInitInventor();
+        // No timers but those of the tests.
+        SoDB::setRealTimeInterval(SbTime::zero());
+        SoDB::setDelaySensorTimeout(SbTime::zero());
+    }
+
+    ~SceneBridge() override
+    {
+        for (void* node : _nodes) {
+            InvNodeUnref(node);
+        }
+    }
+
+    /// A node that lives as long as the test.
+    void* make(const char* type) { return keep(InvCreateNodeFromName(type)); }
+
+    void* keep(void* node)
+    {
+        EXPECT_NE(node, nullptr);
+        if (node) {
+            InvNodeRef(node);
+            _nodes.push_back(node);
+        }
+        return node;
+    }
+
+    static std::string printedBy(const std::function<void()>& action)
+    {
+        testing::internal::CaptureStdout();
+        action();
+        return testing::internal::GetCapturedStdout();
+    }
+
+private:
+    std::vector<void*> _nodes;
+};
+
+} // namespace
+
+TEST_F(SceneBridge, NodesAreMadeOfTypesByName)
+{
+    void* separator = make("SoSeparator");
+    EXPECT_STREQ(InvNodeGetType(separator), "Separator");
+    EXPECT_TRUE(InvNodeIsDerivedFrom(separator, "SoGroup"));
+    EXPECT_TRUE(InvNodeIsDerivedFrom(separator, "Separator"));
+    EXPECT_FALSE(InvNodeIsDerivedFrom(separator, "SoMaterial"));
+    EXPECT_FALSE(InvNodeIsDerivedFrom(separator, "NoSuchType"));
+    EXPECT_STREQ(InvNodeGetType(make("SoKXTransform")), "SoKXTransform");
+
+    for (const char* type : { "NoSuchType", "SoShape", "" }) {
+        const std::string message = printedBy([&] { EXPECT_EQ(InvCreateNodeFromName(type), nullptr); });
+        EXPECT_NE(message.find(std::string("SceneBridge: ")), std::string::npos) << type;
+    }
+}
+
+TEST_F(SceneBridge, FieldValuesTravelAsText)
+{
+    void* text = make("SoText2");
+    void* cone = make("SoCone");
+    void* info = make("SoInfo");
+    void* height = InvNodeGetField(cone, "height");
+
+    InvFieldSetValue(height, "0.5");
+    EXPECT_EQ(textOfField(height), "0.5");
+    EXPECT_EQ(InvFieldGetValueSize(height), 3);
+
+    // Single strings are raw, in fields with many they are quoted.
+    InvFieldSetValue(InvNodeGetField(info, "string"), "a\"b c");
+    EXPECT_EQ(textOfField(InvNodeGetField(info, "string")), "a\"b c");
+    EXPECT_EQ(InvSFStringSetValue(InvNodeGetField(text, "string"), "[ \"a b\", \"c\" ]"), 1);
+    EXPECT_EQ(InvMFieldGetNumValues(InvNodeGetField(text, "string")), 2);
+    EXPECT_EQ(InvSFStringSetValue(height, "3"), 0);
+
+    InvFieldSetValue(height, "0.125");
+    char buffer[6] = "zzzzz";
+    EXPECT_EQ(InvFieldGetValue(height, buffer, 4), 6);
+    EXPECT_STREQ(buffer, "0.12z") << "a full buffer is not terminated";
+
+    InvFieldSetIgnored(height, 1);
+    InvFieldSetValue(height, "7");
+    EXPECT_TRUE(InvFieldIsIgnored(height));
+    EXPECT_EQ(InvSFFloatFieldGetValue(height), 7);
+}
+
+TEST_F(SceneBridge, TextThatDoesNotParseIsReportedAndRefused)
+{
+    void* cone = make("SoCone");
+    const std::function<void()> calls[] = {
+        [&] { EXPECT_EQ(InvNodeSetFieldValue(cone, "height", "tall"), 0); },
+        [&] { InvFieldSetValue(InvNodeGetField(cone, "height"), "tall"); },
+        [&] { EXPECT_EQ(InvNodeSetValues(cone, "height tall"), 0); },
+        [&] { EXPECT_EQ(InvCreateSceneFromString("#Inventor V2.1 ascii\nCone { height tall }"), nullptr); },
+    };
+    for (const auto& call : calls) {
+        EXPECT_NE(printedBy(call), "");
+        EXPECT_EQ(textOfField(InvNodeGetField(cone, "height")), "2");
+    }
+
+    EXPECT_EQ(printedBy([&] { EXPECT_EQ(InvNodeSetFieldValue(cone, "width", "1"), 0); }),
+        "SceneBridge: wrong field index! width\n");
+    EXPECT_EQ(printedBy([&] { EXPECT_EQ(InvNodeGetField(cone, "width"), nullptr); }),
+        "SceneBridge: wrong field from node: width\n");
+}
+
+TEST_F(SceneBridge, AllValuesOfANodeTravelTogether)
+{
+    void* cone = make("SoCone");
+    EXPECT_EQ(InvNodeSetValues(cone, "height 3 bottomRadius 0.5"), 1);
+    const int size = InvNodeGetValuesSize(cone);
+    std::string text(size + 1, 'z');
+    const std::string untouched = text;
+    printedBy([&] { EXPECT_EQ(InvNodeGetValues(cone, text.data(), size), unsigned(size)); });
+    EXPECT_EQ(text, untouched);
+    InvNodeGetValues(cone, text.data(), size + 1);
+    void* other = make("SoCone");
+    EXPECT_EQ(InvNodeSetValues(other, text.c_str()), 1);
+    EXPECT_EQ(InvSFFloatFieldGetValue(InvNodeGetField(other, "bottomRadius")), 0.5f);
+
+    void* copy = keep(InvNodeCopy(cone));
+    EXPECT_EQ(InvSFFloatFieldGetValue(InvNodeGetField(copy, "height")), 3);
+    InvNodeSync(cone, other);
+    InvNodeSetFieldValue(cone, "height", "4");
+    EXPECT_EQ(InvSFFloatFieldGetValue(InvNodeGetField(other, "height")), 4);
+    EXPECT_EQ(InvSFFloatFieldGetValue(InvNodeGetField(copy, "height")), 3);
+}
+
+TEST_F(SceneBridge, TypedValuesComeBackAsSet)
+{
+    void* camera = make("SoPerspectiveCamera");
+    const float turn[4] = { 0, 1, 0, 0.5f };
+    InvSFRotationSetValue(InvNodeGetField(camera, "orientation"), turn);
+    float values[4];
+    InvSFRotationGetValue(InvNodeGetField(camera, "orientation"), values);
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_NEAR(values[i], turn[i], 1e-6);
+    }
+
+    void* plane = InvNodeGetField(make("SoClipPlane"), "plane");
+    const float cut[4] = { 0, 0, 1, -3 };
+    InvSFPlaneSetValue(plane, cut);
+    InvSFPlaneGetValue(plane, values);
+    EXPECT_EQ(std::vector<float>(values, values + 4), std::vector<float>(cut, cut + 4));
+
+    void* coordinates = InvNodeGetField(make("SoCoordinate3"), "point");
+    InvMFieldSetNum(coordinates, 3);
+    void* vectors = InvMFVec3fStartEditing(coordinates);
+    const float point[3] = { 1, 2, 3 };
+    InvSbVec3fSetValue(vectors, 2, point);
+    InvMFVec3fFinishEditing(coordinates);
+    char text[6];
+    EXPECT_EQ(InvMFieldGetValue(coordinates, 2, text, sizeof text), 6u);
+    EXPECT_STREQ(text, "1 2 3");
+    EXPECT_EQ(InvMFieldSetValue(coordinates, 4, "4 5 6"), 1);
+    EXPECT_EQ(InvMFieldGetNumValues(coordinates), 5);
+
+    int value = -1;
+    void* side = InvNodeGetField(make("SoFaceSet"), "numVertices");
+    EXPECT_STREQ(InvFieldGetType(side), "MFInt32");
+    void* drawStyle = InvNodeGetField(make("SoDrawStyle"), "style");
+    ASSERT_EQ(InvFieldGetNumEnums(drawStyle), 4);
+    EXPECT_STREQ(InvFieldGetEnumName(drawStyle, 1, &value), "LINES");
+    EXPECT_EQ(value, 1);
+}
+
+TEST_F(SceneBridge, NamesAreMadeValid)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        { "cone1", "cone1" }, { "my cone", "my_cone" }, { "1st", "_1st" }, { " x", "__x" }, { "", "_" }, { "a.b", "a_b" },
+    };
+    void* node = make("SoCone");
+    for (const auto& [given, expected] : cases) {
+        InvBaseSetName(node, given);
+        EXPECT_STREQ(InvNodeGetName(node), expected) << given;
+    }
+}
+
+TEST_F(SceneBridge, GroupsAreEdited)
+{
+    void* group = make("SoGroup");
+    void* a = make("SoCone");
+    void* b = make("SoCube");
+    void* c = make("SoSphere");
+    InvGroupAddChild(group, a);
+    InvGroupInsertChild(group, b, 0);
+    InvGroupReplaceChild(group, c, 1);
+    ASSERT_EQ(InvGroupGetNumChildren(group), 2);
+    EXPECT_EQ(InvGroupGetChildAtIndex(group, 0), b);
+    EXPECT_EQ(InvGroupGetChildAtIndex(group, 1), c);
+    InvGroupRemoveChild(group, a);
+    InvGroupRemoveChild(group, b);
+    EXPECT_EQ(InvGroupGetNumChildren(group), 1);
+    for (int index : { -1, 1 }) {
+        const std::string message = printedBy([&] {
+            EXPECT_EQ(InvGroupGetChildAtIndex(group, index), nullptr);
+            InvGroupRemoveChildAtIndex(group, index);
+            InvGroupReplaceChild(group, a, index);
+        });
+        EXPECT_EQ(std::count(message.begin(), message.end(), '\n'), 3);
+    }
+}
+
+TEST_F(SceneBridge, EnginesFeedFields)
+{
+    void* engine = make("SoCalculator");
+    void* cone = make("SoCone");
+    void* output = InvEngineGetOutput(engine, "oa");
+    EXPECT_STREQ(InvOutputGetType(output), "MFFloat");
+    EXPECT_STREQ(InvEngineGetOutputName(engine, output), "oa");
+    bool found = false;
+    for (int i = 0; i < InvEngineGetNumOutputs(engine); ++i) {
+        found |= InvEngineGetIndexedOutput(engine, i) == output
+            && std::string(InvEngineGetIndexedOutputName(engine, i)) == "oa";
+    }
+    EXPECT_TRUE(found);
+
+    void* height = InvNodeGetField(cone, "height");
+    EXPECT_EQ(InvFieldConnectFromEngineOutput(height, output), 1);
+    InvNodeSetFieldValue(engine, "expression", "\"oa = a + 1\"");
+    InvNodeSetFieldValue(engine, "a", "2");
+    EXPECT_EQ(InvSFFloatFieldGetValue(height), 3);
+    InvFieldDisconnect(height);
+    InvNodeSetFieldValue(engine, "a", "5");
+    EXPECT_EQ(InvSFFloatFieldGetValue(height), 3);
+}
+
+TEST_F(SceneBridge, SensorsFireByPriority)
+{
+    void* height = InvNodeGetField(make("SoCone"), "height");
+    std::string fired;
+    struct Watcher
+    {
+        std::string* log;
+        char name;
+    };
+    Watcher atOnce { &fired, 'a' };
+    Watcher later { &fired, 'b' };
+    const auto callback = [](void* user, void* sensor) {
+        EXPECT_NE(InvFieldSensorGetField(sensor), nullptr);
+        *static_cast<Watcher*>(user)->log += static_cast<Watcher*>(user)->name;
+    };
+    void* first = InvCreateFieldSensor(&atOnce, callback, 0);
+    void* second = InvCreateFieldSensor(&later, callback, 100);
+    EXPECT_EQ(InvFieldSensorGetPriority(second), 100u);
+    InvFieldSensorAttach(first, height);
+    InvFieldSensorAttach(second, height);
+    InvSensorManagerProcessDelayQueue(0);
+    EXPECT_EQ(fired, "") << "attaching fires nothing";
+
+    InvFieldSetValue(height, "3");
+    EXPECT_EQ(fired, "a");
+    EXPECT_TRUE(InvSensorManagerIsDelaySensorPending());
+    InvSensorManagerProcessDelayQueue(0);
+    EXPECT_EQ(fired, "ab");
+
+    InvFieldSensorDetach(first);
+    InvDeleteFieldSensor(second);
+    InvFieldTouch(height);
+    InvSensorManagerProcessDelayQueue(0);
+    EXPECT_EQ(fired, "ab");
+    InvDeleteFieldSensor(first);
+}
+
+TEST_F(SceneBridge, TimersAreDueAfterTheirInterval)
+{
+    double left = 1;
+    EXPECT_EQ(InvSensorManagerIsTimerSensorPending(&left), 0);
+    EXPECT_EQ(left, 0);
+
+    void* timer = InvCreateTimerSensor(nullptr, [](void*, void*) {});
+    InvTimerSensorSetInterval(timer, 100, 500000);
+    InvTimerSensorSchedule(timer);
+    EXPECT_EQ(InvSensorManagerIsTimerSensorPending(&left), 1);
+    EXPECT_GT(left, 0);
+    EXPECT_LE(left, 100.5);
+    InvDeleteTimerSensor(timer);
+    EXPECT_EQ(InvSensorManagerIsTimerSensorPending(&left), 0);
+
+    SoDB::setDelaySensorTimeout(SbTime(1, 500000));
+    EXPECT_EQ(InvSensorManagerGetDelaySensorTimeout(), 1500);
+    SoDB::setDelaySensorTimeout(SbTime::zero());
+}
+
+TEST_F(SceneBridge, MessagesOfTheSceneGraphReachTheKernelUtilities)
+{
+    static std::vector<int> types;
+    types.clear();
+    KXSetMessageCB(nullptr, [](void*, int, KXMessageType type, const char*, int, const char**) { types.push_back(type); });
+    SoDebugError::post("here", "error");
+    SoDebugError::postWarning("here", "warning");
+    SoDebugError::postInfo("here", "info");
+    setenv("TARN_INVENTOR_PRINTS_OFF", "1", 1);
+    SoDebugError::post("here", "not seen");
+    setenv("TARN_INVENTOR_PRINTS_OFF", "0", 1);
+    SoDebugError::post("here", "seen");
+    unsetenv("TARN_INVENTOR_PRINTS_OFF");
+    KXSetMessageCB(nullptr, nullptr);
+    EXPECT_EQ(types, std::vector<int>({ KX_ERROR, KX_WARNING, KX_OTHER, KX_ERROR }));
+}
+
+TEST_F(SceneBridge, NullHandlesGiveAMessage)
+{
+    char buffer[8];
+    float floats[4] = {};
+    size_t size = 0;
+    int number = 0;
+    void* sensor = nullptr;
+    void* node = make("SoCone");
+    const std::function<void()> calls[] = {
+        [&] { EXPECT_EQ(InvLoadLibrary(nullptr), 0); },
+        [&] { EXPECT_EQ(InvCreateSceneFromFile(nullptr), nullptr); },
+        [&] { EXPECT_EQ(InvCreateSceneFromString(nullptr), nullptr); },
+        [&] { EXPECT_EQ(InvCreateSceneFromBuffer(nullptr, 8), nullptr); },
+        [&] { InvWriteActionUseBuffer(nullptr); },
+        [&] { InvWriteActionApplyNode(nullptr, node); },
+        [&] { EXPECT_EQ(InvWriteActionGetBuffer(nullptr, &size), nullptr); },
+        [&] { InvDeleteWriteAction(nullptr); },
+        [&] { EXPECT_EQ(InvCreateNodeFromName(nullptr), nullptr); },
+        [&] { InvNodeRef(nullptr); },
+        [&] { InvNodeUnref(nullptr); },
+        [&] { InvNodeEnableNotify(nullptr); },
+        [&] { InvNodeDisableNotify(nullptr); },
+        [&] { EXPECT_EQ(InvNodeIsOverride(nullptr), 0); },
+        [&] { InvNodeSetOverride(nullptr, 1); },
+        [&] { EXPECT_STREQ(InvNodeGetName(nullptr), ""); },
+        [&] { InvBaseSetName(nullptr, "a"); },
+        [&] { EXPECT_EQ(InvNodeCopy(nullptr), nullptr); },
+        [&] { InvNodeSync(nullptr, node); },
+        [&] { InvNodeSync(node, nullptr); },
+        [&] { EXPECT_EQ(InvNodeGetNumFields(nullptr), 0); },
+        [&] { EXPECT_EQ(InvNodeGetIndexedField(nullptr, 0), nullptr); },
+        [&] { EXPECT_EQ(InvNodeGetField(nullptr, "height"), nullptr); },
+        [&] { EXPECT_EQ(InvNodeGetField(node, nullptr), nullptr); },
+        [&] { EXPECT_EQ(InvNodeGetFieldName(node, nullptr), nullptr); },
+        [&] { EXPECT_EQ(InvNodeGetIndexedFieldName(nullptr, 0), nullptr); },
+        [&] { EXPECT_EQ(InvNodeSetFieldValue(nullptr, "height", "1"), 0); },
+        [&] { EXPECT_EQ(InvNodeSetFieldValue(node, "height", nullptr), 0); },
+        [&] { EXPECT_EQ(InvNodeGetFieldValue(nullptr, "height", buffer, 8), 0); },
+        [&] { InvNodeSetIndexedFieldValue(nullptr, 0, "1"); },
+        [&] { EXPECT_EQ(InvNodeGetValuesSize(nullptr), 0); },
+        [&] { EXPECT_EQ(InvNodeGetValues(nullptr, buffer, 8), 0u); },
+        [&] { EXPECT_EQ(InvNodeSetValues(nullptr, "height 1"), 0); },
+        [&] { EXPECT_STREQ(InvFieldGetType(nullptr), ""); },
+        [&] { EXPECT_EQ(InvFieldGetValueSize(nullptr), 0); },
+        [&] { EXPECT_EQ(InvFieldGetValue(nullptr, buffer, 8), 0); },
+        [&] { EXPECT_EQ(InvSFStringSetValue(nullptr, "a"), 0); },
+        [&] { EXPECT_EQ(InvFieldIsIgnored(nullptr), 0); },
+        [&] { InvFieldSetIgnored(nullptr, 1); },
+        [&] { InvFieldTouch(nullptr); },
+        [&] { EXPECT_EQ(InvFieldGetNumEnums(nullptr), 0); },
+        [&] { EXPECT_STREQ(InvFieldGetEnumName(nullptr, 0, &number), ""); },
+        [&] { EXPECT_EQ(InvNodeFieldGetNodePointer(nullptr), nullptr); },
+        [&] { InvNodeFieldSetNodePointer(nullptr, node); },
+        [&] { EXPECT_EQ(InvSFKXBaseGetPtr(nullptr), nullptr); },
+        [&] { EXPECT_EQ(InvSFKXConnectorGetPtr(nullptr), nullptr); },
+        [&] { EXPECT_EQ(InvSFFloatFieldGetValue(nullptr), 0); },
+        [&] { InvSFFloatFieldSetValue(nullptr, 1); },
+        [&] { InvSFVec3fGetValue(nullptr, floats); },
+        [&] { InvSFVec3fSetValue(nullptr, floats); },
+        [&] { InvSFRotationGetValue(nullptr, floats); },
+        [&] { InvSFPlaneSetValue(nullptr, floats); },
+        [&] { EXPECT_EQ(InvMFieldGetNumValues(nullptr), 0); },
+        [&] { InvMFieldSetNum(nullptr, 1); },
+        [&] { EXPECT_EQ(InvMFieldSetValue(nullptr, 0, "1"), 0); },
+        [&] { EXPECT_EQ(InvMFieldGetValueSize(nullptr, 0), 0); },
+        [&] { EXPECT_EQ(InvMFieldGetValue(nullptr, 0, buffer, 8), 0u); },
+        [&] { EXPECT_EQ(InvMFVec3fStartEditing(nullptr), nullptr); },
+        [&] { InvMFVec3fFinishEditing(nullptr); },
+        [&] { InvSbVec3fSetValue(nullptr, 0, floats); },
+        [&] { InvGroupAddChild(nullptr, node); },
+        [&] { InvGroupInsertChild(nullptr, node, 0); },
+        [&] { InvGroupReplaceChild(nullptr, node, 0); },
+        [&] { InvGroupRemoveChild(nullptr, node); },
+        [&] { InvGroupRemoveChildAtIndex(nullptr, 0); },
+        [&] { InvGroupRemoveAllChildren(nullptr); },
+        [&] { EXPECT_EQ(InvGroupGetChildAtIndex(nullptr, 0), nullptr); },
+        [&] { EXPECT_EQ(InvGroupGetNumChildren(nullptr), 0); },
+        [&] { EXPECT_EQ(InvEngineGetOutput(nullptr, "a"), nullptr); },
+        [&] { EXPECT_EQ(InvEngineGetNumOutputs(nullptr), 0); },
+        [&] { EXPECT_EQ(InvEngineGetIndexedOutput(nullptr, 0), nullptr); },
+        [&] { EXPECT_STREQ(InvEngineGetOutputName(nullptr, nullptr), ""); },
+        [&] { EXPECT_STREQ(InvEngineGetIndexedOutputName(nullptr, 0), ""); },
+        [&] { EXPECT_STREQ(InvOutputGetType(nullptr), ""); },
+        [&] { EXPECT_EQ(InvDBCreateGlobalField(nullptr, "SFFloat"), nullptr); },
+        [&] { EXPECT_EQ(InvDBCreateGlobalField("a", "NoSuchType"), nullptr); },
+        [&] { EXPECT_EQ(InvDBGetGlobalField(nullptr), nullptr); },
+        [&] { EXPECT_EQ(InvCreateFieldSensor(nullptr, nullptr, 0), nullptr); },
+        [&] { InvFieldSensorAttach(sensor, nullptr); },
+        [&] { InvFieldSensorDetach(sensor); },
+        [&] { InvFieldSensorSetPriority(sensor, 1); },
+        [&] { EXPECT_EQ(InvFieldSensorGetPriority(sensor), 0u); },
+        [&] { EXPECT_EQ(InvFieldSensorGetField(sensor), nullptr); },
+        [&] { EXPECT_EQ(InvFieldConnectFrom(nullptr, nullptr), 0); },
+        [&] { EXPECT_EQ(InvFieldConnectFromEngineOutput(nullptr, nullptr), 0); },
+        [&] { InvFieldDisconnect(nullptr); },
+        [&] { InvKXImageFieldConnectFromKX(nullptr, nullptr); },
+        [&] { InvKXImageFieldDisconnectFromKX(nullptr); },
+        [&] { EXPECT_EQ(InvCreateTimerSensor(nullptr, nullptr), nullptr); },
+        [&] { InvTimerSensorSetInterval(nullptr, 1, 0); },
+        [&] { InvTimerSensorSchedule(nullptr); },
+        [&] { InvTimerSensorUnschedule(nullptr); },
+        [&] { InvDeleteTimerSensor(nullptr); },
+    };
+    int index = 0;
+    for (const auto& call : calls) {
+        const std::string message = printedBy(call);
+        EXPECT_EQ(std::count(message.begin(), message.end(), '\n'), 1) << "call " << index << ": " << message;
+        ++index;
+    }
+
+    EXPECT_STREQ(InvNodeGetType(nullptr), "");
+    EXPECT_EQ(InvNodeIsDerivedFrom(nullptr, "SoNode"), 0);
+    InvNodeSetName(nullptr, "a");
+    InvFieldSetValue(nullptr, "1");
+    InvDeleteFieldSensor(nullptr);
+}
+
+TEST_F(SceneBridge, UnreadableFilesAreReported)
+{
+    // The scene graph's own message comes first.
+    const auto lastLineOf = [](const std::string& text) {
+        const size_t start = text.rfind('\n', text.size() - 2);
+        return text.substr(start == std::string::npos ? 0 : start + 1);
+    };
+    EXPECT_EQ(lastLineOf(printedBy([] { EXPECT_EQ(InvCreateSceneFromFile("/no/such/file.iv"), nullptr); })),
+        "SceneBridge: Could not open file /no/such/file.iv\n");
+
+    const std::string file = testing::TempDir() + "noscene.iv";
+    std::ofstream(file) << "This is no scene.\n";
+    EXPECT_EQ(lastLineOf(printedBy([&] { EXPECT_EQ(InvCreateSceneFromFile(file.c_str()), nullptr); })),
+        "SceneBridge: bad file format " + file + "\n");
+    std::filesystem::remove(file);
+
+    EXPECT_EQ(printedBy([] { EXPECT_EQ(InvLoadLibrary("libNoSuchLibrary.so"), 0); }),
+        "InvLoadLibrary(libNoSuchLibrary.so) failed!\n");
+}
+
+TEST_F(SceneBridge, TheFirstNodeOfATextIsRead)
+{
+    void* node = keep(InvCreateSceneFromString("#Inventor V2.1 ascii\nCone { height 3 }\nSphere {}"));
+    EXPECT_STREQ(InvNodeGetType(node), "Cone");
+    EXPECT_EQ(sceneText(node).find("#Inventor V2.1 ascii"), 0u);
+
+    void* toStandardOutput = InvCreateWriteAction();
+    size_t size = 7;
+    EXPECT_EQ(InvWriteActionGetBuffer(toStandardOutput, &size), nullptr);
+    EXPECT_EQ(size, 0u);
+    InvDeleteWriteAction(toStandardOutput);
+}
+
+namespace {
+
+/// Texts may differ in the last digits of their numbers: rotations are kept as quaternions.
+bool isSameValue(const std::string& left, const std::string& right)
+{
+    std::istringstream leftWords(left);
+    std::istringstream rightWords(right);
+    std::string a;
+    std::string b;
+    while (leftWords >> a) {
+        if (!(rightWords >> b) || (a != b && std::abs(atof(a.c_str()) - atof(b.c_str())) > 1e-5)) {
+            return false;
+        }
+    }
+    return !(rightWords >> b);
+}
+
+/// Visits a scene's nodes and their fields by name.
+class SceneWalk
+{
+public:
+    int numFields = 0;
+
+    /// Every value is set again from its own text.
+    void rewriteValues(void* node)
+    {
+        for (int i = 0; i < InvNodeGetNumFields(node); ++i) {
+            const char* name = InvNodeGetIndexedFieldName(node, i);
+            void* field = InvNodeGetField(node, name);
+            ASSERT_EQ(field, InvNodeGetIndexedField(node, i)) << name;
+            const std::string text = textOfField(field);
+            EXPECT_EQ(InvNodeSetFieldValue(node, name, text.c_str()), 1) << InvNodeGetType(node) << '.' << name;
+            EXPECT_PRED2(isSameValue, textOfField(field), text) << InvNodeGetType(node) << '.' << name;
+            ++numFields;
+        }
+        for (int i = 0; i < numChildrenOf(node); ++i) {
+            rewriteValues(InvGroupGetChildAtIndex(node, i));
+        }
+    }
+
+    static void compare(void* left, void* right)
+    {
+        ASSERT_STREQ(InvNodeGetType(left), InvNodeGetType(right));
+        ASSERT_EQ(numChildrenOf(left), numChildrenOf(right));
+        for (int i = 0; i < InvNodeGetNumFields(left); ++i) {
+            EXPECT_PRED2(isSameValue, textOfField(InvNodeGetIndexedField(left, i)),
+                textOfField(InvNodeGetIndexedField(right, i)))
+                << InvNodeGetType(left) << '.' << InvNodeGetIndexedFieldName(left, i);
+        }
+        for (int i = 0; i < numChildrenOf(left); ++i) {
+            compare(InvGroupGetChildAtIndex(left, i), InvGroupGetChildAtIndex(right, i));
+        }
+    }
+
+private:
+    static int numChildrenOf(void* node)
+    {
+        return InvNodeIsDerivedFrom(node, "SoGroup") ? InvGroupGetNumChildren(node) : 0;
+    }
+};
+
+} // namespace
+
+TEST_F(SceneBridge, SceneFilesSurviveWalkingChangingWritingAndReading)
+{
+    const std::filesystem::path startFolder = std::filesystem::current_path();
+    int numFiles = 0;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/inventor/data")) {
+        if (entry.path().extension() != ".iv") {
+            continue;
+        }
+        SCOPED_TRACE(entry.path());
+        // Scenes name their parts and textures relative to themselves.
+        std::filesystem::current_path(entry.path().parent_path());
+        void* scene = InvCreateSceneFromFile(entry.path().c_str());
+        ASSERT_NE(scene, nullptr);
+        InvNodeRef(scene);
+        ++numFiles;
+
+        SceneWalk walk;
+        walk.rewriteValues(scene);
+        EXPECT_GT(walk.numFields, 0);
+        void* material = InvCreateNodeFromName("SoMaterial");
+        InvNodeSetFieldValue(material, "diffuseColor", "0.25 0.5 1");
+        InvGroupInsertChild(scene, material, 0);
+
+        const std::string text = sceneText(scene);
+        void* readBack = InvCreateSceneFromBuffer(text.data(), text.size());
+        ASSERT_NE(readBack, nullptr);
+        InvNodeRef(readBack);
+        SceneWalk::compare(scene, readBack);
+        EXPECT_EQ(textOfField(InvNodeGetField(InvGroupGetChildAtIndex(readBack, 0), "diffuseColor")), "0.25 0.5 1");
+        InvNodeUnref(readBack);
+        InvNodeUnref(scene);
+    }
+    std::filesystem::current_path(startFolder);
+    EXPECT_GE(numFiles, 97);
+}

@@ -1,0 +1,94 @@
+#include "sceneBridgeGUI.h"
+
+#include "SceneBridgeMessages.h"
+#include "SoViewerNode.h"
+#include "YTStatus.h"
+#include "sceneBridge.h"
+
+#include <QApplication>
+
+#include <Inventor/Qt/SoQt.h>
+
+namespace {
+
+SoViewerNode* viewerNodeOf(void* handle)
+{
+    return static_cast<SoViewerNode*>(handle);
+}
+
+} // namespace
+
+int InvInitToolkit()
+{
+    SoQt::init("Orvane", "Inventor");
+    SoViewerNode::initClass();
+    // Panels and connectors need the bridge's types at once. This also routes the scene graph's messages.
+    InvInitInventor();
+    return 0;
+}
+
+int InvRunMainLoop()
+{
+    return QApplication::exec();
+}
+
+void InvSetBreakCheckCallback(InvBreakCheckCB* callback)
+{
+    YTStatus::_breakCallback = callback;
+}
+
+void* InvViewerNodeCreateViewer(void* viewerNode, void* parent, void* scene)
+{
+    if (sceneBridgeIsNull(viewerNode, __func__)) {
+        return nullptr;
+    }
+    return viewerNodeOf(viewerNode)->createViewer(parent, static_cast<SoNode*>(scene));
+}
+
+int InvViewerNodeIsViewerCreated(void* viewerNode)
+{
+    return !sceneBridgeIsNull(viewerNode, __func__) && viewerNodeOf(viewerNode)->getCurrentViewer();
+}
+
+void InvViewerNodeDeleteViewer(void* viewerNode, void* viewer)
+{
+    if (!sceneBridgeIsNull(viewerNode, __func__)) {
+        viewerNodeOf(viewerNode)->deleteViewer(viewer);
+    }
+}
+
+void InvViewerNodeSyncFromViewerNode(void* viewerNode, void* other)
+{
+    if (!sceneBridgeIsNull(viewerNode, __func__) && !sceneBridgeIsNull(other, __func__)) {
+        viewerNodeOf(viewerNode)->syncFromViewerNode(viewerNodeOf(other));
+    }
+}
+
+void InvViewerNodeSetHandleEventCB(void* viewerNode, InvViewerEventCB* callback, void* userData)
+{
+    if (!sceneBridgeIsNull(viewerNode, __func__)) {
+        viewerNodeOf(viewerNode)->setHandleEventCB(callback, userData);
+    }
+}
+
+void InvViewerNodeSetKeyCB(void* viewerNode, InvViewerEventCB* callback, void* userData)
+{
+    if (!sceneBridgeIsNull(viewerNode, __func__)) {
+        viewerNodeOf(viewerNode)->setKeyPressedCB(callback, userData);
+    }
+}
+
+void InvViewerNodeSetGenerateMovieCB(void* viewerNode, InvGenerateMovieCB* callback, void* userData)
+{
+    if (!sceneBridgeIsNull(viewerNode, __func__)) {
+        viewerNodeOf(viewerNode)->setGenerateMovieCB(callback, userData);
+    }
+}
+
+void InvComponentSetWindowCloseCB(void*, void*, void*)
+{
+}
+
+void InvRenderAreaSendMouseWheelEvent(void*, void*)
+{
+}

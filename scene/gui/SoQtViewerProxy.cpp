@@ -1,0 +1,182 @@
+#include "SoQtViewerProxy.h"
+
+#include "kxApplicationProperties.h"
+
+#include <QCoreApplication>
+#include <QCursor>
+#include <QDir>
+#include <QPixmap>
+#include <QWidget>
+
+#include <Inventor/Qt/SoQtRenderArea.h>
+#include <Inventor/actions/SoHandleEventAction.h>
+
+#include <map>
+
+namespace {
+
+std::map<int, QCursor> _cursors;
+bool _arePredefinedCursorsLoaded = false;
+
+struct PredefinedCursor
+{
+    int shape;
+    const char* name;
+    int hotSpotX;
+    int hotSpotY;
+};
+
+/// The shapes 0 to 9 are those of the desktop.
+constexpr std::pair<const char*, Qt::CursorShape> _desktopCursors[] = {
+    { "defaultCursor", Qt::ArrowCursor },
+    { "forbiddenCursor", Qt::ForbiddenCursor },
+    { "pointingHandCursor", Qt::PointingHandCursor },
+    { "openHandCursor", Qt::OpenHandCursor },
+    { "closedHandCursor", Qt::ClosedHandCursor },
+    { "moveAllCursor", Qt::SizeAllCursor },
+    { "moveHoriCursor", Qt::SizeHorCursor },
+    { "moveVertCursor", Qt::SizeVerCursor },
+    { "moveFDiagCursor", Qt::SizeFDiagCursor },
+    { "moveBDiagCursor", Qt::SizeBDiagCursor },
+};
+
+constexpr PredefinedCursor _imageCursors[] = {
+    { 10, "moveInOutCursor", 8, 7 },
+    { 11, "rotateXCursor", 10, 8 },
+    { 12, "rotateYCursor", 8, 10 },
+    { 13, "rotateZCursor", 8, 8 },
+    { 14, "rotateXYCursor", 12, 12 },
+    { 15, "zoomCursor", 7, 7 },
+    { 16, "zoomInCursor", 7, 7 },
+    { 17, "zoomOutCursor", 7, 7 },
+    { 18, "crossCursor", 8, 8 },
+    { 19, "crossPlusCursor", 8, 8 },
+    { 20, "crossMinusCursor", 8, 8 },
+    { 21, "crossMoveCursor", 8, 8 },
+    { 22, "crossRotateCursor", 8, 8 },
+    { 23, "crossRectCursor", 8, 8 },
+    { 24, "crossOvalCursor", 8, 8 },
+    { 25, "crossVectorCursor", 8, 8 },
+    { 26, "crossFreeFormCursor", 8, 8 },
+    { 27, "crossPointCursor", 8, 8 },
+    { 28, "crossLineCursor", 8, 8 },
+    { 29, "crossCurveCursor", 8, 8 },
+    { 30, "crossPolyLineCursor", 8, 8 },
+    { 31, "crossPolygonCursor", 8, 8 },
+    { 32, "crossFillCursor", 8, 8 },
+    { 33, "crossLinkCursor", 8, 8 },
+    { 34, "cross0Cursor", 8, 8 },
+    { 35, "cross1Cursor", 8, 8 },
+    { 36, "cross2Cursor", 8, 8 },
+    { 37, "cross3Cursor", 8, 8 },
+    { 38, "lutCursor", 8, 8 },
+    { 39, "slicingCursor", 8, 8 },
+};
+
+/// Cursors hold pixmaps, which must not outlive the application.
+void keepCursor(int shape, const QCursor& cursor)
+{
+    static const bool isCleanedUp = [] {
+        qAddPostRoutine([] {
+            _cursors.clear();
+            _arePredefinedCursorsLoaded = false;
+        });
+        return true;
+    }();
+    (void)isCleanedUp;
+    _cursors[shape] = cursor;
+}
+
+/// Takes the cursor from the application's own directory if it has one there.
+bool overrideCursor(int shape, const char* name)
+{
+    static const char* directory = kx::ApplicationProperties::getString("OverrideCursorDirectory", nullptr);
+    if (!directory) {
+        return false;
+    }
+    const QString file = QDir(QString::fromUtf8(directory)).absoluteFilePath(QLatin1String(name) + ".png");
+    return SoQtViewerProxy::forceDefineCursor(shape, file.toLatin1(), -1, -1);
+}
+
+void loadPredefinedCursors()
+{
+    if (_arePredefinedCursorsLoaded) {
+        return;
+    }
+    int shape = 0;
+    for (const auto& [name, desktopShape] : _desktopCursors) {
+        if (!overrideCursor(shape, name)) {
+            keepCursor(shape, QCursor(desktopShape));
+        }
+        ++shape;
+    }
+    for (const PredefinedCursor& cursor : _imageCursors) {
+        if (!overrideCursor(cursor.shape, cursor.name)) {
+            const QByteArray file = QByteArray(":/cursors/") + cursor.name + ".png";
+            SoQtViewerProxy::forceDefineCursor(cursor.shape, file, cursor.hotSpotX, cursor.hotSpotY);
+        }
+    }
+    _arePredefinedCursorsLoaded = true;
+}
+
+} // namespace
+
+SoQtViewerProxy::SoQtViewerProxy(SoQtRenderArea* renderArea) : _renderArea(renderArea)
+{
+}
+
+int SoQtViewerProxy::getCursor() const
+{
+    return _cursor;
+}
+
+void SoQtViewerProxy::setCursor(int shape)
+{
+    if (shape >= 0) {
+        _cursor = shape;
+    }
+}
+
+bool SoQtViewerProxy::hasShape(int shape)
+{
+    return _cursors.count(shape) > 0;
+}
+
+int SoQtViewerProxy::defineCursor(const char* fileName, int hotSpotX, int hotSpotY, int shape)
+{
+    if (shape < 0) {
+        shape = getNextFreeShapeID();
+    }
+    return hasShape(shape) || forceDefineCursor(shape, fileName, hotSpotX, hotSpotY) ? shape : -1;
+}
+
+bool SoQtViewerProxy::forceDefineCursor(int shape, const char* fileName, int hotSpotX, int hotSpotY)
+{
+    const QPixmap image(QString::fromLatin1(fileName));
+    if (image.isNull()) {
+        return false;
+    }
+    keepCursor(shape, QCursor(image, hotSpotX, hotSpotY));
+    return true;
+}
+
+void SoQtViewerProxy::resetCursorCB(void* proxy, SoAction* action)
+{
+    if (proxy && action->isOfType(SoHandleEventAction::getClassTypeId())) {
+        static_cast<SoQtViewerProxy*>(proxy)->_cursor = -1;
+    }
+}
+
+void SoQtViewerProxy::evaluateCursorCB(void* proxy, SoAction* action)
+{
+    if (!proxy || !action->isOfType(SoHandleEventAction::getClassTypeId())) {
+        return;
+    }
+    const auto* self = static_cast<SoQtViewerProxy*>(proxy);
+    if (!self->_renderArea || !self->_renderArea->getGLWidget()) {
+        return;
+    }
+    loadPredefinedCursors();
+    const auto found = _cursors.find(self->_cursor);
+    self->_renderArea->getGLWidget()->setCursor(found == _cursors.end() ? QCursor() : found->second);
+}
