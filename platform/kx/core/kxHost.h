@@ -1,0 +1,90 @@
+#pragma once
+
+#include "KXExport.h"
+#include "kxTypeDefs.h"
+
+#include <chrono>
+#include <deque>
+#include <string>
+
+namespace kx {
+
+class BaseOp;
+class NotifyField;
+
+/// The one cache for the computed pages of all images.
+///
+/// Over its limit it drops the pages that were used longest ago, but never one that somebody reads or writes now.
+class KX_EXPORT Cache
+{
+public:
+    void setMaxCacheSizeKB(KXint64 kb);
+    KXint64 getMaxCacheSizeKB() const;
+    KXint64 getCurrentCacheSizeKB() const;
+    /// From 0 to 9. Kept for its readers, without effect.
+    void setMemoryOptimizationLevel(int level);
+    int getMemoryOptimizationLevel() const { return _memoryOptimizationLevel; }
+    /// By priority, 0 to 9. All pages have the same.
+    KXuint64 getUsedBytes(int priority) const;
+    void clearCache();
+
+private:
+    int _memoryOptimizationLevel = 0;
+};
+
+/// The program around the kernel: its cache, its threads, and the callbacks by which it stays alive during long
+/// computations. The callbacks may set, connect and delete anything.
+class KX_EXPORT Host
+{
+public:
+    using ProgressCB = void (*)(void* user, const char* source, const char* status);
+    using BreakCheckCB = int (*)(void* user, void** pressedField);
+
+    static Host& getDefaultHost();
+
+    Cache& getCache() { return _cache; }
+    int getMaxNumThreads() const { return _maxNumThreads; }
+    void setMaxNumThreads(int count);
+
+    void setProgressCB(void* user, ProgressCB callback);
+    void setBreakCheckCB(void* user, BreakCheckCB callback);
+    void updateProgress(const char* source, const char* status) const;
+
+    /// Asks the host, but not more often than it can bear.
+    bool isStopAsked();
+    NotifyField* takePressedField();
+
+    /// All work of the kernel happens on one thread: the one that called KXInit, else the first that asked for an image.
+    void useThisThread();
+    bool isOnKernelThread();
+
+    /// Held during a request for image data. Requests lie inside one another.
+    class KX_EXPORT Request
+    {
+    public:
+        Request();
+        ~Request();
+        Request(const Request&) = delete;
+        Request& operator=(const Request&) = delete;
+    };
+    /// Between two pages: lets the host show progress now and then. False when the computation is to end.
+    bool letHostIn(const BaseOp& module);
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    bool askHost();
+
+    Cache _cache;
+    int _maxNumThreads = 1;
+    void* _progressUser = nullptr;
+    ProgressCB _progressCB = nullptr;
+    void* _breakUser = nullptr;
+    BreakCheckCB _breakCB = nullptr;
+    std::deque<void*> _pressedFields;
+    int _requestDepth = 0;
+    Clock::time_point _nextCall;
+    KXint64 _cacheUseBefore = 0;
+};
+
+}

@@ -1,0 +1,116 @@
+#pragma once
+
+#include "kxTypeDefs.h"
+
+#include <cstddef>
+#include <unordered_map>
+
+namespace kx {
+
+class ImagePages;
+
+/// The voxels of one page. The cache owns it; a PageUse keeps it from being dropped.
+struct Page
+{
+    void* voxels = nullptr;
+    size_t size = 0;
+    int uses = 0;
+    ImagePages* image = nullptr; ///< null once the image has forgotten the page
+    KXint64 number = 0;
+    Page* newer = nullptr;
+    Page* older = nullptr;
+};
+
+/// All pages of the process in the order of their last use.
+class PageCache
+{
+public:
+    static PageCache& get();
+
+    void setLimit(KXint64 bytes);
+    KXint64 getLimit() const { return _limit; }
+    KXint64 getSize() const { return _size; }
+    void clear();
+
+    /// Null when there is no memory. In use once; belongs to no image yet.
+    Page* create(size_t size);
+    void use(Page& page);
+    void release(Page& page);
+
+private:
+    friend class ImagePages;
+
+    void link(Page& page);
+    void unlink(Page& page);
+    void drop(Page& page);
+    void makeRoom();
+
+    KXint64 _limit = 1000000 * KXint64(1024);
+    KXint64 _size = 0;
+    Page* _newest = nullptr;
+    Page* _oldest = nullptr;
+};
+
+/// The computed pages of one image.
+class ImagePages
+{
+public:
+    ImagePages() = default;
+    ~ImagePages() { clear(); }
+    ImagePages(const ImagePages&) = delete;
+    ImagePages& operator=(const ImagePages&) = delete;
+
+    Page* find(KXint64 number) const;
+    void add(KXint64 number, Page& page);
+    /// Pages in use live on until they are released.
+    void clear();
+    KXuint64 getSize() const { return _size; }
+    bool isEmpty() const { return _pages.empty(); }
+
+private:
+    friend class PageCache;
+
+    std::unordered_map<KXint64, Page*> _pages;
+    KXuint64 _size = 0;
+};
+
+/// Keeps a page while it lives.
+class PageUse
+{
+public:
+    PageUse() = default;
+    explicit PageUse(Page* page) : _page(page)
+    {
+        if (page)
+            PageCache::get().use(*page);
+    }
+    PageUse(PageUse&& other) noexcept : _page(other._page) { other._page = nullptr; }
+    PageUse& operator=(PageUse&& other) noexcept
+    {
+        Page* const page = other._page;
+        other._page = _page;
+        _page = page;
+        return *this;
+    }
+    ~PageUse()
+    {
+        if (_page)
+            PageCache::get().release(*_page);
+    }
+    /// A new page, empty when there is no memory.
+    static PageUse create(size_t size)
+    {
+        PageUse use;
+        use._page = PageCache::get().create(size);
+        return use;
+    }
+
+    explicit operator bool() const { return _page; }
+    Page* operator->() const { return _page; }
+    Page& operator*() const { return *_page; }
+
+private:
+    Page* _page = nullptr;
+};
+
+}
