@@ -110,6 +110,20 @@ ModuleUse::~ModuleUse()
         delete &_module;
 }
 
+void BaseOp::beginLoadFields()
+{
+    if (_loading++ == 0)
+        deactivateAttachments();
+}
+
+void BaseOp::endLoadFields()
+{
+    if (_loading == 0 || --_loading)
+        return;
+    ModuleUse use(*this);
+    activateAttachments();
+}
+
 int BaseOp::handleInput(int /*input*/, int /*state*/) const
 {
     return INVALIDATE_OUTPUT;

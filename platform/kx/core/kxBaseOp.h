@@ -48,6 +48,10 @@ public:
 
     /// Whether an output can do without an input that is not connected, or whose image is invalid.
     virtual int handleInput(int input, int state) const;
+    /// For hosts: restored values are set between these two. They nest, and the module hears of the outermost only.
+    void beginLoadFields();
+    void endLoadFields();
+
     /// A field was set or touched.
     virtual void handleNotification(Field* field);
     /// Stored values are in the fields now. An override calls the container's activateAttachments.
@@ -144,6 +148,7 @@ private:
     std::vector<InputConnectorField*> _inputs;
     std::vector<OutputConnectorField*> _outputs;
     int _slot;
+    int _loading = 0;
     int _handlingOff = 0;
     int _handling = 0;
     int _uses = 0;

@@ -101,7 +101,7 @@ void Field::touch()
 
 void Field::setFromOutside(const std::string& text)
 {
-    setFromOutside([&] { setStringValue(text); });
+    changeFromOutside([&] { setStringValue(text); });
 }
 
 void Field::valueSet(bool hasChanged)
@@ -192,11 +192,16 @@ void Field::attachField(Field& source, int /*mode*/)
 {
     if (&source == this)
         return;
-    if (std::find(_sources.begin(), _sources.end(), &source) == _sources.end()) {
-        _sources.push_back(&source);
-        source._destinations.push_back(this);
-    }
+    linkTo(source);
     copyValue(source);
+}
+
+void Field::linkTo(Field& source)
+{
+    if (&source == this || std::find(_sources.begin(), _sources.end(), &source) != _sources.end())
+        return;
+    _sources.push_back(&source);
+    source._destinations.push_back(this);
 }
 
 void Field::detachSourceFields()

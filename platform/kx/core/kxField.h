@@ -53,12 +53,14 @@ public:
     void touch();
     /// Sets the value for a user or a connected field: everybody is told, also when it is the same as before.
     void setFromOutside(const std::string& text);
-    template <class Setter> void setFromOutside(Setter set);
+    template <class Setter> void changeFromOutside(Setter set);
 
     int isActiveAttachments() const;
 
     /// This field follows the source from now on and takes its value at once.
     void attachField(Field& source, int mode = 0);
+    /// The same without taking the value.
+    void linkTo(Field& source);
     void detachSourceFields();
     /// Ends all connections and lets go of all sensors, without a word.
     void isolate();
@@ -123,7 +125,7 @@ public:
 };
 
 template <class Setter>
-void Field::setFromOutside(Setter set)
+void Field::changeFromOutside(Setter set)
 {
     struct Flag
     {

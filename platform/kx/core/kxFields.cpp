@@ -283,7 +283,7 @@ std::string BaseField::getStringValue() const
 void BaseField::copyValue(const Field& source)
 {
     const auto* other = dynamic_cast<const BaseField*>(&source);
-    setFromOutside([&] { store(other ? other->_value : nullptr); });
+    changeFromOutside([&] { store(other ? other->_value : nullptr); });
 }
 
 SoNodeField::~SoNodeField()
@@ -300,7 +300,7 @@ void SoNodeField::setStringValue(const std::string& /*text*/)
 void SoNodeField::copyValue(const Field& source)
 {
     const auto* other = dynamic_cast<const SoNodeField*>(&source);
-    setFromOutside([&] { setSoNodeValue(other ? other->_value : nullptr); });
+    changeFromOutside([&] { setSoNodeValue(other ? other->_value : nullptr); });
 }
 
 void SoNodeField::setSoNodeValue(void* node)
@@ -331,7 +331,7 @@ void PointerField::setStringValue(const std::string& /*text*/)
 void PointerField::copyValue(const Field& source)
 {
     const auto* other = dynamic_cast<const PointerField*>(&source);
-    setFromOutside([&] { store(other ? other->_value : nullptr); });
+    changeFromOutside([&] { store(other ? other->_value : nullptr); });
 }
 
 DicomTagListField::~DicomTagListField()
@@ -348,7 +348,7 @@ void DicomTagListField::setStringValue(const std::string& /*text*/)
 void DicomTagListField::copyValue(const Field& source)
 {
     const auto* other = dynamic_cast<const DicomTagListField*>(&source);
-    setFromOutside([&] { setTagListValue(other ? other->_value : nullptr); });
+    changeFromOutside([&] { setTagListValue(other ? other->_value : nullptr); });
 }
 
 void DicomTagListField::setTagListValue(const RefCounting* list)

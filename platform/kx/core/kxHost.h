@@ -54,9 +54,12 @@ public:
     bool isStopAsked();
     NotifyField* takePressedField();
 
-    /// All work of the kernel happens on one thread: the one that called KXInit, else the first that asked for an image.
-    void useThisThread();
-    bool isOnKernelThread();
+    /// All work of the kernel happens on one thread: the one that called this, else the first that asked for an image.
+    void open();
+    /// Empties the cache and forgets the callbacks. No image is computed until it is open again.
+    void close();
+    /// Whether the calling thread may ask for images now. The wrong thread is reported.
+    bool isAtWork();
 
     /// Held during a request for image data. Requests lie inside one another.
     class KX_EXPORT Request
@@ -82,8 +85,10 @@ private:
     void* _breakUser = nullptr;
     BreakCheckCB _breakCB = nullptr;
     std::deque<void*> _pressedFields;
+    bool _isClosed = false;
     int _requestDepth = 0;
     Clock::time_point _nextCall;
+    Clock::time_point _nextStopCheck;
     KXint64 _cacheUseBefore = 0;
 };
 

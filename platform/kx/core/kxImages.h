@@ -177,6 +177,7 @@ private:
     int _errorCode = 0;
     /// Grows whenever the image becomes stale, so that a request can see that its image is another one now.
     unsigned _generation = 0;
+    bool _isFirstPage = true;
     std::unique_ptr<ImagePages> _pages;
     MemoryImg _memoryImg;
 };
