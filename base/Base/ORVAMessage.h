@@ -17,8 +17,9 @@ class ORVABASE_EXPORT ORVAMessage
 {
 public:
     /// type and prefix as for ORVAKXInterface::orvaDebugConstPrint; name is the reporting class or function.
+    /// The message stands between the two texts.
     ORVAMessage(int type, const char* prefix, const char* name, const QByteArray& file, long line,
-                const QString& closingText = QString());
+                const QString& openingText = QString(), const QString& closingText = QString());
     ORVAMessage(const ORVAMessage&) = delete;
     ORVAMessage& operator=(const ORVAMessage&) = delete;
     ~ORVAMessage();

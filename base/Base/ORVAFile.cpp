@@ -1,0 +1,392 @@
+#include "ORVAFile.h"
+
+#include "ORVABasics.h"
+#include "ORVADirectoryWalk.h"
+#include "ORVAMessage.h"
+#include "ORVAUtils.h"
+#include "ORVAZipFile.h"
+
+#include <algorithm>
+#include <vector>
+#include <QCoreApplication>
+#include <QFile>
+#include <QFileInfo>
+#include <QMessageBox>
+#include <QSaveFile>
+#include <QSet>
+
+/// The mounted archives, in the order in which they were added.
+class ORVAFilePrivate
+{
+public:
+    std::vector<std::unique_ptr<ORVAZipFile>> archives;
+};
+
+ORVAFilePrivate* ORVAFile::_p = nullptr;
+
+namespace {
+
+struct ArchivedFile
+{
+    const ORVAZipFile* archive = nullptr;
+    const ORVAZipFile::Entry* entry = nullptr;
+
+    explicit operator bool() const { return entry; }
+};
+
+ArchivedFile findArchived(const ORVAFilePrivate* mounted, const QString& path)
+{
+    if (!mounted || mounted->archives.empty()) {
+        return {};
+    }
+    const QString cleanPath = ORVAUtils::cleanupPath(path);
+    for (const auto& archive : mounted->archives) {
+        if (const ORVAZipFile::Entry* entry = archive->findEntry(cleanPath)) {
+            return {archive.get(), entry};
+        }
+    }
+    return {};
+}
+
+bool mayWrite(const ORVAZipFile& archive, const ORVAZipFile::Entry& entry, const QString& destination,
+              ORVAFile::OverwriteMode mode)
+{
+    const QFileInfo existing(destination);
+    switch (mode) {
+    case ORVAFile::OverwriteAlways:
+        return true;
+    case ORVAFile::OverwriteNever:
+        return !existing.exists();
+    case ORVAFile::OverwriteSameDate:
+        return existing.exists() && existing.lastModified() == entry.date();
+    case ORVAFile::OverwriteOlder:
+        return !existing.exists() || existing.lastModified() < entry.date();
+    case ORVAFile::OverwriteAsk:
+        break;
+    default:
+        return false;
+    }
+    const QString question =
+        QCoreApplication::translate("ORVAZipFile",
+                                    "Should the file %1 be overwritten by a file contained in zipfile %2")
+            .arg(destination, archive.path());
+    if (!orvaCanShowMessageBox()) {
+        orvaInfo() << question.toHtmlEscaped() << ": No";
+        return false;
+    }
+    return QMessageBox::warning(nullptr, QStringLiteral("Orvane"), question, QMessageBox::Yes | QMessageBox::No,
+                                QMessageBox::No)
+        == QMessageBox::Yes;
+}
+
+}
+
+void ORVAFile::init()
+{
+    if (!_p) {
+        _p = new ORVAFilePrivate;
+    }
+}
+
+void ORVAFile::cleanup()
+{
+    delete _p;
+    _p = nullptr;
+}
+
+bool ORVAFile::addZipFile(const QString& path)
+{
+    init();
+    std::unique_ptr<ORVAZipFile> archive = ORVAZipFile::open(path);
+    if (!archive) {
+        return false;
+    }
+    _p->archives.push_back(std::move(archive));
+    return true;
+}
+
+bool ORVAFile::removeZipFile(const QString& path)
+{
+    if (!_p) {
+        return false;
+    }
+    const QString cleanPath = ORVAUtils::cleanupPath(path);
+    const auto found = std::find_if(_p->archives.begin(), _p->archives.end(), [&](const auto& archive) {
+        return archive->path().compare(cleanPath, Qt::CaseInsensitive) == 0;
+    });
+    if (found == _p->archives.end()) {
+        return false;
+    }
+    _p->archives.erase(found);
+    return true;
+}
+
+bool ORVAFile::isInsideZipFile(const QString& path)
+{
+    return bool(findArchived(_p, path));
+}
+
+bool ORVAFile::exists(const QString& path)
+{
+    return QFileInfo::exists(path) || isInsideZipFile(path);
+}
+
+bool ORVAFile::isNormalFile(const QString& path)
+{
+    return QFileInfo::exists(path);
+}
+
+bool ORVAFile::isReadable(const QString& path)
+{
+    const QFileInfo file(path);
+    return file.exists() ? file.isReadable() : isInsideZipFile(path);
+}
+
+bool ORVAFile::isWritable(const QString& path)
+{
+    const QFileInfo file(path);
+    return file.exists() && file.isWritable();
+}
+
+bool ORVAFile::isDir(const QString& path)
+{
+    const QFileInfo file(path);
+    if (file.exists()) {
+        return file.isDir();
+    }
+    const ArchivedFile archived = findArchived(_p, path);
+    return archived && archived.entry->isDirectory;
+}
+
+static QDateTime fileTime(const ORVAFilePrivate* mounted, const QString& path, QFileDevice::FileTime time)
+{
+    const QFileInfo file(path);
+    if (file.exists()) {
+        return file.fileTime(time);
+    }
+    const ArchivedFile archived = findArchived(mounted, path);
+    return archived ? archived.entry->date() : QDateTime();
+}
+
+QDateTime ORVAFile::lastModifiedDate(const QString& path)
+{
+    return fileTime(_p, path, QFileDevice::FileModificationTime);
+}
+
+QDateTime ORVAFile::lastReadDate(const QString& path)
+{
+    return fileTime(_p, path, QFileDevice::FileAccessTime);
+}
+
+QDateTime ORVAFile::creationDate(const QString& path)
+{
+    const QDateTime birth = fileTime(_p, path, QFileDevice::FileBirthTime);
+    // Not every file system keeps it.
+    return birth.isValid() ? birth : fileTime(_p, path, QFileDevice::FileMetadataChangeTime);
+}
+
+qint64 ORVAFile::fileSize(const QString& path)
+{
+    const QFileInfo file(path);
+    if (file.exists()) {
+        return file.size();
+    }
+    const ArchivedFile archived = findArchived(_p, path);
+    return archived ? qint64(archived.entry->size) : 0;
+}
+
+QString ORVAFile::readFileAsString(const QString& path)
+{
+    const QFileInfo file(path);
+    if (!file.exists() && !isInsideZipFile(path)) {
+        orvaError("ORVAFile") << "file does not exist " << path.toHtmlEscaped();
+        return QString();
+    }
+    const QByteArray bytes = readFileAsBytes(path, true);
+    if (bytes.isNull()) {
+        orvaError("ORVAFile") << "error reading file " << path.toHtmlEscaped();
+        return QString();
+    }
+    return QString::fromLatin1(bytes);
+}
+
+QByteArray ORVAFile::readFileAsBytes(const QString& path, bool textMode)
+{
+    QByteArray bytes;
+    QFile file(path);
+    if (file.exists()) {
+        if (!file.open(QIODevice::ReadOnly)) {
+            return QByteArray();
+        }
+        bytes = file.readAll();
+        if (file.error() != QFile::NoError) {
+            return QByteArray();
+        }
+        if (bytes.isNull()) {
+            bytes = QByteArray("");
+        }
+    } else if (const ArchivedFile archived = findArchived(_p, path)) {
+        bytes = archived.archive->readEntry(*archived.entry);
+    }
+    // Qt's own text mode would drop every "\r", also one inside a value.
+    if (textMode && bytes.contains('\r')) {
+        bytes.replace("\r\n", "\n");
+    }
+    return bytes;
+}
+
+QPixmap ORVAFile::readFileAsPixmap(const QString& path)
+{
+    return QPixmap::fromImage(readFileAsImage(path));
+}
+
+QImage ORVAFile::readFileAsImage(const QString& path)
+{
+    return QImage::fromData(readFileAsBytes(path));
+}
+
+bool ORVAFile::copyFile(const QString& source, const QString& destination)
+{
+    QFile from(source);
+    if (!from.exists()) {
+        if (isInsideZipFile(source)) {
+            return extractFile(source, destination, OverwriteAlways);
+        }
+        orvaWarning("ORVAFile") << "file doesnt exist: " << source.toHtmlEscaped();
+        return false;
+    }
+
+    // The new file takes the old one's place in one step: a program that has the old one loaded keeps it.
+    QSaveFile to(destination);
+    bool copied = from.open(QIODevice::ReadOnly) && to.open(QIODevice::WriteOnly);
+    std::vector<char> buffer(1 << 20);
+    while (copied && !from.atEnd()) {
+        const qint64 size = from.read(buffer.data(), qint64(buffer.size()));
+        copied = size >= 0 && to.write(buffer.data(), size) == size;
+    }
+    copied = copied && to.flush() && to.setPermissions(from.permissions() | QFile::WriteOwner | QFile::WriteUser)
+          && to.setFileTime(QFileInfo(source).lastModified(), QFileDevice::FileModificationTime) && to.commit();
+    if (!copied) {
+        const QString reason = from.error() != QFile::NoError ? from.errorString() : to.errorString();
+        orvaError("ORVAFile") << "Could not copy " << source.toHtmlEscaped() << " to " << destination.toHtmlEscaped()
+                              << ": " << reason.toHtmlEscaped();
+    }
+    return copied;
+}
+
+void ORVAFile::modifyFileDate(const QString& path, const QDateTime& date)
+{
+    QFile file(path);
+    if (file.open(QIODevice::ReadOnly)) {
+        file.setFileTime(date, QFileDevice::FileModificationTime);
+    }
+}
+
+bool ORVAFile::extractFile(const QString& path, const QString& target, OverwriteMode mode)
+{
+    const ArchivedFile archived = findArchived(_p, path);
+    if (!archived) {
+        return false;
+    }
+    if (archived.entry->isDirectory) {
+        orvaError("ORVAZipFile") << "extracting file failed " << path.toHtmlEscaped();
+        return false;
+    }
+    if (target.isEmpty() && !ORVAUtils::createDeepDirectory(orvaStringRemoveLastPathComponent(path))) {
+        orvaError("ORVAZipFile") << "creating directory failed " << path.toHtmlEscaped();
+        return false;
+    }
+    const QString destination = target.isEmpty() ? path : target;
+    if (!mayWrite(*archived.archive, *archived.entry, destination, mode)) {
+        return false;
+    }
+
+    // Only a complete file appears at the destination.
+    QSaveFile file(destination);
+    if (!file.open(QIODevice::WriteOnly)) {
+        orvaError("ORVAZipFile") << "opening file for writing " << destination.toHtmlEscaped() << " failed";
+        return false;
+    }
+    const bool isRead = archived.archive->readEntry(*archived.entry, [&file](const char* bytes, int size) {
+        return file.write(bytes, size) == size;
+    });
+    if (!isRead && file.error() == QFile::NoError) {
+        orvaError("ORVAZipFile") << "extracting file failed " << path.toHtmlEscaped();
+        return false;
+    }
+    if (!isRead || !file.flush() || !file.setFileTime(archived.entry->date(), QFileDevice::FileModificationTime)
+        || !file.commit()) {
+        orvaError("ORVAZipFile") << "writing file " << destination.toHtmlEscaped() << " failed";
+        return false;
+    }
+    return true;
+}
+
+QList<QRegExp> ORVAFile::makeFilterList(const QString& filter)
+{
+    const bool hasBlanksOnly = !filter.contains(QLatin1Char(';')) && filter.contains(QLatin1Char(' '));
+    QList<QRegExp> patterns;
+    const QStringList parts = filter.split(QLatin1Char(hasBlanksOnly ? ' ' : ';'), Qt::SkipEmptyParts);
+    for (const QString& part : parts) {
+        patterns.append(QRegExp(part.trimmed(), Qt::CaseInsensitive, QRegExp::Wildcard));
+    }
+    return patterns;
+}
+
+bool ORVAFile::matchFilterList(const QList<QRegExp>& patterns, const QString& name)
+{
+    return std::any_of(patterns.begin(), patterns.end(),
+                       [&name](const QRegExp& pattern) { return pattern.exactMatch(name); });
+}
+
+void ORVAFile::joinLists(QStringList& target, const QStringList& source)
+{
+    QSet<QString> known;
+    for (const QString& text : qAsConst(target)) {
+        known.insert(text.toLower());
+    }
+    for (const QString& text : source) {
+        if (!known.contains(text.toLower())) {
+            target.append(text);
+        }
+    }
+}
+
+QStringList ORVAFile::contentOfDirectory(const QString& directory, int flags, const QString& nameFilter)
+{
+    const QString path = ORVAUtils::cleanupPath(directory);
+    const QList<QRegExp> patterns = makeFilterList(nameFilter);
+    QStringList result;
+    if (!(flags & ListArchivesOnly)) {
+        orvaWalkDirectory(path, [&](const QFileInfo& entry) {
+            const bool isRecursive = flags & ListRecursive;
+            const bool isWanted = flags & (entry.isDir() ? ListDirectories : ListFiles);
+            // In a recursive listing the filter is for files.
+            const bool isFree = patterns.isEmpty() || (isRecursive && entry.isDir());
+            if (isWanted && (isFree || matchFilterList(patterns, entry.fileName()))) {
+                result.append(entry.filePath());
+            }
+            return isRecursive;
+        });
+    }
+    if (_p) {
+        for (const auto& archive : _p->archives) {
+            const ORVAZipFile::Entry* entry = archive->findEntry(path);
+            if (entry && entry->isDirectory) {
+                const QStringList archived = archive->contentOfDirectory(*entry, flags, patterns);
+                if (result.isEmpty()) {
+                    result = archived;
+                } else {
+                    joinLists(result, archived);
+                }
+            }
+        }
+    }
+    if (flags & ListRelativePaths) {
+        const int start = path.endsWith(QLatin1Char('/')) ? path.length() : path.length() + 1;
+        for (QString& entry : result) {
+            entry.remove(0, start);
+        }
+    }
+    return result;
+}
