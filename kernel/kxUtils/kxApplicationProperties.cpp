@@ -56,7 +56,7 @@ bool ApplicationProperties::hasProperty(const char* name)
         return false;
     }
 }
-}
+} // namespace kx
 
 void KXSetApplicationPropertiesHook(const KXApplicationPropertiesHook* hook)
 {

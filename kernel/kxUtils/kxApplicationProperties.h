@@ -18,4 +18,4 @@ public:
     static bool getBool(const char* name, bool defaultValue);
     static bool hasProperty(const char* name);
 };
-}
+} // namespace kx

@@ -15,4 +15,4 @@ void Base::setPersistentState(const char*) {}
 void Base::clearPersistentState(char*) const {}
 void Base::addStateToTree(TreeNode*) const {}
 void Base::readStateFromTree(TreeNode*) {}
-}
+} // namespace kx

@@ -25,4 +25,4 @@ public:
 
     KX_ROOT_CLASS(Base)
 };
-}
+} // namespace kx

@@ -107,7 +107,7 @@ std::string format(const DateTime& time, const char* pattern)
     }
     return text;
 }
-}
+} // namespace
 
 DateTime::DateTime(int year, int month, int day, int hour, int minute, double second)
 {
@@ -205,13 +205,11 @@ bool DateTime::set(const char* text, const char* pattern)
         if (numFields > 0 && !text)
             throwBadPointer(__LINE__);
         if (isValid) {
-            isValid = numFields > 0 &&
-                      std::sscanf(
-                          text, scanPattern.c_str(), targets[0], targets[1], targets[2], targets[3], targets[4],
-                          targets[5], targets[6]) == numFields;
+            isValid = numFields > 0 && std::sscanf(
+                                           text, scanPattern.c_str(), targets[0], targets[1], targets[2], targets[3],
+                                           targets[4], targets[5], targets[6]) == numFields;
         }
-        return set(
-                   fields.year, fields.month, fields.day, fields.hour, fields.minute,
+        return set(fields.year, fields.month, fields.day, fields.hour, fields.minute,
                    fields.second + fields.millisecond / 1000.0) &&
                isValid;
     });
@@ -433,4 +431,4 @@ bool DateTime::operator<(const DateTime& other) const
 {
     return _days != other._days ? _days < other._days : _seconds < other._seconds;
 }
-}
+} // namespace kx

@@ -80,4 +80,4 @@ private:
     int _days = 0;
     double _seconds = 0;
 };
-}
+} // namespace kx

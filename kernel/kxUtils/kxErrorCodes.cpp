@@ -91,7 +91,7 @@ void removeAddedErrorCodes()
     }
     numErrorCodes = builtInErrorCodes;
 }
-}
+} // namespace kx
 
 const char* KXGetErrorCodeDescription(int errorCode)
 {
@@ -113,8 +113,8 @@ int KXFindErrorCodeDescription(const char* description)
     if (!description)
         return -1;
     const auto end = errorCodeDescriptions + numErrorCodes;
-    const auto found = std::find_if(
-        errorCodeDescriptions, end, [=](const char* text) { return std::strcmp(text, description) == 0; });
+    const auto found =
+        std::find_if(errorCodeDescriptions, end, [=](const char* text) { return std::strcmp(text, description) == 0; });
     return found == end ? -1 : int(found - errorCodeDescriptions);
 }
 

@@ -24,8 +24,13 @@ struct Label
     const char* text;
 };
 const Label messageLabels[] = {
-    {KX_INFORMATION, "Information:"}, {KX_WARNING, "Warning:"}, {KX_ERROR, "Error:"}, {KX_FATAL, "Fatal Error:"},
-    {KX_DEBUG, "Debug:"},             {KX_COUT, "Cout:"},       {KX_CERR, "Cerr:"},
+    {KX_INFORMATION, "Information:"},
+    {KX_WARNING, "Warning:"},
+    {KX_ERROR, "Error:"},
+    {KX_FATAL, "Fatal Error:"},
+    {KX_DEBUG, "Debug:"},
+    {KX_COUT, "Cout:"},
+    {KX_CERR, "Cerr:"},
 };
 
 // While an exception that came out of a report is reported, the next one is not: a callback that always throws would
@@ -82,7 +87,7 @@ void appendTraceTable(
         dump += '\n';
     }
 }
-}
+} // namespace
 
 ErrorOutputInfos::ErrorOutputInfos()
 {
@@ -353,7 +358,7 @@ template <class Value> void change(Relaxed<Value>& setting, Value value, Notific
     setting = value;
     KXNotify.notify(notification);
 }
-}
+} // namespace
 
 void ErrorOutput::setMessageFilter(unsigned messageTypeBits)
 {
@@ -517,4 +522,4 @@ std::ostream& operator<<(std::ostream& stream, const ErrorOutput& output)
         stream << "_debugEnvStrings[" << i << "]: " << output._debugEnvStrings[i] << (i + 1 < numNames ? ",\n" : "\n");
     return stream;
 }
-}
+} // namespace kx

@@ -48,7 +48,8 @@ public:
     void printAndNotify(
         KXMessageType type, std::string_view prefix, std::string_view functionLabel, std::string_view functionName,
         std::string_view message, std::string_view handling, std::string_view fileName, int line,
-        const void* object = nullptr, const RuntimeType* objectType = nullptr, int errorCode = KX_NO_ERROR_MESSAGE) const;
+        const void* object = nullptr, const RuntimeType* objectType = nullptr,
+        int errorCode = KX_NO_ERROR_MESSAGE) const;
 
     /// The message is the code with its description; the record carries KX_NO_ERROR_MESSAGE, not the code.
     void printAndNotify(
@@ -150,4 +151,4 @@ private:
 
 /// Lives until the process ends, so that threads still running during exit can report.
 extern KXUTILS_EXPORT ErrorOutput& KXErrorOutput;
-}
+} // namespace kx

@@ -15,4 +15,4 @@ template <class Body> auto reportExceptions(const char* fileName, int line, Body
         throw;
     }
 }
-}
+} // namespace kx

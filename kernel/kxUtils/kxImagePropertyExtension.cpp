@@ -19,4 +19,4 @@ std::ostream& operator<<(std::ostream& stream, const ImagePropertyExtension& ext
     return reportExceptions(
         __FILE__, __LINE__, [&]() -> std::ostream& { return stream << extension.getValueText() << '\n'; });
 }
-}
+} // namespace kx

@@ -25,4 +25,4 @@ public:
 
 /// Writes the value text and a line end.
 KXUTILS_EXPORT std::ostream& operator<<(std::ostream& stream, const ImagePropertyExtension& extension);
-}
+} // namespace kx

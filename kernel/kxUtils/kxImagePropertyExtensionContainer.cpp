@@ -41,8 +41,8 @@ const ImagePropertyExtension* ImagePropertyExtensionContainer::getEntry(unsigned
 
 int ImagePropertyExtensionContainer::findEntry(const ImagePropertyExtension* extension) const
 {
-    const auto found = std::find_if(
-        _entries.begin(), _entries.end(), [=](const auto& entry) { return entry.get() == extension; });
+    const auto found =
+        std::find_if(_entries.begin(), _entries.end(), [=](const auto& entry) { return entry.get() == extension; });
     return found == _entries.end() ? -1 : int(found - _entries.begin());
 }
 
@@ -73,8 +73,7 @@ unsigned ImagePropertyExtensionContainer::getNumEntriesOfType(const RuntimeType*
     return unsigned(getEntriesOfType(type).size());
 }
 
-std::vector<ImagePropertyExtension*>
-ImagePropertyExtensionContainer::getEntriesOfType(const RuntimeType* type) const
+std::vector<ImagePropertyExtension*> ImagePropertyExtensionContainer::getEntriesOfType(const RuntimeType* type) const
 {
     KX_TRACE("ImagePropertyExtensionContainer::getEntriesOfType( )");
     return reportExceptions(__FILE__, __LINE__, [&] {
@@ -87,8 +86,7 @@ ImagePropertyExtensionContainer::getEntriesOfType(const RuntimeType* type) const
     });
 }
 
-std::vector<ImagePropertyExtension*>
-ImagePropertyExtensionContainer::cloneEntriesOfType(const RuntimeType* type) const
+std::vector<ImagePropertyExtension*> ImagePropertyExtensionContainer::cloneEntriesOfType(const RuntimeType* type) const
 {
     KX_TRACE("ImagePropertyExtensionContainer::cloneEntriesOfType( )");
     return reportExceptions(__FILE__, __LINE__, [&] {
@@ -175,4 +173,4 @@ std::ostream& operator<<(std::ostream& stream, const ImagePropertyExtensionConta
         return stream;
     });
 }
-}
+} // namespace kx

@@ -56,4 +56,4 @@ private:
 };
 
 KXUTILS_EXPORT std::ostream& operator<<(std::ostream& stream, const ImagePropertyExtensionContainer& container);
-}
+} // namespace kx

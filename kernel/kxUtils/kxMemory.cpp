@@ -35,7 +35,7 @@ bool fitsAllocator(KXuint64 size)
 {
     return size <= std::numeric_limits<size_t>::max();
 }
-}
+} // namespace
 
 namespace kx {
 
@@ -55,8 +55,7 @@ void* Memory::reallocateMemory(void* block, KXuint64 size, KXMemoryErrorHandling
     } else if (void* resized = fitsAllocator(size) ? std::realloc(block, size) : nullptr) {
         return resized;
     }
-    return failAllocation(
-        handling, "Memory::reallocateMemory", "Continuing and throwing KX_NO_MEMORY error code.");
+    return failAllocation(handling, "Memory::reallocateMemory", "Continuing and throwing KX_NO_MEMORY error code.");
 }
 
 void Memory::freeMemory(void* block)
@@ -79,7 +78,7 @@ char* Memory::duplicateString(const char* text, KXMemoryErrorHandling handling)
     KX_TRACE("Memory::duplicateString( )");
     return text ? static_cast<char*>(duplicateMemory(text, std::strlen(text) + 1, handling)) : nullptr;
 }
-}
+} // namespace kx
 
 void* KXAlloc(KXuint64 size, KXMemoryErrorHandling handling)
 {

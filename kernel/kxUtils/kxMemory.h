@@ -17,4 +17,4 @@ public:
     /// Null for a null text, whatever the handling.
     static char* duplicateString(const char* text, KXMemoryErrorHandling handling);
 };
-}
+} // namespace kx

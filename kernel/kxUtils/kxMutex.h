@@ -36,4 +36,4 @@ public:
 private:
     std::recursive_mutex _mutex;
 };
-}
+} // namespace kx

@@ -89,4 +89,4 @@ std::ostream& operator<<(std::ostream& stream, const Notify& notify)
     }
     return stream;
 }
-}
+} // namespace kx

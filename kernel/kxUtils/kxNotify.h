@@ -59,4 +59,4 @@ private:
 KXUTILS_EXPORT std::ostream& operator<<(std::ostream& stream, const Notify& notify);
 
 extern KXUTILS_EXPORT Notify& KXNotify;
-}
+} // namespace kx

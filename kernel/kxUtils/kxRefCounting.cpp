@@ -26,4 +26,4 @@ void RefCounting::unrefNoDelete() const
     if (_refCount > 0)
         --_refCount;
 }
-}
+} // namespace kx

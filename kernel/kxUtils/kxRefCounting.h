@@ -23,4 +23,4 @@ public:
 private:
     mutable KXint64 _refCount = 0;
 };
-}
+} // namespace kx

@@ -24,4 +24,4 @@ public:
 private:
     std::atomic<T> _value;
 };
-}
+} // namespace kx

@@ -32,7 +32,7 @@ void deleteType(std::unique_ptr<RuntimeType> type)
     type.reset();
     KXNotify.notify(NotifyTypeRemoved);
 }
-}
+} // namespace
 
 void Runtime::init()
 {
@@ -86,7 +86,8 @@ const RuntimeType* Runtime::createType(const char* parentName, const char* class
 {
     KX_TRACE("Runtime::createType( )");
     return reportExceptions(__FILE__, __LINE__, [&]() -> const RuntimeType* {
-        auto type = std::make_unique<RuntimeType>(fromName(parentName), className, createCB, getRecentlyLoadedDllName());
+        auto type =
+            std::make_unique<RuntimeType>(fromName(parentName), className, createCB, getRecentlyLoadedDllName());
         RuntimeType* created = type.get();
         if (!requireDictionary().insert(std::move(type)))
             return nullptr;
@@ -176,4 +177,4 @@ KXint64 Runtime::getNumInstancesDependentOnDll(const char* dllName)
         return count;
     });
 }
-}
+} // namespace kx

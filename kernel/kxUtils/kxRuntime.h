@@ -47,4 +47,4 @@ public:
 protected:
     static const RuntimeType* createType(const char* parentName, const char* className, KXCreateCB createCB);
 };
-}
+} // namespace kx

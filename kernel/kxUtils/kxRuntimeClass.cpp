@@ -36,4 +36,4 @@ const char* unqualifiedName(const char* name)
     const char* colon = std::strrchr(name, ':');
     return colon ? colon + 1 : name;
 }
-}
+} // namespace kx

@@ -18,24 +18,33 @@
 ///     ...
 ///
 /// The parent is the nearest base class that has these members itself. The class is registered under its name when its
-/// library calls IntField::initClass(nullptr, nullptr), which must happen before the first object is made. Objects of an
-/// abstract class cannot be created by type; the others need a default constructor.
+/// library calls IntField::initClass(nullptr, nullptr), which must happen before the first object is made. Objects of
+/// an abstract class cannot be created by type; the others need a default constructor.
 #define KX_ROOT_CLASS(Name) KX_RUNTIME_MEMBERS(Name, void, "NULL", virtual, )
 #define KX_CLASS(Name, Parent) KX_RUNTIME_MEMBERS(Name, Parent, #Parent, , override)
 
 #define KX_CLASS_SOURCE(Name)                                                                                          \
-    void* Name::createCB() { return new Name; }                                                                        \
+    void* Name::createCB()                                                                                             \
+    {                                                                                                                  \
+        return new Name;                                                                                               \
+    }                                                                                                                  \
     KX_RUNTIME_SOURCE(Name, &Name::createCB)
 #define KX_ABSTRACT_CLASS_SOURCE(Name)                                                                                 \
-    void* Name::createCB() { return nullptr; }                                                                         \
+    void* Name::createCB()                                                                                             \
+    {                                                                                                                  \
+        return nullptr;                                                                                                \
+    }                                                                                                                  \
     KX_RUNTIME_SOURCE(Name, nullptr)
 
 #define KX_RUNTIME_MEMBERS(Name, Parent, parentName, VIRTUAL, OVERRIDE)                                                \
 public:                                                                                                                \
-    static void initClass(const char* prefix = nullptr, const char* className = nullptr);                             \
+    static void initClass(const char* prefix = nullptr, const char* className = nullptr);                              \
     static void destroyClass();                                                                                        \
     static void* createCB();                                                                                           \
-    static const ::kx::RuntimeType* getClassTypeId() { return _classType; }                                            \
+    static const ::kx::RuntimeType* getClassTypeId()                                                                   \
+    {                                                                                                                  \
+        return _classType;                                                                                             \
+    }                                                                                                                  \
     static int& getClassInstanceCounter();                                                                             \
     VIRTUAL const ::kx::RuntimeType* getTypeId() const OVERRIDE;                                                       \
     VIRTUAL const char* getTypeIdName() const OVERRIDE;                                                                \
@@ -54,21 +63,32 @@ private:                                                                        
             _classType, ::kx::unqualifiedName(_parentClassName), prefix, className ? className : #Name,                \
             createFunction);                                                                                           \
     }                                                                                                                  \
-    void Name::destroyClass() { ::kx::Runtime::destroyType(#Name); }                                                   \
+    void Name::destroyClass()                                                                                          \
+    {                                                                                                                  \
+        ::kx::Runtime::destroyType(#Name);                                                                             \
+    }                                                                                                                  \
     int& Name::getClassInstanceCounter()                                                                               \
     {                                                                                                                  \
         return ::kx::instanceCounterOf(_classType, #Name, __FILE__, __LINE__);                                         \
     }                                                                                                                  \
-    const ::kx::RuntimeType* Name::getTypeId() const { return _classType; }                                            \
-    const char* Name::getTypeIdName() const { return ::kx::typeNameOf(_classType, #Name, __FILE__, __LINE__); }        \
-    int& Name::typeInstanceCounter() { return getClassInstanceCounter(); }
+    const ::kx::RuntimeType* Name::getTypeId() const                                                                   \
+    {                                                                                                                  \
+        return _classType;                                                                                             \
+    }                                                                                                                  \
+    const char* Name::getTypeIdName() const                                                                            \
+    {                                                                                                                  \
+        return ::kx::typeNameOf(_classType, #Name, __FILE__, __LINE__);                                                \
+    }                                                                                                                  \
+    int& Name::typeInstanceCounter()                                                                                   \
+    {                                                                                                                  \
+        return getClassInstanceCounter();                                                                              \
+    }
 
 namespace kx {
 
 /// A class that was never registered is reported; its objects share one counter that nobody reads.
 KXUTILS_EXPORT int& instanceCounterOf(const RuntimeType* type, const char* className, const char* fileName, int line);
-KXUTILS_EXPORT const char* typeNameOf(
-    const RuntimeType* type, const char* className, const char* fileName, int line);
+KXUTILS_EXPORT const char* typeNameOf(const RuntimeType* type, const char* className, const char* fileName, int line);
 /// "Field" for "kx::Field".
 KXUTILS_EXPORT const char* unqualifiedName(const char* name);
 
@@ -92,4 +112,4 @@ private:
         }
     }
 };
-}
+} // namespace kx

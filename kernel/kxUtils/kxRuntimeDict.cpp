@@ -27,7 +27,7 @@ bool checkClassName(const char* className, const char* functionName, const char*
         KX_ERROR, "KX", "Function=", functionName, KX_BAD_PARAMETER, handling, __FILE__, __LINE__);
     return false;
 }
-}
+} // namespace
 
 namespace kx {
 
@@ -61,7 +61,8 @@ const RuntimeType* RuntimeDict::get(const char* className) const
 {
     KX_TRACE("RuntimeDict::get( )");
     if (!checkClassName(
-            className, "RuntimeDict::get", "Passed className string pointer is NULL or string is empty. Returning NULL."))
+            className, "RuntimeDict::get",
+            "Passed className string pointer is NULL or string is empty. Returning NULL."))
         return nullptr;
     const auto found = _typesByName.find(className);
     return found == _typesByName.end() ? nullptr : found->second;
@@ -143,4 +144,4 @@ const RuntimeType* RuntimeDict::getNextEntry()
     _lastVisited = next->first;
     return next->second.get();
 }
-}
+} // namespace kx

@@ -47,4 +47,4 @@ private:
     std::unordered_map<std::string_view, RuntimeType*> _typesByName;
     Position _lastVisited;
 };
-}
+} // namespace kx

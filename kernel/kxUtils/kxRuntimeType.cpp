@@ -8,9 +8,8 @@ unsigned nextTypeId = 0;
 
 namespace kx {
 
-RuntimeType::RuntimeType(
-    const RuntimeType* parent, const char* className, KXCreateCB createCB, const char* dllName) :
-    _id(nextTypeId++)
+RuntimeType::RuntimeType(const RuntimeType* parent, const char* className, KXCreateCB createCB, const char* dllName)
+    : _id(nextTypeId++)
 {
     KX_TRACE("RuntimeType::RuntimeType( )");
     if (!className)
@@ -38,4 +37,4 @@ bool RuntimeType::isDerivedFrom(const RuntimeType* type) const
         ancestor = ancestor->_parent;
     return ancestor;
 }
-}
+} // namespace kx

@@ -41,4 +41,4 @@ private:
     KXCreateCB _createCB = nullptr;
     mutable int _instanceCounter = 0;
 };
-}
+} // namespace kx

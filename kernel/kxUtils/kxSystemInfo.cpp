@@ -37,7 +37,7 @@ const ProcessorCounts& processorCounts()
     static const ProcessorCounts counts = countProcessors();
     return counts;
 }
-}
+} // namespace
 
 namespace kx {
 
@@ -52,4 +52,4 @@ int SystemInfo::getNumVirtualProcessors()
     KX_TRACE("SystemInfo::getNumVirtualProcessors( )");
     return processorCounts().numVirtual;
 }
-}
+} // namespace kx

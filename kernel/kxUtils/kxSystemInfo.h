@@ -11,4 +11,4 @@ public:
     static int getNumPhysicalProcessors();
     static int getNumVirtualProcessors();
 };
-}
+} // namespace kx

@@ -26,7 +26,7 @@ size_t usableStackSize(size_t wanted)
     const size_t size = std::max(wanted, size_t(PTHREAD_STACK_MIN));
     return (size + page - 1) / page * page;
 }
-}
+} // namespace
 
 namespace kx {
 
@@ -61,4 +61,4 @@ void EndThread()
 {
     pthread_exit(nullptr);
 }
-}
+} // namespace kx

@@ -40,4 +40,4 @@ inline void ThreadSafeDecrement(int& counter)
 {
     ThreadSafeAdd(counter, -1);
 }
-}
+} // namespace kx

@@ -41,4 +41,4 @@ double TimeCounter::getCountResolutionInSeconds()
 {
     return 1e-9;
 }
-}
+} // namespace kx

@@ -22,4 +22,4 @@ public:
 private:
     double _start;
 };
-}
+} // namespace kx

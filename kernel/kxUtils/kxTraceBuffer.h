@@ -63,7 +63,7 @@ public:
 private:
     TraceBuffer<uint16_t>& _buffer;
 };
-}
+} // namespace kx
 
 /// First line of a traced function: KX_TRACE("Notify::addNotifyCB( )");
 #define KX_TRACE(function) const ::kx::TraceScope kxTraceScope(::kx::KXGlobalTraceBuffer, __FILE__ ":" function)

@@ -33,7 +33,7 @@ enum KXCheckBits : unsigned { KX_CHECK_EXTENDED = 1 };
 namespace kx {
 class ErrorOutputInfos;
 class RuntimeType;
-}
+} // namespace kx
 
 /// Returns a new object of a class.
 using KXCreateCB = void* (*)();
@@ -43,8 +43,8 @@ using KXErrorOutputCB = void (*)(void* userData, const char* messageText, const 
 
 /// The flat form of KXErrorOutputCB. parts holds seven texts: prefix, function label, function name, message, handling,
 /// file name, date and time.
-using KXMessageCB = void (*)(
-    void* userData, int errorCode, KXMessageType type, const char* messageText, int line, const char** parts);
+using KXMessageCB =
+    void (*)(void* userData, int errorCode, KXMessageType type, const char* messageText, int line, const char** parts);
 
 /// Describes an object in a text allocated with kx::Memory, which the caller frees; or returns null.
 using KXObjectDumpCB = char* (*)(const void* object, const kx::RuntimeType* type);
@@ -63,5 +63,5 @@ struct KXApplicationPropertiesHook
 };
 
 /// Adds (mode 0) or removes (mode 1) a callback for native window messages in the host application.
-using KXEventFilterApplicationHook = void (*)(
-    void* hookUserData, int mode, void* callback, void* callbackUserData, int fromMessageId, int toMessageId);
+using KXEventFilterApplicationHook =
+    void (*)(void* hookUserData, int mode, void* callback, void* callbackUserData, int fromMessageId, int toMessageId);

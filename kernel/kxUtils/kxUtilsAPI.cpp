@@ -35,8 +35,8 @@ static const char* textOf(const char* text)
 
 /// Runs the work of a flat function. An exception ends in a report and the fallback value.
 template <class Body>
-static auto guarded(
-    const char* functionName, const char* fallbackWord, std::invoke_result_t<Body> fallback, int line, Body body)
+static auto
+guarded(const char* functionName, const char* fallbackWord, std::invoke_result_t<Body> fallback, int line, Body body)
 {
     try {
         return body();
@@ -74,8 +74,7 @@ void KXPrintAndNotifyFatal(const char* fileName, int line, int errorCode)
     KXPrintAndNotify(KX_FATAL, "KX", "", "", "", "", fileName, line, errorCode);
 }
 
-void KXPrintAndNotifyFatal(
-    const char* functionName, int errorCode, const char* reason, const char* fileName, int line)
+void KXPrintAndNotifyFatal(const char* functionName, int errorCode, const char* reason, const char* fileName, int line)
 {
     KXErrorOutput.printAndNotify(
         KX_FATAL, "KX", "Function=", textOf(functionName), errorCode, textOf(reason), textOf(fileName), line);
@@ -88,9 +87,14 @@ static void forwardToMessageCB(void*, const char* messageText, const kx::ErrorOu
             return;
         char dateTime[1024];
         infos.dateTime.get(dateTime, sizeof dateTime, nullptr);
-        const char* parts[] = {infos.prefix.c_str(),  infos.functionLabel.c_str(), infos.functionName.c_str(),
-                               infos.message.c_str(), infos.handling.c_str(),      infos.fileName.c_str(),
-                               dateTime};
+        const char* parts[] = {
+            infos.prefix.c_str(),
+            infos.functionLabel.c_str(),
+            infos.functionName.c_str(),
+            infos.message.c_str(),
+            infos.handling.c_str(),
+            infos.fileName.c_str(),
+            dateTime};
         messageCB(messageCBUserData, infos.errorCode, infos.messageType, messageText, infos.lineNumber, parts);
     });
 }
@@ -203,9 +207,8 @@ void KXDebugAddEnvName(const char* name)
 
 void KXDebugRemoveEnvName(const char* name)
 {
-    guarded("kxUtilsAPI:_KXDebugRemoveEnvName(envName)", __LINE__, [=] {
-        KXErrorOutput.removeDebugEnvName(textOf(name));
-    });
+    guarded(
+        "kxUtilsAPI:_KXDebugRemoveEnvName(envName)", __LINE__, [=] { KXErrorOutput.removeDebugEnvName(textOf(name)); });
 }
 
 int KXDebugHasEnvName(const char* name)
@@ -353,8 +356,7 @@ void KXAddEventFilterCB(void* callback, void* callbackUserData, int fromMessageI
 {
     guarded("kxUtilsAPI:_KXAddEventFilterCB(cb, usrData, fromMessageId, toMessageId)", __LINE__, [=] {
         if (eventFilterHook)
-            eventFilterHook(
-                eventFilterHookUserData, 0, callback, callbackUserData, fromMessageId, toMessageId);
+            eventFilterHook(eventFilterHookUserData, 0, callback, callbackUserData, fromMessageId, toMessageId);
     });
 }
 

@@ -38,8 +38,8 @@ KXUTILS_EXPORT unsigned KXGetMaxNumTraceStackDumps();
 KXUTILS_EXPORT void KXSetTraceDumpMessageBits(unsigned messageTypes);
 KXUTILS_EXPORT unsigned KXGetTraceDumpMessageBits();
 
-KXUTILS_EXPORT void KXHandleDebugPrint(
-    const char* debugName, const char* prefix, const char* message, const char* fileName, int line);
+KXUTILS_EXPORT void
+KXHandleDebugPrint(const char* debugName, const char* prefix, const char* message, const char* fileName, int line);
 KXUTILS_EXPORT void KXDebugAddEnvName(const char* name);
 KXUTILS_EXPORT void KXDebugRemoveEnvName(const char* name);
 KXUTILS_EXPORT int KXDebugHasEnvName(const char* name);
@@ -74,8 +74,8 @@ KXUTILS_EXPORT int KXUtilsDestroy();
 KXUTILS_EXPORT int KXIsUtilsInitialized();
 
 /// Null pointers are skipped.
-KXUTILS_EXPORT void KXGetVersion(
-    int* major, int* minor, int* classInterface, int* flatInterface, int* build, const char** text);
+KXUTILS_EXPORT void
+KXGetVersion(int* major, int* minor, int* classInterface, int* flatInterface, int* build, const char** text);
 KXUTILS_EXPORT int KXIsCAPILinkCompatible(int major, int minor, int flatInterface);
 KXUTILS_EXPORT int KXIsCPPAPILinkCompatible(int major, int minor, int classInterface, int flatInterface);
 /// Every kernel-side library calls this when it is loaded, with the version it was built for. An incompatible one is
@@ -170,8 +170,8 @@ KXUTILS_EXPORT char* KXFileReadAllAsString(const char* name);
 KXUTILS_EXPORT void* KXFileReadChunkAsBinary(const char* name, KXuint64 offset, KXuint64 size);
 KXUTILS_EXPORT char* KXFileReadChunkAsString(const char* name, KXuint64 offset, KXuint64 size);
 /// positionChoice: 0 reads from offset, 1 from the descriptor's current position.
-KXUTILS_EXPORT void* KXFileReadChunkAsBinaryFromDesc(
-    int descriptor, KXuint64 offset, KXuint64 size, int positionChoice);
+KXUTILS_EXPORT void*
+KXFileReadChunkAsBinaryFromDesc(int descriptor, KXuint64 offset, KXuint64 size, int positionChoice);
 KXUTILS_EXPORT char* KXFileReadChunkAsStringFromDesc(int descriptor, KXuint64 offset, KXuint64 size);
 KXUTILS_EXPORT void* _KXFileReadFileChunk(const char* name, KXuint64 offset, KXuint64 size, int terminate);
 KXUTILS_EXPORT void* _KXFileReadFileChunkFromFileDesc(int descriptor, KXuint64 offset, KXuint64 size, int terminate);
@@ -202,5 +202,5 @@ KXUTILS_EXPORT uint16_t* KXConvertLatin1ToUTF16(const char* text);
 }
 
 /// The same with a function name and a reason.
-KXUTILS_EXPORT void KXPrintAndNotifyFatal(
-    const char* functionName, int errorCode, const char* reason, const char* fileName, int line);
+KXUTILS_EXPORT void
+KXPrintAndNotifyFatal(const char* functionName, int errorCode, const char* reason, const char* fileName, int line);

@@ -12,7 +12,7 @@ namespace kx {
 TraceBuffer<uint16_t> KXGlobalTraceBuffer;
 ErrorOutput& KXErrorOutput = *new ErrorOutput;
 Notify& KXNotify = *new Notify;
-}
+} // namespace kx
 
 namespace {
 struct LoadHook
@@ -25,4 +25,4 @@ struct LoadHook
     }
     ~LoadHook() { KXUtilsDestroy(); }
 } loadHook;
-}
+} // namespace

@@ -11,7 +11,7 @@ const int classInterfaceVersion = 68;
 const int flatInterfaceVersion = 23;
 const int buildNumber = 87;
 const char* const versionText = "1.8.68.23.87";
-}
+} // namespace
 
 void KXGetVersion(int* major, int* minor, int* classInterface, int* flatInterface, int* build, const char** text)
 {
