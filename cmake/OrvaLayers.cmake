@@ -5,6 +5,7 @@ set(ORVA_LEVELS
     kxUtils 10
     KX 11
     KXOpenGL 12
+    KXTestModules 12
     KXStandIn 12
     orvaItemViews 12
 

@@ -1,0 +1,17 @@
+#include "TestFields.h"
+#include "TestImages.h"
+#include "kxModuleLibrary.h"
+
+KX_MODULE_LIBRARY(KXTestModules)
+{
+    kx::TestFields::initClass();
+    kx::TestObject::initClass();
+    kx::TestObjects::initClass();
+    kx::TestFailure::initClass();
+    kx::TestSlow::initClass();
+    kx::TestFormula::initClass();
+    kx::TestScale::initClass();
+    kx::TestSmooth::initClass();
+    kx::TestSum::initClass();
+    kx::TestFaulty::initClass();
+}
