@@ -253,6 +253,13 @@ QString orvaStringRemoveLastPathComponent(const QString& path)
     return separator < 0 ? path : path.left(std::max(separator, 1));
 }
 
+bool orvaIsBelowDirectory(const QString& path, const QString& directory)
+{
+    return path.startsWith(directory)
+        && (path.size() == directory.size() || directory.endsWith(QLatin1Char('/'))
+            || path[directory.size()] == QLatin1Char('/'));
+}
+
 QString orvaGetGraphicFormat(const QString& path)
 {
     const QString format = orvaStringGetFileExtension(path).toUpper();

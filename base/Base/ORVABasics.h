@@ -83,6 +83,8 @@ ORVABASE_EXPORT QString orvaReplaceExtensionOfFile(const QString& path, const QS
 ORVABASE_EXPORT QString orvaStringLastPathComponent(const QString& path);
 /// The whole path when it has no separator; "/" for "/x".
 ORVABASE_EXPORT QString orvaStringRemoveLastPathComponent(const QString& path);
+/// True also for the directory itself; both are clean absolute paths, compared exactly.
+ORVABASE_EXPORT bool orvaIsBelowDirectory(const QString& path, const QString& directory);
 /// The upper-case extension as a name of an image format: "JPEG" for "a.jpg".
 ORVABASE_EXPORT QString orvaGetGraphicFormat(const QString& path);
 

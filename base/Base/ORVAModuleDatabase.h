@@ -33,6 +33,11 @@ public:
 
     /// Deletes all entries. Recent modules and module ids stay.
     void clearModules();
+    /// From here to endReload() the contents before are kept aside, to come back when the new ones are of no use.
+    void beginReload();
+    void endReload(bool keepNew);
+    /// Whether the last parse of a definition file since the last reload ended with errors.
+    bool hadErrors(const QString& file) const;
     void loadModulesAtPath(const QString& path, const QString& libraryDirectory, bool forceScan);
     void parseFileAndUpdateModules(const QString& file, bool addToGlobalTree, bool validate);
     void markModulesUnknownForFile(const QString& file);
@@ -78,6 +83,8 @@ private:
     struct Private;
 
     ORVAModuleDatabase();
+
+    void parseFiles(const QStringList& files);
 
     std::unique_ptr<Private> _p;
 };

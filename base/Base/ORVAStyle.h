@@ -1,10 +1,10 @@
 #pragma once
 
 #include "ORVABaseExport.h"
+#include "ORVASmallQObject.h"
 
 #include <QFont>
 #include <QHash>
-#include <QObject>
 #include <QPalette>
 #include <QString>
 
@@ -15,10 +15,8 @@ class QStyle;
 ///
 /// Made from a DefineStyle entry for one scope ("Panel", "Application"). Counted: a new style has no reference, and
 /// the last unref() deletes it. The style on top of the process-wide stack holds for controls built meanwhile.
-class ORVABASE_EXPORT ORVAStyle : public QObject
+class ORVABASE_EXPORT ORVAStyle : public ORVASmallQObject
 {
-    Q_OBJECT
-
 public:
     void ref();
     void unref();
@@ -62,7 +60,6 @@ private:
 
     void copyFrom(const ORVAStyle* base);
     void internalParse(ORVATree* tree);
-    void parseColors(ORVATree* tree);
 
     int _references = 0;
     QHash<QString, ORVATree*> _prototypes;

@@ -1,0 +1,630 @@
+#include "ORVAModuleDatabase.h"
+
+#include "ORVABasics.h"
+#include "ORVAFile.h"
+#include "ORVAMessage.h"
+#include "ORVAModuleCache.h"
+#include "ORVAODLParser.h"
+#include "ORVAPrefs.h"
+#include "ORVATree.h"
+#include "ORVATreeValidator.h"
+#include "ORVAUtils.h"
+
+#include <algorithm>
+#include <deque>
+#include <QElapsedTimer>
+#include <QFileInfo>
+#include <QHash>
+#include <QSet>
+#include <QVector>
+
+namespace {
+
+ORVAModuleDatabase* theDatabase = nullptr;
+
+/// The name part of NAME#COUNT. The count is -1 when there is none.
+QString recentName(const QString& entry, int& count)
+{
+    const int mark = entry.indexOf(QLatin1Char('#'));
+    count = mark > 0 ? entry.mid(mark + 1).toInt() : -1;
+    return mark > 0 ? entry.left(mark) : entry;
+}
+
+QString recentName(const QString& entry)
+{
+    int count = 0;
+    return recentName(entry, count);
+}
+
+/// 0 for the modules used most.
+int useClass(int count)
+{
+    return count > 20 ? 0 : count > 10 ? 1 : count > 1 ? 2 : 3;
+}
+
+bool isGlobalDefinition(const ORVATree* entry)
+{
+    return !entry->isModule() && entry->getName() != QLatin1String("Scope");
+}
+
+/// All definition files and module libraries below the path, on disk and in archives.
+void scanModulePath(const QString& path, QStringList& definitions, QStringList& libraries)
+{
+    if (QFileInfo::exists(path)) {
+        ORVAUtils::findFiles(path, QStringLiteral(".def"), definitions, QStringLiteral(".so"), libraries);
+    }
+    if (ORVAFile::isInsideZipFile(path)) {
+        const int flags = ORVAFile::ListArchivesOnly | ORVAFile::ListFiles | ORVAFile::ListRecursive;
+        ORVAFile::joinLists(definitions, ORVAFile::contentOfDirectory(path, flags, QStringLiteral("*.def")));
+        ORVAFile::joinLists(libraries, ORVAFile::contentOfDirectory(path, flags, QStringLiteral("*.so")));
+    }
+}
+
+} // namespace
+
+struct ORVAModuleDatabase::Private {
+    using Entries = QMultiMap<QString, ORVAModuleEntry*>;
+
+    /// What a reload replaces.
+    struct Contents {
+        std::deque<ORVAModuleEntry> entries;
+        Entries modules;
+        Entries deprecated;
+        QHash<QString, QVector<ORVAModuleEntry*>> byFile;
+        /// Definition files whose last parse ended with errors.
+        QSet<QString> broken;
+    };
+
+    std::unique_ptr<Contents> contents = std::make_unique<Contents>();
+    std::unique_ptr<Contents> previous;
+    /// Files of the module path being loaded that define more than modules.
+    std::set<QString> requiredFiles;
+
+    QMap<QString, ORVATree*> allModules;
+    QStringList recentModules;
+    QHash<QString, int> ids;
+    QStringList namesById;
+
+    ORVAModuleEntry* validEntry(const QString& name) const
+    {
+        ORVAModuleEntry* entry = contents->modules.value(name);
+        return entry && entry->isValid() ? entry : nullptr;
+    }
+
+    void addModule(ORVATree* tree, bool parsed);
+    void overwriteModule(ORVAModuleEntry* entry, ORVATree* tree);
+    void addDeprecatedNames(ORVAModuleEntry* entry);
+    void removeDeprecatedNames(const ORVAModuleEntry* entry);
+    void recursiveUpdateModules(ORVATree* tree, bool validate);
+
+    void addCachedModules(const ORVAModuleCache& cache, const QSet<QString>& changedFiles);
+    ORVATreePtr attributesOfModulesBelow(const QString& path) const;
+};
+
+void ORVAModuleDatabase::init()
+{
+    if (!theDatabase) {
+        theDatabase = new ORVAModuleDatabase;
+    }
+}
+
+void ORVAModuleDatabase::cleanup()
+{
+    delete theDatabase;
+}
+
+ORVAModuleDatabase* ORVAModuleDatabase::self()
+{
+    return theDatabase;
+}
+
+ORVAModuleDatabase::ORVAModuleDatabase() : QObject(orvaGlobalParent()), _p(std::make_unique<Private>()) {}
+
+ORVAModuleDatabase::~ORVAModuleDatabase()
+{
+    theDatabase = nullptr;
+}
+
+void ORVAModuleDatabase::clearModules()
+{
+    _p->allModules.clear();
+    _p->contents = std::make_unique<Private::Contents>();
+}
+
+void ORVAModuleDatabase::beginReload()
+{
+    _p->previous = std::move(_p->contents);
+    clearModules();
+}
+
+void ORVAModuleDatabase::endReload(bool keepNew)
+{
+    if (!keepNew) {
+        _p->allModules.clear();
+        _p->contents = std::move(_p->previous);
+    }
+    _p->previous.reset();
+}
+
+bool ORVAModuleDatabase::hadErrors(const QString& file) const
+{
+    return _p->contents->broken.contains(file);
+}
+
+// --- loading ---
+
+void ORVAModuleDatabase::loadModulesAtPath(const QString& givenPath, const QString& libraryDirectory, bool forceScan)
+{
+    const QString path = ORVAUtils::cleanupPath(givenPath);
+    const QString link = orvaCreateHyperLinkFullPath(path);
+    if (ORVAFile::exists(path)) {
+        orvaInfo() << "Loading modules from " << link;
+    } else {
+        orvaError("ORVAModuleDatabase") << "Module path not found: " << link;
+    }
+    const QDateTime start = QDateTime::currentDateTime();
+
+    ORVAModuleCache cache;
+    bool cached = false;
+    if (orvaPrefs->shouldUseModuleCache()) {
+        orvaPrefs->showSplashMessage(QStringLiteral("Reading cache..."));
+        cached = cache.read(path, forceScan || !orvaPrefs->isReleaseOptimized());
+    }
+
+    QStringList definitions;
+    QStringList libraries;
+    if (forceScan || !cached) {
+        orvaInfo() << "Scanning module path " << link;
+        orvaPrefs->showSplashMessage(QStringLiteral("Scanning files..."));
+        scanModulePath(path, definitions, libraries);
+    } else {
+        for (const ORVAModuleCache::File& file : cache.files) {
+            definitions += file.path;
+        }
+        // A release-optimized start trusts the cache for all but these.
+        if (cache.files.empty()) {
+            std::copy(cache.requiredFiles.begin(), cache.requiredFiles.end(), std::back_inserter(definitions));
+        }
+        if (!orvaPrefs->variableIsTrue(QStringLiteral("NoDLLUpdateWhenNotScanning"))) {
+            libraries = cache.libraries;
+        }
+    }
+
+    QHash<QString, QDateTime> cachedDates;
+    for (const ORVAModuleCache::File& file : cache.files) {
+        cachedDates.insert(file.path, file.date);
+    }
+    ORVAModuleCache current;
+    QSet<QString> changedFiles;
+    QStringList filesToParse;
+    for (const QString& file : std::as_const(definitions)) {
+        current.files.push_back({file, ORVAModuleCache::currentDate(file)});
+        const QDateTime& date = current.files.back().date;
+        const auto cachedDate = cachedDates.constFind(file);
+        const bool required = cache.requiredFiles.count(file) > 0;
+        if (!required && (cachedDate == cachedDates.constEnd() || *cachedDate != date)) {
+            changedFiles.insert(file);
+        }
+        if (date.isValid() && (required || changedFiles.contains(file))) {
+            filesToParse += file;
+        }
+    }
+
+    _p->requiredFiles.clear();
+    if (cached) {
+        _p->addCachedModules(cache, changedFiles);
+    }
+    parseFiles(filesToParse);
+
+    const bool sameFiles = cached && changedFiles.isEmpty() && (cache.files.empty() || definitions.size() == int(cache.files.size()));
+    if (!sameFiles && orvaPrefs->variableIsTrue(QStringLiteral("ModuleCache")) && QFileInfo::exists(path)) {
+        orvaPrefs->showSplashMessage(QStringLiteral("Writing cache..."));
+        current.requiredFiles = _p->requiredFiles;
+        current.libraries = libraries;
+        current.stamp = start;
+        current.modules = _p->attributesOfModulesBelow(path);
+        current.write(path);
+    }
+    if (!libraries.isEmpty()) {
+        orvaPrefs->showSplashMessage(QStringLiteral("Updating dlls..."));
+        ORVAUtils::updateDlls(
+            libraries, libraryDirectory, orvaPrefs, SLOT(showSplashMessage(const QString&, float)));
+    }
+    _p->requiredFiles.clear();
+}
+
+void ORVAModuleDatabase::parseFiles(const QStringList& files)
+{
+    const auto message = QStringLiteral("Parsing files...");
+    orvaPrefs->showSplashMessage(message);
+    QElapsedTimer sinceReport;
+    sinceReport.start();
+    for (int i = 0; i < files.size(); ++i) {
+        markModulesUnknownForFile(files[i]);
+        parseFileAndUpdateModules(files[i], true, false);
+        if (sinceReport.elapsed() > 250) {
+            sinceReport.restart();
+            orvaPrefs->showSplashMessage(message, float(i + 1) / files.size());
+        }
+    }
+    orvaPrefs->showSplashMessage(message, 1);
+}
+
+void ORVAModuleDatabase::Private::addCachedModules(const ORVAModuleCache& cache, const QSet<QString>& changedFiles)
+{
+    for (ORVATree* module : cache.modules->children()) {
+        if (cache.requiredFiles.count(module->getFile()) || changedFiles.contains(module->getFile())) {
+            continue;
+        }
+        if (const ORVAModuleEntry* old = contents->modules.value(module->getValue())) {
+            orvaSemanticWarning(old->tree()) << "module overwritten";
+            orvaSemanticWarning(module) << "module overwrites above module";
+            removeDeprecatedNames(old);
+            contents->modules.remove(module->getValue());
+        }
+        addModule(module, false);
+    }
+}
+
+// Trees that share the attributes with the full definitions.
+ORVATreePtr ORVAModuleDatabase::Private::attributesOfModulesBelow(const QString& path) const
+{
+    ORVATreePtr result = new ORVATree(QStringLiteral("ModuleCache"));
+    for (const ORVAModuleEntry* entry : contents->modules) {
+        const ORVATree* tree = entry->tree();
+        if (!entry->isValid() || !orvaIsBelowDirectory(tree->getFile(), path)) {
+            continue;
+        }
+        auto* module = new ORVATree(tree->getName(), tree->getValue(), tree->getFile(), tree->getLine());
+        result->insert(module);
+        for (ORVATree* child : tree->children()) {
+            if (child->count() == 0) {
+                module->insertReference(child);
+            }
+        }
+    }
+    return result;
+}
+
+void ORVAModuleDatabase::parseFileAndUpdateModules(const QString& file, bool addToGlobalTree, bool validate)
+{
+    ORVAODLParser* parser = orvaPrefs->globalODLParser();
+    parser->clear();
+    const bool ok = parser->parseORVAODL(file);
+    const ORVATreePtr root = parser->getTree();
+    parser->clear();
+
+    bool hasGlobals = false;
+    for (ORVATree* entry : root->children()) {
+        if (!isGlobalDefinition(entry)) {
+            continue;
+        }
+        hasGlobals = true;
+        if (addToGlobalTree) {
+            orvaPrefs->globalTree()->insert(entry);
+        }
+        if (validate && orvaPrefs->validator()) {
+            orvaPrefs->validator()->validate(entry, false, false);
+        }
+    }
+    if (ok) {
+        _p->contents->broken.remove(file);
+    } else {
+        _p->contents->broken.insert(file);
+    }
+    if (hasGlobals || !ok) {
+        _p->requiredFiles.insert(file);
+    } else {
+        _p->requiredFiles.erase(file);
+    }
+    _p->recursiveUpdateModules(root, validate);
+}
+
+void ORVAModuleDatabase::Private::recursiveUpdateModules(ORVATree* tree, bool validate)
+{
+    if (!tree->isModule()) {
+        if (tree->getName() == QLatin1String("Scope") || tree->getName() == QLatin1String("root")) {
+            for (ORVATree* child : tree->children()) {
+                recursiveUpdateModules(child, validate);
+            }
+        }
+        return;
+    }
+    if (validate && orvaPrefs->validator()) {
+        orvaPrefs->validator()->validate(tree, false, false);
+    }
+    const ORVATree* hidden = tree->findLocalNoCase(QStringLiteral("hideModule"));
+    if (tree->count() == 0 || (hidden && hidden->boolValue())) {
+        return;
+    }
+    if (ORVAModuleEntry* entry = validEntry(tree->getValue())) {
+        overwriteModule(entry, tree);
+    } else {
+        addModule(tree, true);
+    }
+}
+
+void ORVAModuleDatabase::Private::addModule(ORVATree* tree, bool parsed)
+{
+    ORVAModuleEntry* entry = &contents->entries.emplace_back(tree, parsed);
+    contents->modules.insert(tree->getValue(), entry);
+    contents->byFile[tree->getFile()] += entry;
+    addDeprecatedNames(entry);
+}
+
+void ORVAModuleDatabase::Private::overwriteModule(ORVAModuleEntry* entry, ORVATree* tree)
+{
+    removeDeprecatedNames(entry);
+    if (entry->tree()->getFile() != tree->getFile()) {
+        orvaSemanticWarning(entry->tree()) << "module overwritten";
+        orvaSemanticWarning(tree) << "module overwrites above module";
+        contents->byFile[entry->tree()->getFile()].removeOne(entry);
+        contents->byFile[tree->getFile()] += entry;
+    }
+    entry->update(tree);
+    addDeprecatedNames(entry);
+}
+
+void ORVAModuleDatabase::Private::addDeprecatedNames(ORVAModuleEntry* entry)
+{
+    for (const ORVATree* child : entry->tree()->children()) {
+        if (child->getName() == QLatin1String("deprecatedName")) {
+            contents->deprecated.insert(child->getValue(), entry);
+        }
+    }
+}
+
+void ORVAModuleDatabase::Private::removeDeprecatedNames(const ORVAModuleEntry* entry)
+{
+    for (auto item = contents->deprecated.begin(); item != contents->deprecated.end();) {
+        item = *item == entry ? contents->deprecated.erase(item) : std::next(item);
+    }
+}
+
+void ORVAModuleDatabase::markModulesUnknownForFile(const QString& file)
+{
+    for (ORVAModuleEntry* entry : _p->contents->byFile.value(file)) {
+        entry->setIsValid(false);
+    }
+}
+
+// --- definitions ---
+
+ORVAModuleEntry* ORVAModuleDatabase::findModuleEntry(const QString& name) const
+{
+    ORVAModuleEntry* entry = _p->validEntry(name);
+    return entry ? entry : _p->contents->deprecated.value(name);
+}
+
+ORVATree* ORVAModuleDatabase::findModule(const QString& name) const
+{
+    const ORVAModuleEntry* entry = findModuleEntry(name);
+    return entry && entry->isValid() ? entry->tree() : nullptr;
+}
+
+ORVATree* ORVAModuleDatabase::findUpdatedModule(const QString& name, bool* readAgain)
+{
+    if (readAgain) {
+        *readAgain = false;
+    }
+    ORVAModuleEntry* entry = findModuleEntry(name);
+    if (!entry) {
+        // Perhaps its file could not be parsed when it was last read, and is mended now.
+        entry = _p->contents->modules.value(name);
+    }
+    if (!entry) {
+        return nullptr;
+    }
+    if (entry->needsUpdate()) {
+        const QString file = entry->tree()->getFile();
+        markModulesUnknownForFile(file);
+        parseFileAndUpdateModules(file, false, false);
+        entry = findModuleEntry(name);
+        if (readAgain) {
+            *readAgain = true;
+        }
+    }
+    if (!entry || !entry->isValid()) {
+        return nullptr;
+    }
+    if (!entry->tree()->isExpanded()) {
+        expandTree(entry->tree());
+        orvaPrefs->runValidatorOnTree(entry->tree());
+    }
+    return entry->tree();
+}
+
+bool ORVAModuleDatabase::expandTree(ORVATree* tree)
+{
+    tree->setIsExpanded(true);
+    const ORVATree* external = tree->findLocal(QStringLiteral("externalDefinition"));
+    if (!external) {
+        return false;
+    }
+    if (!ORVAFile::exists(external->getValue())) {
+        orvaSemanticError(external) << "file does not exist";
+        return false;
+    }
+    ORVAODLParser parser(tree);
+    parser.setLookupVariableCB(ORVAPrefs::lookupVariableCB, orvaPrefs);
+    parser.parseORVAODL(external->getValue());
+    return true;
+}
+
+bool ORVAModuleDatabase::isDeprecatedModule(const QString& name) const
+{
+    return !_p->validEntry(name) && _p->contents->deprecated.contains(name);
+}
+
+void ORVAModuleDatabase::forceModuleUpdate(const QString& name)
+{
+    if (ORVAModuleEntry* entry = findModuleEntry(name)) {
+        entry->setNeedsUpdate();
+    }
+}
+
+bool ORVAModuleDatabase::isModuleTreeUpToDate(ORVATree* tree) const
+{
+    const ORVAModuleEntry* entry = findModuleEntry(tree->getValue());
+    return !entry || (entry->tree() == tree && !entry->needsUpdate());
+}
+
+const QMap<QString, ORVATree*>& ORVAModuleDatabase::getAllModules(bool visibleOnly)
+{
+    _p->allModules.clear();
+    for (const ORVAModuleEntry* entry : std::as_const(_p->contents->modules)) {
+        if (visibleOnly ? entry->isVisibleToUser() : entry->isValid()) {
+            _p->allModules.insert(entry->tree()->getValue(), entry->tree());
+        }
+    }
+    return _p->allModules;
+}
+
+const QMultiMap<QString, ORVAModuleEntry*>& ORVAModuleDatabase::modules() const
+{
+    return _p->contents->modules;
+}
+
+void ORVAModuleDatabase::updateVisibility()
+{
+    for (ORVAModuleEntry& entry : _p->contents->entries) {
+        entry.updateVisiblity();
+    }
+}
+
+// --- search and recent modules ---
+
+QStringList ORVAModuleDatabase::searchModules(const QString& query, int flags) const
+{
+    const QStringList words = query.split(QLatin1Char(' '), Qt::SkipEmptyParts);
+    const Qt::CaseSensitivity sensitivity = flags & 1 ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    const bool inKeywords = flags & 2;
+    const bool anywhere = flags & 4;
+    const auto keywordsTag = QStringLiteral("keywords");
+
+    QStringList atStart;
+    QStringList inside;
+    QStringList byKeyword;
+    for (const ORVAModuleEntry* entry : std::as_const(_p->contents->modules)) {
+        if (!entry->isVisibleToUser()) {
+            continue;
+        }
+        const QString& name = entry->tree()->getValue();
+        int found = 0;
+        for (const QString& word : words) {
+            const int position = name.indexOf(word, 0, sensitivity);
+            if (position == 0 || (anywhere && position > 0)) {
+                if (++found == words.size()) {
+                    (position == 0 ? atStart : inside) += name;
+                }
+            } else if (found == 0 && inKeywords) {
+                const ORVATree* keywords = entry->tree()->findLocal(keywordsTag);
+                found = keywords && keywords->getValue().contains(word, sensitivity);
+                if (found == words.size()) {
+                    byKeyword += name;
+                }
+            }
+        }
+    }
+    atStart.sort();
+    inside.sort();
+    byKeyword.sort();
+
+    QHash<QString, int> ranks;
+    for (const QString& recent : _p->recentModules) {
+        int count = 0;
+        const QString name = recentName(recent, count);
+        ranks[name] = useClass(count);
+    }
+    std::vector<std::pair<int, QString>> ranked;
+    QStringList unranked;
+    for (const QStringList* names : {&atStart, &inside}) {
+        for (const QString& name : *names) {
+            const auto rank = ranks.constFind(name);
+            if (rank == ranks.constEnd()) {
+                unranked += name;
+            } else {
+                ranked.emplace_back(*rank + (names == &inside), name);
+            }
+        }
+    }
+    std::sort(ranked.begin(), ranked.end());
+
+    QStringList result;
+    for (const auto& [rank, name] : ranked) {
+        result += name;
+    }
+    return result + unranked + byKeyword;
+}
+
+QStringList ORVAModuleDatabase::recentModules() const
+{
+    return _p->recentModules;
+}
+
+void ORVAModuleDatabase::setRecentModules(const QStringList& modules)
+{
+    _p->recentModules = modules;
+    emit recentModulesChanged();
+}
+
+QStringList ORVAModuleDatabase::recentModulesShort() const
+{
+    QStringList result;
+    for (const QString& entry : _p->recentModules.mid(0, 30)) {
+        result += recentName(entry);
+    }
+    return result;
+}
+
+void ORVAModuleDatabase::addRecentModule(const QString& name)
+{
+    QStringList& recent = _p->recentModules;
+    int count = 1;
+    const auto known =
+        std::find_if(recent.begin(), recent.end(), [&](const QString& entry) { return recentName(entry) == name; });
+    if (known != recent.end()) {
+        recentName(*known, count);
+        count = std::max(count, 0) + 1;
+        recent.erase(known);
+    }
+    recent = recent.mid(0, 99);
+    recent.prepend(name + QLatin1Char('#') + QString::number(count));
+    emit recentModulesChanged();
+}
+
+// --- ids and creation times ---
+
+int ORVAModuleDatabase::getIdForModule(const QString& name)
+{
+    const auto known = _p->ids.constFind(name);
+    if (known != _p->ids.constEnd()) {
+        return *known;
+    }
+    _p->namesById += name;
+    return _p->ids[name] = _p->namesById.size() - 1;
+}
+
+QString ORVAModuleDatabase::getModuleForId(int id) const
+{
+    if (id < 0 || id >= _p->namesById.size()) {
+        orvaError("ORVAModuleDatabase") << "unknown module id: " << id;
+        return {};
+    }
+    return _p->namesById[id];
+}
+
+QDateTime ORVAModuleDatabase::getModuleCreationTime(const QString& name) const
+{
+    const ORVAModuleEntry* entry = _p->contents->modules.value(name);
+    return entry ? entry->lastCreation() : QDateTime(QDate(1973, 6, 2), QTime(0, 0));
+}
+
+void ORVAModuleDatabase::setModuleCreationTime(const QString& name, const QDateTime& time)
+{
+    if (ORVAModuleEntry* entry = _p->contents->modules.value(name)) {
+        entry->setLastCreation(time);
+    }
+}
+
+#include "moc_ORVAModuleDatabase.cpp"

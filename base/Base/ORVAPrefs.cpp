@@ -1,0 +1,809 @@
+#include "ORVAPrefs.h"
+
+#include "kxCAPI.h"
+#include "kxUtilsAPI.h"
+#include "ORVABasics.h"
+#include "ORVADiagnosis.h"
+#include "ORVAFile.h"
+#include "ORVAMessage.h"
+#include "ORVAPrefsPrivate.h"
+#include "ORVAStyle.h"
+#include "ORVAUtils.h"
+
+#include <pwd.h>
+#include <QDir>
+#include <QFileInfo>
+#include <QSettings>
+#include <QStandardPaths>
+#include <QUrl>
+#include <sys/resource.h>
+#include <unistd.h>
+
+ORVAPrefs* orvaPrefs = nullptr;
+
+const QString ORVAPrefs::VALUE_TRUE = QStringLiteral("True");
+const QString ORVAPrefs::VALUE_FALSE = QStringLiteral("False");
+
+namespace {
+
+const auto settingsGroup = QStringLiteral("GlobalSettings/");
+
+struct Metric {
+    const char* variable;
+    int fallback;
+    int value; // -1 until it is read
+};
+
+Metric fontMinSize{"FontMinSize", 6, -1};
+Metric buttonSnapX{"ButtonSnapX", 10, -1};
+Metric buttonSnapY{"ButtonSnapY", 2, -1};
+
+int readMetric(const ORVAPrefs& prefs, Metric& metric, bool reread)
+{
+    if (metric.value == -1 || reread) {
+        metric.value = prefs.variableToInt(QLatin1String(metric.variable), metric.fallback);
+    }
+    return metric.value;
+}
+
+QString systemUserName()
+{
+    const passwd* user = getpwuid(getuid());
+    if (!user) {
+        return {};
+    }
+    const QString fullName = QString::fromLocal8Bit(user->pw_gecos).section(QLatin1Char(','), 0, 0).trimmed();
+    return fullName.isEmpty() ? QString::fromLocal8Bit(user->pw_name) : fullName;
+}
+
+QString besideExecutable(const char* relativePath)
+{
+    return ORVAUtils::cleanupPath(orvaExecutablePath() + QLatin1String(relativePath));
+}
+
+/// The directory beside the program, or in a read-only installation the one of that name among the user's data.
+QString writableDirectory(const QString& preferred, const QString& name)
+{
+    if (QFileInfo(preferred).isWritable() || (!QFileInfo::exists(preferred) && QDir().mkpath(preferred))) {
+        return preferred;
+    }
+    const QString users =
+        QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QStringLiteral("/Stelmar/") + name;
+    QDir().mkpath(users);
+    return users;
+}
+
+QString settingsDefaultDir()
+{
+    const QString directory = orvaGetHomeDirPath() + QStringLiteral("/OrvaneSettings");
+    if (QFileInfo::exists(directory) || QDir().mkpath(directory)) {
+        return directory;
+    }
+    return orvaExecutablePath() + QStringLiteral("/OrvaneSettings");
+}
+
+/// The first $(KEY) of the table, in key order, whose directory holds the file; null without one.
+QString abbreviated(const QString& file, const QMap<QString, QString>& table)
+{
+    for (auto entry = table.begin(); entry != table.end(); ++entry) {
+        if (entry.key().contains(QLatin1Char('/')) || !QDir::isAbsolutePath(entry.value())) {
+            continue;
+        }
+        const QString directory = ORVAUtils::cleanupPath(entry.value());
+        if (orvaIsBelowDirectory(file, directory)) {
+            const QString rest = file.mid(directory.size());
+            const QString separator = rest.startsWith(QLatin1Char('/')) ? QString() : QStringLiteral("/");
+            return QStringLiteral("$(") + entry.key() + QLatin1Char(')') + separator + rest;
+        }
+    }
+    return {};
+}
+
+} // namespace
+
+// --- lifecycle ---
+
+void ORVAPrefs::init()
+{
+    if (!orvaPrefs) {
+        orvaPrefs = new ORVAPrefs;
+    }
+}
+
+void ORVAPrefs::cleanup()
+{
+    delete orvaPrefs;
+}
+
+ORVAPrefs* ORVAPrefs::self()
+{
+    return orvaPrefs;
+}
+
+ORVAPrefs::ORVAPrefs() : QObject(orvaGlobalParent()), _p(std::make_unique<Private>())
+{
+    _p->prefsTree = new ORVATree(QStringLiteral("orvane.prefs"));
+    _p->parser.reset(createODLParser());
+    connect(this, &ORVAPrefs::settingsChanged, this, &ORVAPrefs::setupFromPrefs);
+
+    _p->installPropertiesHook(this);
+}
+
+ORVAPrefs::~ORVAPrefs()
+{
+    ORVAStyle::clear();
+    KXSetApplicationPropertiesHook(nullptr);
+    orvaPrefs = nullptr;
+}
+
+// --- variables ---
+
+QString ORVAPrefs::variable(const QString& name) const
+{
+    const QString stored = _p->stored.value(name);
+    return stored.isEmpty() ? _p->variables.value(name) : stored;
+}
+
+QString ORVAPrefs::variable(const QString& name, bool stored) const
+{
+    return (stored ? _p->stored : _p->variables).value(name);
+}
+
+bool ORVAPrefs::hasVariable(const QString& name) const
+{
+    return _p->stored.contains(name) || _p->variables.contains(name);
+}
+
+bool ORVAPrefs::variableIsTrue(const QString& name) const
+{
+    return orvaValueIsTrue(variable(name));
+}
+
+bool ORVAPrefs::variableIsTrue(const QString& name, bool stored) const
+{
+    return orvaValueIsTrue(variable(name, stored));
+}
+
+int ORVAPrefs::variableToInt(const QString& name, int defaultValue) const
+{
+    bool ok = false;
+    const int value = variable(name).toInt(&ok);
+    return ok ? value : defaultValue;
+}
+
+double ORVAPrefs::variableToDouble(const QString& name, double defaultValue) const
+{
+    bool ok = false;
+    const double value = variable(name).toDouble(&ok);
+    return ok ? value : defaultValue;
+}
+
+void ORVAPrefs::setVariable(const QString& name, const QString& value)
+{
+    _p->variables[name] = value;
+}
+
+void ORVAPrefs::setVariable(const QString& name, const QString& value, bool stored)
+{
+    (stored ? _p->stored : _p->variables)[name] = value;
+}
+
+bool ORVAPrefs::lookupVariable(const QString& name, QString& value) const
+{
+    value = variable(name);
+    return !value.isEmpty();
+}
+
+bool ORVAPrefs::lookupVariableCB(void* userData, const QString& name, QString& value)
+{
+    return static_cast<ORVAPrefs*>(userData)->lookupVariable(name, value);
+}
+
+QString ORVAPrefs::expandFilename(const QString& file, const QMap<QString, QString>& map) const
+{
+    const int end = file.indexOf(QLatin1Char(')'));
+    if (!file.startsWith(QLatin1String("$(")) || end < 0) {
+        return QDir::cleanPath(file);
+    }
+    const QString name = file.mid(2, end - 2);
+    QString value;
+    if (map.contains(name)) {
+        value = map[name];
+    } else if (!_p->stored.value(name).isEmpty()) {
+        value = _p->stored[name];
+    } else if (_p->variables.contains(name)) {
+        value = _p->variables[name];
+    } else {
+        return QDir::cleanPath(file);
+    }
+    return QDir::cleanPath(value + QLatin1Char('/') + file.mid(end + 1));
+}
+
+QString ORVAPrefs::unexpandFilename(const QString& file, const QMap<QString, QString>& map) const
+{
+    const QString path = ORVAUtils::cleanupPath(file);
+    for (const auto* table : {&map, &std::as_const(_p->stored), &std::as_const(_p->variables)}) {
+        const QString result = abbreviated(path, *table);
+        if (!result.isNull()) {
+            return result;
+        }
+    }
+    return path;
+}
+
+QStringList ORVAPrefs::getCleanedPaths(const QStringList& paths)
+{
+    QStringList result;
+    for (const QString& path : paths) {
+        result += ORVAUtils::cleanupPath(path);
+    }
+    result.sort();
+    result.removeDuplicates();
+    return result;
+}
+
+bool ORVAPrefs::isGroupEnabled(const QString& name) const
+{
+    return _p->enabledGroups.contains(name);
+}
+
+// What the kernel side asks for by name.
+void ORVAPrefs::Private::installPropertiesHook(ORVAPrefs* prefs)
+{
+    static const auto find = [](void* userData, const char* name, short* found) {
+        auto* self = static_cast<ORVAPrefs*>(userData);
+        const QString variable = QString::fromLocal8Bit(name);
+        *found = self->hasVariable(variable);
+        return std::pair(self, variable);
+    };
+    KXApplicationPropertiesHook hook;
+    hook.getString = [](void* userData, const char* name, short* found) -> const char* {
+        const auto [self, variable] = find(userData, name, found);
+        const QString value = self->variable(variable);
+        *found = !value.isEmpty();
+        if (!*found) {
+            return nullptr;
+        }
+        QByteArray& text = self->_p->propertyTexts[name];
+        text = value.toLatin1();
+        return text.constData();
+    };
+    hook.getInt = [](void* userData, const char* name, short* found) {
+        const auto [self, variable] = find(userData, name, found);
+        return self->variableToInt(variable, 0);
+    };
+    hook.getDouble = [](void* userData, const char* name, short* found) {
+        const auto [self, variable] = find(userData, name, found);
+        return self->variableToDouble(variable, 0);
+    };
+    hook.getBool = [](void* userData, const char* name, short* found) {
+        const auto [self, variable] = find(userData, name, found);
+        return int(self->variableIsTrue(variable));
+    };
+    hook.userData = prefs;
+    KXSetApplicationPropertiesHook(&hook);
+}
+
+// --- stored settings ---
+
+QString ORVAPrefs::registryValue(const QString& key) const
+{
+    return _p->stored.value(key);
+}
+
+bool ORVAPrefs::registryBool(const QString& key) const
+{
+    return orvaValueIsTrue(registryValue(key));
+}
+
+int ORVAPrefs::registryInt(const QString& key) const
+{
+    return registryValue(key).toInt();
+}
+
+float ORVAPrefs::registryFloat(const QString& key) const
+{
+    return registryValue(key).toFloat();
+}
+
+void ORVAPrefs::setRegistryValue(const QString& key, const QString& value)
+{
+    _p->stored[key] = value;
+}
+
+void ORVAPrefs::setRegistryValueDefault(const QString& key, const QString& value)
+{
+    if (!_p->stored.contains(key)) {
+        _p->stored[key] = value;
+    }
+}
+
+void ORVAPrefs::setRegistryBool(const QString& key, bool value)
+{
+    setRegistryInt(key, value);
+}
+
+void ORVAPrefs::setRegistryInt(const QString& key, int value)
+{
+    _p->stored[key] = QString::number(value);
+}
+
+void ORVAPrefs::setRegistryFloat(const QString& key, float value)
+{
+    _p->stored[key] = QString::number(double(value));
+}
+
+QMap<QString, QString>& ORVAPrefs::registrySettingsMap()
+{
+    return _p->stored;
+}
+
+void ORVAPrefs::readRegistry()
+{
+    QSettings settings;
+    for (const QString& key : settings.allKeys()) {
+        const QVariant value = settings.value(key);
+        if (key.startsWith(settingsGroup) && value.canConvert<QString>()) {
+            _p->stored[key.mid(settingsGroup.size())] = value.toString();
+        }
+    }
+    _p->evaluateFlags(*this);
+    emit readCustomSettings(&settings);
+}
+
+void ORVAPrefs::writeRegistry()
+{
+    QSettings settings;
+    emit writeCustomSettings(&settings);
+    for (auto entry = _p->stored.cbegin(); entry != _p->stored.cend(); ++entry) {
+        settings.setValue(settingsGroup + entry.key(), entry.value());
+    }
+    settings.sync();
+    if (settings.status() != QSettings::NoError) {
+        orvaError("ORVAPrefs") << "could not write the settings to " << settings.fileName();
+    }
+}
+
+void ORVAPrefs::initializeQSettings()
+{
+    orvaInitializeQSettings(registryBaseKey());
+}
+
+QString ORVAPrefs::registryBaseKey() const
+{
+    return orvaIsStandaloneApplication() ? orvaStandaloneApplication() : QStringLiteral("Orvane");
+}
+
+void ORVAPrefs::setupDefaultRegistrySettings()
+{
+    static const std::pair<const char*, const char*> defaults[] = {
+        {"QuickSearch/Keywords", "1"},
+        {"QuickSearch/SubString", "1"},
+        {"QuickSearch/CaseSensitive", "0"},
+        {"ModuleTester/validateCheck", "1"},
+        {"ModuleTester/docCheck", "1"},
+        {"ModuleTester/panelCheck", "1"},
+        {"ModuleTester/creationCheck", "1"},
+        {"ModuleTester/requiredTagsCheck", "1"},
+        {"ModuleTester/seeAlsoCheck", "1"},
+        {"ModuleTester/exampleNetworkCheck", "1"},
+        {"ModuleTester/kxTesterCheck", "1"},
+        {"SearchInNetwork/activeEntries", "1"},
+        {"SearchInNetwork/recursive", "1"},
+        {"SearchInNetworkEntry0/on", "1"},
+        {"ModuleSearch/activeEntries", "0"},
+        {"ModuleSearch/ColumnOrder", ""},
+        {"MovieCreation/shouldCreateMovie", "1"},
+        {"MovieCreation/useWindowsDialog", "0"},
+        {"NetworkPrefsOverwrite", "0"},
+        {"NetworkDrawBgImage", "0"},
+        {"NetworkSnapToGrid", "1"},
+        {"NetworkSnapToGridX", "8"},
+        {"NetworkSnapToGridY", "8"},
+        {"NetworkDefaultFontSize", "12"},
+        {"NetworkDetailFontSize", "10"},
+        {"NetworkDetailZoomFactor", "0.75"},
+        {"NetworkDetailVerboseZoomFactor", "1.5"},
+        {"NetworkDetailThumbSize", "64"},
+        {"ModuleDevelopmentStatusDisplayPeriod", "3"},
+    };
+    for (const auto& [key, value] : defaults) {
+        setRegistryValueDefault(QLatin1String(key), QLatin1String(value));
+    }
+
+    static const char* const searchedBy[] = {"name", "author", "dll", "name", "name"};
+    for (int i = 0; i < 5; ++i) {
+        const QString entry = QStringLiteral("ModuleSearchEntry%1/").arg(i);
+        setRegistryValueDefault(entry + QLatin1String("on"), QString::number(i == 0));
+        setRegistryValueDefault(entry + QLatin1String("mode"), QStringLiteral("contains"));
+        setRegistryValueDefault(entry + QLatin1String("type"), QLatin1String(searchedBy[i]));
+        setRegistryValueDefault(entry + QLatin1String("value"), QString());
+        setRegistryValueDefault(entry + QLatin1String("case"), QStringLiteral("0"));
+        setRegistryValueDefault(entry + QLatin1String("negate"), QStringLiteral("0"));
+    }
+
+    setRegistryValueDefault(QStringLiteral("ScreenShotGallerySaveAsPath"), orvaGetHomeDirPath());
+    setRegistryValueDefault(
+        QStringLiteral("MovieCreation/selectedCodec"), variable(QStringLiteral("DefaultMovieCodec")));
+    if (variableIsTrue(QStringLiteral("StelmarInternal"))) {
+        setRegistryValueDefault(QStringLiteral("ModuleShowDevelopmentStatusInitially"), QStringLiteral("1"));
+    }
+}
+
+int ORVAPrefs::quickSearchMode() const
+{
+    return (registryInt(QStringLiteral("QuickSearch/CaseSensitive")) ? 1 : 0)
+        | (registryInt(QStringLiteral("QuickSearch/Keywords")) ? 2 : 0)
+        | (registryInt(QStringLiteral("QuickSearch/SubString")) ? 4 : 0);
+}
+
+// --- preference files ---
+
+void ORVAPrefs::Private::setDefault(const ORVAPrefs& prefs, const char* name, const QString& value)
+{
+    const QString key = QLatin1String(name);
+    if (prefs.variable(key).isEmpty()) {
+        variables[key] = value;
+    }
+}
+
+void ORVAPrefs::Private::setModulePath(const QString& path)
+{
+    const QString cleaned = path.isEmpty() ? path : ORVAUtils::cleanupPath(path);
+    variables[QStringLiteral("ModulePath")] = cleaned;
+    variables[QStringLiteral("MODULES")] = cleaned;
+    variables[QStringLiteral("ModulePathURL")] = cleaned.isEmpty() ? cleaned : QUrl::fromLocalFile(cleaned).toString();
+}
+
+void ORVAPrefs::Private::evaluateFlags(const ORVAPrefs& prefs)
+{
+    const bool wasOptimized = releaseOptimized;
+    releaseOptimized = prefs.variableIsTrue(QStringLiteral("ReleaseOptimized"));
+    const QString undo = prefs.variable(QStringLiteral("UndoManager"));
+    if (!undo.isEmpty()) {
+        hasUndo = orvaValueIsTrue(undo);
+    } else if (wasOptimized) {
+        hasUndo = true;
+    }
+    if (releaseOptimized) {
+        scanFiles = false;
+        hasUndo = false;
+    } else if (wasOptimized) {
+        scanFiles = true;
+    }
+}
+
+void ORVAPrefs::readPrefs()
+{
+    const QString library = ORVAUtils::getEnv(QStringLiteral("STELMAR_LIB"));
+    setVariable(QStringLiteral("STELMAR_LIB"), library.isEmpty() ? library : ORVAUtils::cleanupPath(library));
+    setVariable(QStringLiteral("DEBUG"), QStringLiteral("false"));
+    setVariable(QStringLiteral("RELEASE"), QStringLiteral("true"));
+    setVariable(QStringLiteral("WINDOWS"), QStringLiteral("false"));
+    setVariable(QStringLiteral("LINUX"), QStringLiteral("true"));
+
+    for (const QString& file : orvaGetPrefsFiles()) {
+        _p->readPrefsFile(*this, file);
+    }
+    const QString buildInformation = orvaExecutablePath() + QStringLiteral("/BuildInformation.odl");
+    if (QFileInfo::exists(buildInformation)) {
+        _p->readBuildInformationODLFile(*this, buildInformation);
+    }
+    _p->evaluateFlags(*this);
+
+    static const std::pair<const char*, const char*> defaults[] = {
+        {"FontMinSize", "8"},
+        {"ButtonSnapX", "10"},
+        {"ButtonSnapY", "4"},
+        {"GlobalScaleFactor", "1"},
+        {"GlobalWindowMode", "ChildWindow"},
+        {"TextureMemoryInMB", "128"},
+        {"BrixTextureCachePercentage", "90"},
+        {"BrixVolumeDataCacheInMB", "500"},
+        {"UseInternalTextEditor", "true"},
+        {"InventorDocUrl", "https://coin3d.github.io/Coin/html"},
+        {"ModuleCache", "true"},
+    };
+    for (const auto& [name, value] : defaults) {
+        _p->setDefault(*this, name, QLatin1String(value));
+    }
+    const QString userName = systemUserName();
+    if (!userName.isEmpty()) {
+        _p->setDefault(*this, "UserName", userName);
+    }
+
+    setVariable(QStringLiteral("EXECUTABLES"), ORVAUtils::cleanupPath(orvaExecutablePath()));
+    setVariable(QStringLiteral("HOME"), orvaGetHomeDirPath());
+    _p->setModulePath(variable(QStringLiteral("ModulePath")));
+    setupDefaultRegistrySettings();
+}
+
+void ORVAPrefs::Private::readPrefsFile(ORVAPrefs& prefs, const QString& file)
+{
+    orvaInfo() << "Loading preferences from " << orvaCreateHyperLinkFullPath(ORVAUtils::cleanupPath(file));
+    if (!ORVAFile::isReadable(file)) {
+        orvaError("ORVAPrefs") << "could not read the preferences file " << file;
+        return;
+    }
+    const std::unique_ptr<ORVAODLParser> fileParser(prefs.createODLParser());
+    prefsTree->insert(fileParser->getTree());
+    fileParser->parseORVAODL(file);
+
+    const ORVATree* settings = fileParser->getTree()->findLocal(QStringLiteral("Settings"));
+    if (!settings) {
+        orvaWarning("ORVAPrefs") << file << " missing Settings section";
+        return;
+    }
+    for (const ORVATree* entry : settings->children()) {
+        if (entry->count() == 0) {
+            variables[entry->getName()] = entry->getValue();
+        }
+    }
+    if (const ORVATree* commands = settings->findLocal(QStringLiteral("ExternalCommands"))) {
+        for (ORVATree* entry : commands->children()) {
+            if (entry->getName() != QLatin1String("Extension")) {
+                continue;
+            }
+            for (const QString& extension : entry->getValue().split(ORVATree::listSeparator(), Qt::SkipEmptyParts)) {
+                externalCommands[extension] = entry;
+            }
+        }
+    }
+    if (const ORVATree* environment = settings->findLocal(QStringLiteral("SetEnv"))) {
+        for (const ORVATree* entry : environment->children()) {
+            qputenv(entry->getName().toLatin1().constData(), entry->getValue().toLatin1());
+        }
+    }
+}
+
+void ORVAPrefs::Private::readBuildInformationODLFile(ORVAPrefs& prefs, const QString& file)
+{
+    const std::unique_ptr<ORVAODLParser> fileParser(prefs.createODLParser());
+    if (!fileParser->parseORVAODL(file)) {
+        orvaError("ORVAPrefs") << fileParser->getError();
+        return;
+    }
+    ORVATree* information = fileParser->getTree()->findLocal(QStringLiteral("BuildInformation"));
+    if (information) {
+        buildInformation = information;
+    } else {
+        orvaError("ORVAPrefs") << file << " does not contain the global scope 'BuildInformation'";
+    }
+}
+
+ORVATree* ORVAPrefs::getPrefs() const
+{
+    return _p->prefsTree;
+}
+
+bool ORVAPrefs::hasBuildInformationVariable(const QString& name) const
+{
+    return _p->buildInformation && _p->buildInformation->findLocal(name);
+}
+
+QString ORVAPrefs::buildInformationVariable(const QString& name) const
+{
+    const ORVATree* entry = _p->buildInformation ? _p->buildInformation->findLocal(name) : nullptr;
+    return entry ? entry->getValue() : QString();
+}
+
+QHash<QString, QString> ORVAPrefs::getBuildInformationHash() const
+{
+    QHash<QString, QString> result;
+    if (!_p->buildInformation) {
+        return result;
+    }
+    for (const ORVATree* entry : _p->buildInformation->children()) {
+        if (result.contains(entry->getName())) {
+            orvaError("ORVAPrefs") << "BuildInformation.odl contains the attribute '" << entry->getName()
+                                   << "' more than once";
+        } else {
+            result[entry->getName()] = entry->getValue();
+        }
+    }
+    return result;
+}
+
+ORVAODLParser* ORVAPrefs::createODLParser()
+{
+    auto parser = std::make_unique<ORVAODLParser>();
+    parser->setLookupVariableCB(lookupVariableCB, this);
+    return parser.release();
+}
+
+ORVAODLParser* ORVAPrefs::globalODLParser() const
+{
+    return _p->parser.get();
+}
+
+void ORVAPrefs::getSplashStrings(QString& first, QString& second) const
+{
+    first = QStringLiteral("Version ") + variable(QStringLiteral("Version")) + QStringLiteral(" (")
+        + ORVAUtils::buildDate().toString(Qt::ISODate) + QStringLiteral(" Release)");
+    second.clear();
+}
+
+bool ORVAPrefs::addZipFileForPath(const QString& path)
+{
+    QString archive = path;
+    if (archive.endsWith(QLatin1Char('/'))) {
+        archive.chop(1);
+    }
+    archive += QStringLiteral(".zip");
+    // The preferences are applied again with every change of the settings.
+    if (!_p->archives.contains(archive) && QFileInfo::exists(archive) && ORVAFile::addZipFile(archive)) {
+        _p->archives.insert(archive);
+    }
+    return _p->archives.contains(archive);
+}
+
+bool ORVAPrefs::readScriptSourceFile(const QString& file, QByteArray& bytes) const
+{
+    bytes = ORVAFile::readFileAsBytes(file, true);
+    return true;
+}
+
+ORVATree* ORVAPrefs::getPasteTree() const
+{
+    return _p->pasteTree;
+}
+
+void ORVAPrefs::setPasteTree(ORVATree* tree)
+{
+    _p->pasteTree = tree;
+}
+
+// --- flags ---
+
+bool ORVAPrefs::isReleaseVersion() const
+{
+    return _p->releaseVersion;
+}
+
+bool ORVAPrefs::isReleaseOptimized() const
+{
+    return _p->releaseOptimized;
+}
+
+bool ORVAPrefs::isVerboseScripting() const
+{
+    return _p->verboseScripting;
+}
+
+void ORVAPrefs::setVerboseScripting(bool on)
+{
+    _p->verboseScripting = on;
+}
+
+bool ORVAPrefs::hasUndo() const
+{
+    return _p->hasUndo;
+}
+
+void ORVAPrefs::setScanFiles(bool on)
+{
+    _p->scanFiles = on;
+}
+
+int ORVAPrefs::globalFontMinSize(bool reread)
+{
+    return readMetric(*this, fontMinSize, reread);
+}
+
+int ORVAPrefs::globalButtonSnapX(bool reread)
+{
+    return readMetric(*this, buttonSnapX, reread);
+}
+
+int ORVAPrefs::globalButtonSnapY(bool reread)
+{
+    return readMetric(*this, buttonSnapY, reread);
+}
+
+// --- applying the preferences ---
+
+void ORVAPrefs::setupFromPrefs()
+{
+    const auto text = [this](const char* name) { return variable(QLatin1String(name)); };
+    const auto isTrue = [this](const char* name) { return variableIsTrue(QLatin1String(name)); };
+
+    globalFontMinSize(true);
+    globalButtonSnapX(true);
+    globalButtonSnapY(true);
+
+    _orvaDebugState = (isTrue("DebugAll") ? 2 : 0) + (isTrue("DebugClasses") ? 1 : 0);
+    KXDebugRemoveAllEnvNames();
+    for (const QString& name : text("DebugClassNames").split(ORVATree::listSeparator(), Qt::SkipEmptyParts)) {
+        KXDebugAddEnvName(name.toUpper().toUtf8().constData());
+        KXDebugAddEnvName(("ORVA" + name.toUpper().toUtf8()).constData());
+    }
+
+    if (text("ModulePath").isEmpty()) {
+        _p->setModulePath(besideExecutable("/../OrvaModules"));
+    }
+    if (isTrue("LowPriority")) {
+        setpriority(PRIO_PROCESS, 0, 19);
+        orvaInfo() << "Running with low priority";
+    }
+
+    if (text("DicomBrowserPath").isEmpty()) {
+        setVariable(
+            QStringLiteral("DicomBrowserPath"),
+            writableDirectory(besideExecutable("/../data"), QStringLiteral("data")));
+    }
+    if (text("DemoDataPath").isEmpty() && !orvaIsStandaloneApplication()) {
+        setVariable(
+            QStringLiteral("DemoDataPath"),
+            writableDirectory(besideExecutable("/../data/demodata"), QStringLiteral("data/demodata")));
+    }
+    const QString screenshots = text("ScreenshotPath");
+    if (screenshots.isEmpty() || !QFileInfo::exists(screenshots)) {
+        if (!screenshots.isEmpty()) {
+            orvaWarning("ORVAPrefs") << "ScreenshotPath does not exist: " << screenshots;
+        }
+        const QString directory = ORVAUtils::cleanupPath(orvaGetHomeDirPath() + QStringLiteral("/orvanescreenshots"));
+        QDir().mkpath(directory);
+        setVariable(QStringLiteral("ScreenshotPath"), directory);
+        // A stored path would go on hiding the new one. The settings store keeps it for the next start.
+        _p->stored.remove(QStringLiteral("ScreenshotPath"));
+    }
+
+    _p->setDefault(*this, "ReleaseVersion", QStringLiteral("yes"));
+    _p->releaseVersion = isTrue("ReleaseVersion");
+    if (!text("DefaultPath").isEmpty()) {
+        QDir::setCurrent(text("DefaultPath"));
+    }
+    if (text("SettingsPath").isEmpty()) {
+        setVariable(QStringLiteral("SettingsPath"), settingsDefaultDir());
+    }
+    if (isTrue("ValidatorFileExistsCheck")) {
+        ORVATreeValidator::setFileExistsCheck(true);
+    }
+    const int cacheSize = variableToInt(QStringLiteral("KXCacheSize"), 0);
+    if (cacheSize > 0) {
+        KXCacheSetMaxSizeKB(cacheSize);
+    }
+    if (ORVADiagnosis::self()) {
+        ORVADiagnosis::self()->setLogfile(text("Logfile"), false);
+    }
+    _p->setDefault(*this, "Version", QStringLiteral("1.0"));
+
+    _p->enabledGroups.clear();
+    for (const QString& group : text("EnabledGroups").split(ORVATree::commaListSeparator(), Qt::SkipEmptyParts)) {
+        _p->enabledGroups.insert(group);
+    }
+
+    addZipFileForPath(text("ModulePath"));
+    for (const QString& path : text("UserModulePath").split(ORVATree::fileListSeparator(), Qt::SkipEmptyParts)) {
+        addZipFileForPath(path);
+    }
+}
+
+void ORVAPrefs::showSplashMessage(const QString& message)
+{
+    emit splashMessageChanged(message, 0);
+}
+
+void ORVAPrefs::showSplashMessage(const QString& message, float progress)
+{
+    emit splashMessageChanged(message, progress);
+}
+
+void ORVAPrefs::emitSettingsChanged()
+{
+    emit settingsChanged();
+}
+
+void ORVAPrefs::emitLastClickedOutputFieldChanged(ORVAField* field)
+{
+    emit lastClickedOutputFieldChanged(field);
+}
+
+void ORVAPrefs::emitGlobalScreenshotCreated(
+    const QString& filename, const QString& application, const QString& module, const QString& instanceName,
+    const QString& comment, const QString& techInfo)
+{
+    emit globalScreenshotCreated(filename, application, module, instanceName, comment, techInfo);
+}
+
+#include "moc_ORVAPrefs.cpp"

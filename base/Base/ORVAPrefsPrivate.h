@@ -1,0 +1,67 @@
+#pragma once
+
+#include "ORVAODLParser.h"
+#include "ORVAPrefs.h"
+#include "ORVATree.h"
+#include "ORVATreeValidator.h"
+
+#include <map>
+#include <memory>
+#include <QLibrary>
+#include <QSet>
+#include <QTranslator>
+
+/// What ORVAPrefs' source files share.
+struct ORVAPrefs::Private {
+    using Variables = QMap<QString, QString>;
+
+    Variables variables;
+    Variables stored;
+    /// Texts handed to the kernel side; each stays until its variable is asked for again.
+    mutable QHash<QByteArray, QByteArray> propertyTexts;
+
+    ORVATreePtr buildInformation;
+    ORVATreePtr globalTree;
+    ORVATreePtr pasteTree;
+    ORVATreePtr prefsTree;
+    ORVATreePtr genreScopes;
+
+    /// "Extension" entries of the preference files by extension; the last one read wins.
+    QHash<QString, ORVATree*> externalCommands;
+    QHash<QString, QColor> colors;
+    std::unique_ptr<ORVAODLParser> parser;
+    std::unique_ptr<ORVATreeValidator> validator;
+    std::map<QString, std::unique_ptr<QTranslator>> translators;
+    std::map<QString, std::unique_ptr<QLibrary>> libraries;
+    QSet<QString> enabledGroups;
+    /// Mounted over module paths.
+    QSet<QString> archives;
+
+    bool releaseVersion = false;
+    bool releaseOptimized = false;
+    bool verboseScripting = false;
+    bool useModuleCache = true;
+    bool scanFiles = true;
+    bool hasUndo = true;
+
+    static void installPropertiesHook(ORVAPrefs* prefs);
+    void setDefault(const ORVAPrefs& prefs, const char* name, const QString& value);
+    void setModulePath(const QString& path);
+    /// Flags that both the preference files and the stored settings may set.
+    void evaluateFlags(const ORVAPrefs& prefs);
+    void readPrefsFile(ORVAPrefs& prefs, const QString& file);
+    void readBuildInformationODLFile(ORVAPrefs& prefs, const QString& file);
+
+    bool updateValidator(bool running);
+    void parseAllColors(ORVAPrefs& prefs);
+    void parseAllStyles();
+    void parseAllPreloadDlls(ORVAPrefs& prefs);
+    /// Where the documentation of the internal modules lies; empty without such an entry.
+    QString internalHelpDirectory() const;
+    QStringList libraryCandidates(const ORVAPrefs& prefs, const QString& name) const;
+
+    bool runConfiguredPrograms(
+        const ORVAPrefs& prefs, const QString& command, const QString& scheme, const QString& extension,
+        const QString& target, int line) const;
+    bool runExternalCommand(const QString& command, const QString& key, const QString& target, int line) const;
+};
