@@ -17,6 +17,8 @@ public:
     void storeToTree(ORVATree* root) override;
     /// The kernel's module handle.
     void* internalModule() override;
+    /// The kernel module, also the one that a scene-graph node carries; null when there is none.
+    void* kernelModule() const { return _kxModule; }
 
 protected:
     void internalReload() override;

@@ -1,0 +1,238 @@
+#include "ORVAAutoLayout.h"
+
+#include "ORVAMessage.h"
+#include "ORVAUtils.h"
+#include "ORVAWidgetControl.h"
+
+#include <algorithm>
+#include <QWidget>
+
+namespace {
+
+constexpr int maximumIterations = 100;
+constexpr int maximumLabelPasses = 200;
+
+using Type = ORVAWidgetControl::ControlType;
+
+/// Controls of one row here are aligned with each other inside a private group.
+using Parts = QVector<QVector<int>>;
+
+const QVector<int>& simpleControls()
+{
+    static const QVector<int> types = {
+        Type::ButtonType, Type::CheckBoxType, Type::ColorEditType, Type::ComboBoxType, Type::LabelType,
+        Type::LineEditType, Type::NumberType, Type::ProgressBarType, Type::SliderType, Type::ToolButtonType};
+    return types;
+}
+
+const Parts& horizontalParts()
+{
+    static const Parts parts = {simpleControls(), {Type::FieldType}, {Type::VectorFieldType}, {Type::VectorType}};
+    return parts;
+}
+
+const Parts& verticalParts()
+{
+    static const Parts parts = {
+        simpleControls(), {Type::ButtonBarType}, {Type::FieldType}, {Type::VectorFieldType}, {Type::FrameType},
+        {Type::GridType}, {Type::HBoxType}, {Type::VBoxType}, {Type::VectorType}, {Type::ListViewType},
+        {Type::PathBrowserType}};
+    return parts;
+}
+
+bool isGroupName(const QString& name)
+{
+    return !name.isEmpty() && name != QLatin1String("_none") && name != QLatin1String("none");
+}
+
+/// A widget of fixed width keeps it. Field controls are asked all the same: their columns lie inside the widget.
+int wantedWidth(ORVAWidgetControl* control, int column)
+{
+    const QWidget* widget = control->widget();
+    if (!widget) {
+        return -1;
+    }
+    const bool isField = qstrcmp(control->metaObject()->className(), "ORVAFieldControl") == 0;
+    if (widget->minimumWidth() == widget->maximumWidth() && !isField) {
+        return widget->minimumWidth();
+    }
+    return control->colSizeHint(column);
+}
+
+int wantedHeight(ORVAWidgetControl* control, int row)
+{
+    const QWidget* widget = control->widget();
+    return widget->minimumHeight() == widget->maximumHeight() ? widget->minimumHeight() : control->rowSizeHint(row);
+}
+
+} // namespace
+
+void ORVAAutoLayout::addControl(ORVAWidgetControl* control)
+{
+    if (!control) {
+        return;
+    }
+    if (control->needsPostLayout()) {
+        _postLayoutControls.append(control);
+    }
+    if (control->ignoreAutoLayout()) {
+        return;
+    }
+    _highestIndex = std::max({_highestIndex, control->maxColIndex(), control->maxRowIndex()});
+
+    const auto join = [control](Groups& groups, const QString& name) {
+        if (isGroupName(name)) {
+            groups[name].append(control);
+        }
+    };
+    join(_horizontalGroups, control->alignGroupX());
+    join(_verticalGroups, control->alignGroupY());
+    const int type = control->getControlType();
+    if (!control->isContainer() || type == Type::FieldType || type == Type::VectorFieldType) {
+        join(_labelGroups, control->alignGroupLabels());
+    }
+}
+
+void ORVAAutoLayout::clear()
+{
+    _horizontalGroups.clear();
+    _verticalGroups.clear();
+}
+
+void ORVAAutoLayout::doLayout()
+{
+    int iterations = 0;
+    while (iterations < maximumIterations && alignIteration()) {
+        ++iterations;
+    }
+    if (iterations >= maximumIterations - 1) {
+        orvaError("ORVAAutoLayout") << "securityCount reached (" << __FILE__ << ":" << __LINE__ << ")";
+    }
+}
+
+bool ORVAAutoLayout::alignIteration()
+{
+    return alignGroups(_horizontalGroups, false) || alignGroups(_verticalGroups, true) || alignLabelGroups();
+}
+
+/// One group's change is enough for one iteration: inner layouts settle before outer ones.
+bool ORVAAutoLayout::alignGroups(const Groups& groups, bool vertical)
+{
+    QVector<const Group*> deepestFirst;
+    for (const Group& group : groups) {
+        if (group.size() > 1) {
+            deepestFirst.append(&group);
+        }
+    }
+    const auto depth = [vertical](const Group* group) {
+        return vertical ? group->first()->layoutYDepth() : group->first()->layoutXDepth();
+    };
+    std::stable_sort(deepestFirst.begin(), deepestFirst.end(), [&](const Group* a, const Group* b) {
+        return depth(a) > depth(b);
+    });
+
+    return std::any_of(deepestFirst.begin(), deepestFirst.end(), [&](const Group* group) {
+        const ORVAWidgetControl* first = group->first();
+        const QString name = vertical ? first->alignGroupY() : first->alignGroupX();
+        return name.startsWith(QLatin1Char('_')) ? alignPrivateGroup(*group, vertical) : alignGroup(*group, vertical);
+    });
+}
+
+bool ORVAAutoLayout::alignGroup(const Group& group, bool vertical)
+{
+    if (group.size() < 2) {
+        return false;
+    }
+    const auto highestIndex = [vertical](const ORVAWidgetControl* control) {
+        return vertical ? control->maxRowIndex() : control->maxColIndex();
+    };
+    int highest = _highestIndex;
+    for (ORVAWidgetControl* control : group) {
+        highest = qMax(highest, highestIndex(control));
+    }
+
+    bool changed = false;
+    for (int pass = 0; pass < maximumIterations; ++pass) {
+        QVector<int> sizes(highest + 1, 1);
+        int spacing = 0;
+        int margin = 0;
+        int labelIndent = 0;
+        for (ORVAWidgetControl* control : group) {
+            if (vertical && !control->widget()) {
+                orvaSemanticError(control->tree()) << "Control has no Widget!";
+                continue;
+            }
+            for (int i = 0; i <= highestIndex(control); ++i) {
+                sizes[i] = qMax(sizes[i], vertical ? wantedHeight(control, i) : wantedWidth(control, i));
+            }
+            if (control->isContainer()) {
+                spacing = qMax(spacing, control->spacing());
+                margin = qMax(margin, control->margin());
+            }
+            labelIndent = qMax(labelIndent, control->labelIndent());
+        }
+
+        bool passChanged = false;
+        for (ORVAWidgetControl* control : group) {
+            for (int i = 0; i <= highestIndex(control); ++i) {
+                passChanged |= vertical ? control->setRowSize(i, sizes[i]) : control->setColSize(i, sizes[i]);
+            }
+            control->setSpacing(spacing);
+            control->setMargin(margin);
+            if (!vertical) {
+                control->setLabelIndent(labelIndent);
+            }
+        }
+        if (!passChanged) {
+            break;
+        }
+        changed = true;
+    }
+    return changed;
+}
+
+bool ORVAAutoLayout::alignPrivateGroup(const Group& group, bool vertical)
+{
+    const Parts& parts = vertical ? verticalParts() : horizontalParts();
+    return std::any_of(parts.begin(), parts.end(), [&](const QVector<int>& types) {
+        Group part;
+        std::copy_if(group.begin(), group.end(), std::back_inserter(part), [&](const ORVAWidgetControl* control) {
+            return types.contains(control->getControlType());
+        });
+        return alignGroup(part, vertical);
+    });
+}
+
+bool ORVAAutoLayout::alignLabelGroups()
+{
+    bool changed = false;
+    for (const Group& group : qAsConst(_labelGroups)) {
+        for (int pass = 0; pass < maximumLabelPasses; ++pass) {
+            int width = 1;
+            for (ORVAWidgetControl* control : group) {
+                width = qMax(width, wantedWidth(control, 0));
+            }
+            bool passChanged = false;
+            for (ORVAWidgetControl* control : group) {
+                passChanged |= control->setColSize(0, width);
+            }
+            if (!passChanged) {
+                break;
+            }
+            changed = true;
+        }
+    }
+    return changed;
+}
+
+void ORVAAutoLayout::postLayout(QWidget* panel)
+{
+    if (panel) {
+        ORVAUtils::invalidateLayouts(panel);
+    }
+    for (ORVAWidgetControl* control : qAsConst(_postLayoutControls)) {
+        control->postLayoutCall();
+    }
+}
+
+#include "moc_ORVAAutoLayout.cpp"

@@ -1,0 +1,490 @@
+#include "ORVAGlobalEventFilter.h"
+
+#include "kxCAPI.h"
+#include "ORVABasics.h"
+#include "ORVAGLWidgets.h"
+#include "ORVAGlobalResources.h"
+#include "ORVAPushButton.h"
+#include "ORVASecureTimer.h"
+#include "ORVAWidgetControl.h"
+
+#include <algorithm>
+#include <QAbstractEventDispatcher>
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPaintEvent>
+#include <QShortcutEvent>
+#include <QThread>
+#include <QWheelEvent>
+
+ORVAGlobalEventFilter* ORVAGlobalEventFilter::_self = nullptr;
+
+namespace {
+
+constexpr float firstFeedback = 0.5f;
+constexpr float feedbackInterval = 0.2f;
+constexpr int waitCursorCount = 4;
+
+// Indexed by event type. Panel definitions name events by it.
+const char* const names[] = {
+    "None", "Timer", "MouseButtonPress", "MouseButtonRelease", "MouseButtonDblClick", "MouseMove", "KeyPress",
+    "KeyRelease", "FocusIn", "FocusOut", "Enter", "Leave", "Paint", "Move", "Resize", "Create", "Destroy", "Show",
+    "Hide", "Close", "Quit", "Reparent", "ShowMinimized", "ShowNormal", "WindowActivate", "WindowDeactivate",
+    "ShowToParent", "HideToParent", "ShowMaximized", "ShowFullScreen", "Accel", "Wheel", "AccelAvailable",
+    "CaptionChange", "IconChange", "ParentFontChange", "ApplicationFontChange", "ParentPaletteChange",
+    "ApplicationPaletteChange", "PaletteChange", "Clipboard", nullptr, "Speech", nullptr, nullptr, nullptr, nullptr,
+    nullptr, nullptr, nullptr, "SockAct", "AccelOverride", "DeferredDelete", nullptr, nullptr, nullptr, nullptr,
+    nullptr, nullptr, nullptr, "DragEnter", "DragMove", "DragLeave", "Drop", "DragResponse", nullptr, nullptr, nullptr,
+    nullptr, nullptr, "ChildInserted", "ChildRemoved", "LayoutHint", "ShowWindowRequest", "WindowBlocked",
+    "WindowUnblocked", nullptr, nullptr, nullptr, nullptr, "ActivateControl", "DeactivateControl", "ContextMenu",
+    "IMStart", "IMCompose", "IMEnd", "Accessibility", "TabletMove", "LocaleChange", "LanguageChange",
+    "LayoutDirectionChange", "Style", "TabletPress", "TabletRelease", "OkRequest", "HelpRequest"};
+constexpr int nameCount = sizeof(names) / sizeof(names[0]);
+static_assert(nameCount == 96, "one name for each event type up to HelpRequest");
+
+bool isMouseEvent(QEvent::Type type)
+{
+    return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease
+        || type == QEvent::MouseButtonDblClick || type == QEvent::MouseMove;
+}
+
+/// Timers of these fire after the computation: what they run may change the network.
+bool isTimerHeld(QObject* watched)
+{
+    static const char* const heldClasses[] = {
+        "QSingleShotTimer", "ORVASecureTimer", "ORVAScriptTimer", "BackgroundTaskManagerPrivate"};
+    const char* const name = watched->metaObject()->className();
+    return !watched->parent() || orvaIsGLWidget(watched)
+        || std::any_of(std::begin(heldClasses), std::end(heldClasses), [name](const char* held) {
+               return qstrcmp(name, held) == 0;
+           })
+        || watched->parent()->property(orvaSceneViewerProperty).toBool();
+}
+
+} // namespace
+
+void ORVAGlobalEventFilter::init()
+{
+    if (!_self) {
+        _self = new ORVAGlobalEventFilter;
+    }
+}
+
+void ORVAGlobalEventFilter::cleanup()
+{
+    delete _self;
+    _self = nullptr;
+}
+
+ORVAGlobalEventFilter::ORVAGlobalEventFilter() : QObject(orvaGlobalParent())
+{
+    _sinceAwake.start();
+    _sinceActivity.start();
+    auto* timer = new ORVASecureTimer(this);
+    connect(timer, &QTimer::timeout, this, &ORVAGlobalEventFilter::userActivityCheck);
+    timer->start(1000);
+
+    KXHostSetProgressCB(this, progressCB);
+    KXHostSetBreakCheckCB(this, breakCheckCB);
+    qApp->installEventFilter(this);
+    auto* dispatcher = QAbstractEventDispatcher::instance(thread());
+    connect(dispatcher, &QAbstractEventDispatcher::awake, this, &ORVAGlobalEventFilter::awake);
+    // Qt tells of waking before it waits, so the time runs from the first event after the wait.
+    connect(dispatcher, &QAbstractEventDispatcher::aboutToBlock, this, [this] { _loopWasIdle = true; });
+}
+
+ORVAGlobalEventFilter::~ORVAGlobalEventFilter()
+{
+    KXHostSetProgressCB(nullptr, nullptr);
+    KXHostSetBreakCheckCB(nullptr, nullptr);
+}
+
+QString ORVAGlobalEventFilter::eventName(int type)
+{
+    if (type < 0 || type >= nameCount) {
+        return QStringLiteral("user(%1)").arg(type);
+    }
+    return QString::fromLatin1(names[type] ? names[type] : "X");
+}
+
+int ORVAGlobalEventFilter::eventType(const QString& name)
+{
+    static const QHash<QString, int> types = [] {
+        QHash<QString, int> result;
+        for (int i = 0; i < nameCount; ++i) {
+            if (names[i]) {
+                result.insert(QString::fromLatin1(names[i]), i);
+            }
+        }
+        return result;
+    }();
+    return types.value(name, -1);
+}
+
+QStringList ORVAGlobalEventFilter::eventNames()
+{
+    QStringList result;
+    for (int i = 1; i < nameCount; ++i) {
+        if (names[i]) {
+            result.append(QString::fromLatin1(names[i]));
+        }
+    }
+    return result;
+}
+
+// --- the kernel's callbacks ------------------------------------------------------------------------------------------
+
+void ORVAGlobalEventFilter::progressCB(void* filter, const char* source, const char* status)
+{
+    static_cast<ORVAGlobalEventFilter*>(filter)->progress(source, status);
+}
+
+int ORVAGlobalEventFilter::breakCheckCB(void* filter, void** object)
+{
+    return static_cast<ORVAGlobalEventFilter*>(filter)->breakCheck(object) != 0;
+}
+
+void* ORVAGlobalEventFilter::takeBreakObject()
+{
+    return _breakObjects.isEmpty() ? nullptr : _breakObjects.takeFirst();
+}
+
+int ORVAGlobalEventFilter::breakCheck(void** object)
+{
+    if (_processingLevel > 0) {
+        return 0;
+    }
+    _breakCheckSeen = true;
+    if (!_shouldBreak) {
+        _passTimersAndPaints = false;
+        processGuarded();
+    }
+    if (object) {
+        *object = takeBreakObject();
+    }
+    return _shouldBreak ? 1 : 0;
+}
+
+void ORVAGlobalEventFilter::progress(const char* source, const char* status)
+{
+    if (_loopWasIdle) {
+        _loopWasIdle = false;
+        _sinceAwake.restart();
+    }
+    const float now = static_cast<float>(_sinceAwake.elapsed()) / 1000;
+    const float sinceFeedback = now - _lastFeedbackTime;
+    if (sinceFeedback < 0) {
+        _lastFeedbackTime = now;
+        return;
+    }
+    if (now <= firstFeedback || sinceFeedback <= feedbackInterval) {
+        return;
+    }
+    showNextWaitCursor();
+    _lastFeedbackTime = now;
+    emit message(QString::fromUtf8(source) + QLatin1Char(' ') + QString::fromUtf8(status));
+    if (!_breakCheckSeen) {
+        _passTimersAndPaints = false;
+        refreshGUI();
+    }
+}
+
+void ORVAGlobalEventFilter::showNextWaitCursor()
+{
+    if (_waitCursors.isEmpty()) {
+        for (int i = 1; i <= waitCursorCount; ++i) {
+            const QPixmap picture = ORVAGlobalResources::pixmap(QStringLiteral("waitCursor%1.png").arg(i));
+            _waitCursors.append(picture.isNull() ? QCursor(Qt::WaitCursor) : QCursor(picture));
+        }
+    }
+    if (!_waitCursorActive) {
+        _waitCursorActive = true;
+        _waitCursorIndex = 0;
+        QApplication::setOverrideCursor(_waitCursors[0]);
+    } else {
+        QApplication::changeOverrideCursor(_waitCursors[_waitCursorIndex]);
+    }
+    _waitCursorIndex = (_waitCursorIndex + 1) % waitCursorCount;
+}
+
+// --- processing events -----------------------------------------------------------------------------------------------
+
+void ORVAGlobalEventFilter::processGuarded()
+{
+    ++_processingLevel;
+    if (!_mouseButtonDown) {
+        QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
+    }
+    --_processingLevel;
+}
+
+void ORVAGlobalEventFilter::refreshGUI()
+{
+    processGuarded();
+}
+
+void ORVAGlobalEventFilter::processEventsNoDelete()
+{
+    if (!_self) {
+        QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
+        return;
+    }
+    if (_self->_processingLevel == 0) {
+        _self->_passTimersAndPaints = true;
+    }
+    _self->processGuarded();
+    _self->_passTimersAndPaints = false;
+}
+
+void ORVAGlobalEventFilter::awake()
+{
+    if (_processingLevel > 0) {
+        return;
+    }
+    _breakObjects.clear();
+    _breakCheckSeen = false;
+    _sinceAwake.restart();
+    if (_waitCursorActive) {
+        QApplication::restoreOverrideCursor();
+        _waitCursorActive = false;
+    }
+    _shouldBreak = false;
+    sendDelayedEvents();
+}
+
+void ORVAGlobalEventFilter::sendDelayedEvents()
+{
+    if (_sendingDelayedEvents || (_delayedTimers.empty() && _delayedEvents.empty() && _delayedDeletes.empty())) {
+        return;
+    }
+    _sendingDelayedEvents = true;
+    const auto timers = std::exchange(_delayedTimers, {});
+    for (const HeldTimer& timer : timers) {
+        if (timer.receiver) {
+            QTimerEvent event(timer.id);
+            QCoreApplication::sendEvent(timer.receiver, &event);
+        }
+    }
+    auto events = std::exchange(_delayedEvents, {});
+    for (HeldEvent& held : events) {
+        if (held.receiver) {
+            QCoreApplication::postEvent(held.receiver, held.event.release());
+        }
+    }
+    // Not deleted at once: the loop may have woken inside a dialog that one of these objects opened.
+    const auto deletes = std::exchange(_delayedDeletes, {});
+    for (const auto& object : deletes) {
+        if (object) {
+            object->deleteLater();
+        }
+    }
+    _sendingDelayedEvents = false;
+}
+
+void ORVAGlobalEventFilter::hold(QObject* receiver, QEvent* copy)
+{
+    _delayedEvents.push_back({receiver, std::unique_ptr<QEvent>(copy)});
+}
+
+bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
+{
+    if (_loopWasIdle && _processingLevel == 0) {
+        _loopWasIdle = false;
+        _sinceAwake.restart();
+    }
+    // Qt delivers input to the native window first, then to the widget that it is for.
+    if (watched->isWindowType()) {
+        return false;
+    }
+    const QEvent::Type type = event->type();
+    if (_processingLevel > 0 && holdWhileComputing(watched, event)) {
+        return true;
+    }
+    if (_debugWidgets && watched->isWidgetType() && handleDebugClick(static_cast<QWidget*>(watched), event)) {
+        return true;
+    }
+
+    if (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick) {
+        _mouseButtonDown = true;
+    } else if (type == QEvent::MouseButtonRelease) {
+        _mouseButtonDown = false;
+    }
+    if (isMouseEvent(type) || type == QEvent::KeyPress) {
+        _userActivitySeen = true;
+    }
+
+    if (_clickLoopActive) {
+        if (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick) {
+            _clickLoopActive = false;
+            _clickLoopCancelled = false;
+            return true;
+        }
+        if (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
+            _clickLoopActive = false;
+            _clickLoopCancelled = true;
+        }
+    }
+    return _processingLevel > 0 && holdSystemEvent(watched, event);
+}
+
+/// Holds what the user does. Nothing of it may reach the network that is being computed.
+bool ORVAGlobalEventFilter::holdWhileComputing(QObject* watched, QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove: {
+        const auto* mouse = static_cast<QMouseEvent*>(event);
+        hold(watched, new QMouseEvent(
+                          mouse->type(), mouse->localPos(), mouse->windowPos(), mouse->screenPos(), mouse->button(),
+                          mouse->buttons(), mouse->modifiers(), mouse->source()));
+        checkStopButton(watched, event);
+        return true;
+    }
+    case QEvent::ContextMenu: {
+        const auto* menu = static_cast<QContextMenuEvent*>(event);
+        hold(watched, new QContextMenuEvent(menu->reason(), menu->pos(), menu->globalPos(), menu->modifiers()));
+        return true;
+    }
+    case QEvent::Wheel: {
+        const auto* wheel = static_cast<QWheelEvent*>(event);
+        hold(watched, new QWheelEvent(
+                          wheel->position(), wheel->globalPosition(), wheel->pixelDelta(), wheel->angleDelta(),
+                          wheel->buttons(), wheel->modifiers(), wheel->phase(), wheel->inverted(), wheel->source()));
+        return true;
+    }
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease: {
+        const auto* key = static_cast<QKeyEvent*>(event);
+        hold(watched, new QKeyEvent(
+                          key->type(), key->key(), key->modifiers(), key->text(), key->isAutoRepeat(),
+                          static_cast<ushort>(key->count())));
+        return true;
+    }
+    case QEvent::Shortcut: {
+        const auto* shortcut = static_cast<QShortcutEvent*>(event);
+        hold(watched, new QShortcutEvent(shortcut->key(), shortcut->shortcutId(), shortcut->isAmbiguous()));
+        return true;
+    }
+    case QEvent::Close:
+        event->ignore();
+        return true;
+    default:
+        return false;
+    }
+}
+
+void ORVAGlobalEventFilter::checkStopButton(QObject* watched, const QEvent* event)
+{
+    const auto* mouse = static_cast<const QMouseEvent*>(event);
+    if (mouse->type() != QEvent::MouseButtonRelease || mouse->button() != Qt::LeftButton) {
+        return;
+    }
+    if (auto* button = qobject_cast<ORVAPushButton*>(watched)) {
+        _breakObjects.append(button->representedObject());
+        _shouldBreak = true;
+    } else if (watched->objectName().contains(QLatin1String("ORVANE_BREAK"))) {
+        _shouldBreak = true;
+    }
+}
+
+bool ORVAGlobalEventFilter::holdSystemEvent(QObject* watched, QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::DeferredDelete:
+        _delayedDeletes.emplace_back(watched);
+        return true;
+    case QEvent::Paint:
+        if (_passTimersAndPaints || !orvaIsGLWidget(watched)) {
+            return false;
+        }
+        hold(watched, new QPaintEvent(static_cast<QPaintEvent*>(event)->rect()));
+        return true;
+    case QEvent::Timer: {
+        if (_passTimersAndPaints || !isTimerHeld(watched)) {
+            return false;
+        }
+        const int id = static_cast<QTimerEvent*>(event)->timerId();
+        const bool isHeld = std::any_of(_delayedTimers.begin(), _delayedTimers.end(), [&](const HeldTimer& timer) {
+            return timer.receiver == watched && timer.id == id;
+        });
+        if (!isHeld) {
+            _delayedTimers.push_back({watched, id});
+        }
+        return true;
+    }
+    default:
+        return false;
+    }
+}
+
+bool ORVAGlobalEventFilter::handleDebugClick(QWidget* widget, QEvent* event)
+{
+    if (event->type() == QEvent::ContextMenu) {
+        const auto* menu = static_cast<QContextMenuEvent*>(event);
+        return menu->reason() == QContextMenuEvent::Mouse && (menu->modifiers() & Qt::ControlModifier);
+    }
+    if (event->type() != QEvent::MouseButtonPress) {
+        return false;
+    }
+    const auto* click = static_cast<QMouseEvent*>(event);
+    if (!(click->modifiers() & Qt::ControlModifier) || orvaIsInSceneViewer(widget)) {
+        return false;
+    }
+    const auto descendants = widget->findChildren<QWidget*>();
+    const bool isOnGLWidget = std::any_of(descendants.begin(), descendants.end(), [&](const QWidget* child) {
+        return orvaIsGLWidget(child) && QRect(child->mapTo(widget, QPoint(0, 0)), child->size()).contains(click->pos());
+    });
+    ORVAWidgetControl* control = ORVAWidgetControl::findControlForWidgetUpwards(widget);
+    if (isOnGLWidget || !control) {
+        return false;
+    }
+    if (click->button() == Qt::LeftButton) {
+        return control->showODLFileForWidget(widget);
+    }
+    return click->button() == Qt::RightButton && control->showHelpContextMenuForWidget(widget);
+}
+
+// --- waiting for the user --------------------------------------------------------------------------------------------
+
+QWidget* ORVAGlobalEventFilter::enterModalClickLoop()
+{
+    _clickLoopActive = true;
+    _clickLoopCancelled = false;
+    while (_clickLoopActive) {
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
+    return _clickLoopCancelled ? nullptr : QApplication::widgetAt(QCursor::pos());
+}
+
+void ORVAGlobalEventFilter::setUserActivityThreshold(int seconds)
+{
+    _userActivityThreshold = seconds;
+    resetUserActivity();
+}
+
+void ORVAGlobalEventFilter::resetUserActivity()
+{
+    _userActivitySeen = false;
+    _userInactive = false;
+    _sinceActivity.restart();
+}
+
+void ORVAGlobalEventFilter::userActivityCheck()
+{
+    const int idle = static_cast<int>(_sinceActivity.elapsed() / 1000);
+    if (_userActivitySeen) {
+        resetUserActivity();
+        if (idle >= _userActivityThreshold) {
+            emit userBecameActive(idle);
+        }
+    } else if (!_userInactive && idle >= _userActivityThreshold) {
+        _userInactive = true;
+        emit userBecameInactive(idle);
+    }
+}
+
+#include "moc_ORVAGlobalEventFilter.cpp"

@@ -1,0 +1,291 @@
+#include "ORVAModuleWindowControllerImpl.h"
+
+#include "ORVACoreServices.h"
+#include "ORVAMacroModule.h"
+#include "ORVAMessage.h"
+#include "ORVAPrefs.h"
+#include "ORVAWidgetControlContextInfo.h"
+#include "ORVAWidgetControlFactory.h"
+
+#include <algorithm>
+#include <QApplication>
+
+ORVAModuleWindowControllerImpl::ORVAModuleWindowControllerImpl(ORVAModule* module) : _module(module) {}
+
+ORVAModuleWindowControllerImpl::~ORVAModuleWindowControllerImpl() = default;
+
+ORVAWidgetControlDict* ORVAModuleWindowControllerImpl::dictionary(int windowId)
+{
+    const auto found = std::find_if(_dictionaries.begin(), _dictionaries.end(), [windowId](const auto& controls) {
+        return controls.windowId() == windowId;
+    });
+    return found == _dictionaries.end() ? nullptr : &*found;
+}
+
+ORVAWindowInfo* ORVAModuleWindowControllerImpl::windowInfo(const QString& name)
+{
+    const auto found = std::find_if(
+        _infos.begin(), _infos.end(), [&name](const auto& info) { return !name.isEmpty() && info->name() == name; });
+    return found == _infos.end() ? nullptr : found->get();
+}
+
+int ORVAModuleWindowControllerImpl::windowIdForWidgetControl(ORVAWidgetControl* control)
+{
+    return control ? control->windowID() : 0;
+}
+
+ORVAWidgetControl* ORVAModuleWindowControllerImpl::controlDebug(const QString& name)
+{
+    for (const auto& controls : _dictionaries) {
+        if (ORVAWidgetControl* control = controls.find(name)) {
+            return control;
+        }
+    }
+    return nullptr;
+}
+
+ORVAWidgetControl* ORVAModuleWindowControllerImpl::controlForWindowID(const QString& name, int windowId)
+{
+    const ORVAWidgetControlDict* controls = dictionary(windowId);
+    return controls ? controls->find(name) : nullptr;
+}
+
+void ORVAModuleWindowControllerImpl::registerControl(const QString& name, ORVAWidgetControl* control, int windowId)
+{
+    if (!dictionary(windowId)) {
+        _dictionaries.emplace_back(windowId);
+    }
+    dictionary(windowId)->insert(name, control);
+}
+
+void ORVAModuleWindowControllerImpl::deregisterControl(const QString& name, ORVAWidgetControl* control, int windowId)
+{
+    ORVAWidgetControlDict* controls = dictionary(windowId);
+    if (controls && !controls->remove(name, control)) {
+        orvaError("ORVAModuleWindowControllerImpl")
+            << "Trying to deregister control that was not registered: " << name << " id:" << windowId;
+    }
+}
+
+int ORVAModuleWindowControllerImpl::currentWindowID()
+{
+    return _currentWindowID;
+}
+
+int ORVAModuleWindowControllerImpl::setCurrentWindowID(int windowId)
+{
+    return std::exchange(_currentWindowID, windowId);
+}
+
+int ORVAModuleWindowControllerImpl::newWindowID()
+{
+    int highest = 0;
+    for (const auto& controls : _dictionaries) {
+        highest = qMax(highest, controls.windowId());
+    }
+    return highest + 1;
+}
+
+void ORVAModuleWindowControllerImpl::deleteWindowID(int windowId)
+{
+    const auto isWindow = [windowId](const auto& controls) { return controls.windowId() == windowId; };
+    _dictionaries.erase(std::remove_if(_dictionaries.begin(), _dictionaries.end(), isWindow), _dictionaries.end());
+}
+
+void ORVAModuleWindowControllerImpl::closeAllWindows()
+{
+    // A copy: scripts that run while windows close may open others.
+    const auto infos = _infos;
+    for (const auto& info : infos) {
+        info->closeWindow();
+    }
+}
+
+void ORVAModuleWindowControllerImpl::reshowClosedWindows()
+{
+    const auto infos = _infos;
+    for (const auto& info : infos) {
+        if (!info->wasOpen()) {
+            continue;
+        }
+        const ORVATreePtr tree = _module->findWindowTreeWithName(info->name());
+        if (!tree) {
+            info->setValid(false);
+            continue;
+        }
+        QPointer<QWidget> active = QApplication::activeWindow();
+        ORVAWindowControl* window = showWindowForTree(info->name(), tree, info->windowFlags(), nullptr);
+        if (info->wasActive() && window && window->widget()) {
+            active = window->widget();
+        }
+        if (active) {
+            active->activateWindow();
+        }
+    }
+}
+
+ORVAWindowControl* ORVAModuleWindowControllerImpl::showWindowForTree(
+    const QString& name, ORVATree* tree, int windowFlags, QWidget* parent)
+{
+    if (parent) {
+        windowFlags &= ~(ORVAModule::WindowIsPlainWidget | ORVAModule::WindowIsMainWindow);
+        windowFlags |= ORVAModule::WindowHasParent;
+    }
+    bool newlyBuilt = false;
+    ORVAWindowControl* window = createWindowForTree(name, tree, newlyBuilt, windowFlags, parent);
+    if (!window) {
+        return nullptr;
+    }
+    if (newlyBuilt) {
+        window->show();
+    } else {
+        window->showNormal();
+        window->setFocus();
+        window->raise();
+        window->widget()->activateWindow();
+    }
+    return window;
+}
+
+ORVAWindowControl* ORVAModuleWindowControllerImpl::createWindowForTree(
+    const QString& name, ORVATree* tree, bool& newlyBuilt, int windowFlags, QWidget* parent)
+{
+    if (!tree) {
+        return nullptr;
+    }
+    if (!tree->isValid()) {
+        orvaPrefs->runValidatorOnTree(tree);
+    }
+    if (tree->getName() != QLatin1String("Window")) {
+        orvaSemanticError(tree) << "Windows can only be created from a Window tag";
+        return nullptr;
+    }
+    newlyBuilt = true;
+
+    ORVAWidgetControlContextInfo contextInfo;
+    contextInfo.setWindowFlags(windowFlags);
+    if ((windowFlags & ORVAModule::WindowIsApplicationWhileRunning) && _module->isRunningApplication()) {
+        windowFlags |= ORVAModule::WindowIsApplication;
+        contextInfo.setWindowFlags(windowFlags);
+    }
+    const auto preferredStyle = [](const char* variable, const QString& otherwise) {
+        const QString style = orvaPrefs->variable(QString::fromLatin1(variable));
+        return style.isEmpty() ? otherwise : style;
+    };
+    if (windowFlags & ORVAModule::WindowIsApplication) {
+        if (ORVAMacroModule* application = _module->applicationMacro()) {
+            contextInfo.setStylePrefix(application->applicationStyle());
+        }
+        contextInfo.setStyleFallbackPrefix(preferredStyle("ApplicationStyle", QStringLiteral("Application")));
+        _module->setRunningApplication(true);
+    } else {
+        contextInfo.setStylePrefix(preferredStyle("PanelStyle", QStringLiteral("Panel")));
+        contextInfo.setStyleFallbackPrefix(QStringLiteral("Panel"));
+    }
+
+    if (ORVAWindowInfo* known = windowInfo(name); known && known->window()) {
+        newlyBuilt = false;
+        return known->window();
+    }
+
+    QWidget* const owner = parent ? parent : ORVACoreServices::IDE()->mainWindow();
+    QWidget* widget =
+        ORVAWidgetControlFactory::createWindow(nullptr, owner, tree, QString(), _module, &contextInfo);
+    if (!widget) {
+        orvaError("ORVAModuleWindowControllerImpl") << "error creating window ";
+        return nullptr;
+    }
+    auto* window = qobject_cast<ORVAWindowControl*>(ORVAWidgetControl::findControlForWidget(widget));
+    if (!window) {
+        orvaError("ORVAModuleWindowControllerImpl")
+            << "internal error creating window, ORVAWindowControl not found " << name;
+        return nullptr;
+    }
+    widget->adjustSize();
+    window->center();
+    widget->resize(widget->sizeHint());
+
+    // Scripts of the new window may have changed the list.
+    ORVAWindowInfo* info = windowInfo(name);
+    const bool isKnown = info != nullptr;
+    if (!isKnown) {
+        _infos.push_back(std::make_shared<ORVAWindowInfo>());
+        info = _infos.back().get();
+    }
+    info->setWindow(name, window, windowFlags & ORVAModule::WindowIsRemembered, windowFlags);
+    QObject::connect(window, SIGNAL(windowClosing(ORVAWindowControl*)), _module, SLOT(windowClosing(ORVAWindowControl*)));
+    if (isKnown && (windowFlags & ORVAModule::WindowRestoresGeometry)) {
+        info->restoreGeometry();
+    }
+    return window;
+}
+
+QWidget* ORVAModuleWindowControllerImpl::widgetForWidgetControl(ORVAWidgetControl* control)
+{
+    return control ? control->widget() : nullptr;
+}
+
+QWidget* ORVAModuleWindowControllerImpl::widgetForWindowControl(ORVAWindowControl* window)
+{
+    return window ? window->widget() : nullptr;
+}
+
+void ORVAModuleWindowControllerImpl::restoreWindowInfos(ORVATree* tree)
+{
+    for (ORVATree* child : tree->children()) {
+        if (child->getName() == QLatin1String("window")) {
+            _infos.push_back(std::make_shared<ORVAWindowInfo>());
+            _infos.back()->readFromTree(child);
+        }
+    }
+}
+
+void ORVAModuleWindowControllerImpl::storeWindowInfos(ORVATree* tree)
+{
+    if (_infos.empty()) {
+        return;
+    }
+    ORVATree* windows = tree->addTree(QStringLiteral("windows"));
+    for (const auto& info : _infos) {
+        info->storeToTree(windows);
+    }
+}
+
+void ORVAModuleWindowControllerImpl::clearWindowInfos()
+{
+    _infos.clear();
+}
+
+void ORVAModuleWindowControllerImpl::windowClosing(ORVAWindowControl* window)
+{
+    for (const auto& info : _infos) {
+        if (info->window() == window) {
+            info->windowClosed();
+            return;
+        }
+    }
+}
+
+int ORVAModuleWindowControllerImpl::execModalDialog(ORVAWindowControl* window, const QString& title)
+{
+    if (!title.isEmpty()) {
+        window->setTitle(title);
+    }
+    return window->exec();
+}
+
+void ORVAModuleWindowControllerImpl::closeWindow(ORVAWindowControl* window)
+{
+    if (window) {
+        window->close();
+    }
+}
+
+ORVAWindowControl* ORVAModuleWindowControllerImpl::currentWindow()
+{
+    auto* window = qobject_cast<ORVAWindowControl*>(controlForWindowID(QStringLiteral("_window"), _currentWindowID));
+    if (!window) {
+        orvaWarning("ORVAModuleWindowControllerImpl") << "No current window in this window id!";
+    }
+    return window;
+}

@@ -1,0 +1,122 @@
+#include "ORVAPanelManager.h"
+
+#include "ORVABasics.h"
+#include "ORVANetwork.h"
+#include "ORVAPrefs.h"
+#include "ORVAWindowControl.h"
+
+#include <QApplication>
+#include <QPointer>
+
+ORVAPanelManager* ORVAPanelManager::_self = nullptr;
+
+namespace {
+enum class Show { Yes, No, AsItIs };
+}
+
+void ORVAPanelManager::init()
+{
+    if (!_self) {
+        _self = new ORVAPanelManager(orvaGlobalParent());
+    }
+}
+
+void ORVAPanelManager::cleanup()
+{
+    delete _self;
+    _self = nullptr;
+}
+
+ORVAPanelManager::ORVAPanelManager(QObject* parent) : QObject(parent), _mode(ORVAModule::WindowHasParent) {}
+
+void ORVAPanelManager::setCurrentGlobalWindowMode(int mode)
+{
+    _mode = mode;
+    const bool isMainWindow = (mode & ORVAModule::WindowIsMainWindow) && !(mode & ORVAModule::WindowHasParent);
+    orvaPrefs->setRegistryValue(
+        QStringLiteral("GlobalWindowMode"),
+        isMainWindow ? QStringLiteral("MainWindow") : QStringLiteral("ChildWindow"));
+}
+
+void ORVAPanelManager::applyWindowMode(int mode)
+{
+    const auto panels = guardedPanels();
+    for (const auto& panel : panels) {
+        if (panel) {
+            panel->applyWindowMode(mode);
+        }
+    }
+}
+
+void ORVAPanelManager::add(ORVAWindowControl* panel)
+{
+    _panels.append(panel);
+    emit panelAdded(panel);
+    emit panelsChanged();
+}
+
+void ORVAPanelManager::remove(ORVAWindowControl* panel)
+{
+    _panels.removeOne(panel);
+    emit panelRemoved(panel);
+    emit panelsChanged();
+}
+
+void ORVAPanelManager::setupFromPrefs()
+{
+    const QString mode = orvaPrefs->variable(QStringLiteral("GlobalWindowMode"));
+    if (mode == QLatin1String("ChildWindow")) {
+        _mode = ORVAModule::WindowHasParent;
+    } else if (mode == QLatin1String("MainWindow")) {
+        _mode = ORVAModule::WindowIsMainWindow;
+    }
+}
+
+/// Scripts that run while panels are shown, hidden or rebuilt may close others.
+QList<QPointer<ORVAWindowControl>> ORVAPanelManager::guardedPanels() const
+{
+    return {_panels.begin(), _panels.end()};
+}
+
+template <class Decision>
+void ORVAPanelManager::showOrHide(Decision decision)
+{
+    const QPointer<QWidget> active = QApplication::activeWindow();
+    const auto panels = guardedPanels();
+    for (const auto& panel : panels) {
+        const Show show = panel ? decision(panel.data()) : Show::AsItIs;
+        if (show == Show::Yes && !panel->isVisible()) {
+            panel->showNormal();
+        } else if (show == Show::No && panel->isVisible()) {
+            panel->widget()->hide();
+        }
+    }
+    if (active) {
+        active->activateWindow();
+    }
+}
+
+void ORVAPanelManager::showAllOpenPanelsForVisibleNetworks()
+{
+    showOrHide([](const ORVAWindowControl* panel) {
+        ORVANetwork* network = panel->module() ? panel->module()->owner() : nullptr;
+        if (!network) {
+            return Show::AsItIs;
+        }
+        return network->isVisibleToUserHint() ? Show::Yes : Show::No;
+    });
+}
+
+void ORVAPanelManager::showOpenPanelsForNetwork(ORVANetwork* network)
+{
+    showOrHide([network](const ORVAWindowControl* panel) {
+        return panel->module() && panel->module()->owner() == network ? Show::Yes : Show::No;
+    });
+}
+
+void ORVAPanelManager::showAllOpenPanels()
+{
+    showOrHide([](const ORVAWindowControl*) { return Show::Yes; });
+}
+
+#include "moc_ORVAPanelManager.cpp"

@@ -1,0 +1,43 @@
+#include "ORVAWidgetControlContextInfo.h"
+
+#include "ORVAAutoLayout.h"
+#include "ORVAPrefs.h"
+#include "ORVAWidgetControl.h"
+
+ORVAWidgetControlContextInfo::ORVAWidgetControlContextInfo() :
+    _layout(std::make_unique<ORVAAutoLayout>()),
+    _scale(orvaPrefs ? static_cast<float>(orvaPrefs->variableToDouble(QStringLiteral("GlobalScaleFactor"), 1)) : 1)
+{
+}
+
+ORVAWidgetControlContextInfo::ORVAWidgetControlContextInfo(const ORVAWidgetControlContextInfo& other) :
+    _stylePrefix(other._stylePrefix), _styleFallbackPrefix(other._styleFallbackPrefix), _windowID(other._windowID),
+    _windowFlags(other._windowFlags), _layout(std::make_unique<ORVAAutoLayout>()), _scale(other._scale)
+{
+}
+
+ORVAWidgetControlContextInfo& ORVAWidgetControlContextInfo::operator=(const ORVAWidgetControlContextInfo& other)
+{
+    _scale = other._scale;
+    _windowFlags = other._windowFlags;
+    _windowID = other._windowID;
+    _stylePrefix = other._stylePrefix;
+    _styleFallbackPrefix = other._styleFallbackPrefix;
+    return *this;
+}
+
+ORVAWidgetControlContextInfo::~ORVAWidgetControlContextInfo() = default;
+
+bool ORVAWidgetControlContextInfo::setParentControlType(int type)
+{
+    if (type < 0 || type > ORVAWidgetControl::WindowType) {
+        return false;
+    }
+    _parentControlType = type;
+    return true;
+}
+
+void ORVAWidgetControlContextInfo::pushWidgetControlAlignGroups(const QString& groupX, const QString& groupY)
+{
+    _alignGroups.push({groupX, groupY});
+}

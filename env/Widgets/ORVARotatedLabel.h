@@ -1,0 +1,32 @@
+#pragma once
+
+#include "ORVAWidgetsExport.h"
+
+#include <QLabel>
+
+/// A label whose text may stand on its side.
+class ORVAWIDGETS_EXPORT ORVARotatedLabel : public QLabel
+{
+    Q_OBJECT
+public:
+    enum Rotation { BottomToTop = -1, Horizontal = 0, TopToBottom = 1 };
+
+    explicit ORVARotatedLabel(QWidget* parent, const QString& name = QString(), Qt::WindowFlags flags = {});
+
+    void setFont(const QFont& font);
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+public slots:
+    void setRotation(ORVARotatedLabel::Rotation rotation);
+    void setAlignment(int alignment);
+    void setText(const QString& label);
+
+protected:
+    void updateSize();
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    Rotation _rotation = Horizontal;
+    int _textAlignment = Qt::AlignCenter;
+};

@@ -1,0 +1,45 @@
+#include "ORVAToolButton.h"
+
+#include <QStyle>
+#include <QStyleOptionToolButton>
+
+namespace {
+constexpr int largeIconHeight = 23;
+constexpr int textGap = 4;
+}
+
+ORVAToolButton::ORVAToolButton(QWidget* parent) : QToolButton(parent) {}
+
+QSize ORVAToolButton::sizeHint() const
+{
+    const QFontMetrics metrics = fontMetrics();
+    const bool iconOnly = toolButtonStyle() == Qt::ToolButtonIconOnly;
+    QSize content(0, 0);
+    if (icon().isNull() && !text().isEmpty() && iconOnly) {
+        content = QSize(metrics.horizontalAdvance(text()), metrics.height());
+    } else {
+        if (!icon().isNull()) {
+            const bool isLarge = iconSize().height() >= largeIconHeight;
+            const int side = style()->pixelMetric(isLarge ? QStyle::PM_LargeIconSize : QStyle::PM_SmallIconSize);
+            content = icon().actualSize(iconSize().expandedTo(QSize(side, side)).boundedTo(iconSize()));
+        }
+        if (!iconOnly) {
+            QSize label = metrics.size(Qt::TextShowMnemonic, text());
+            label.rwidth() += 2 * metrics.horizontalAdvance(QLatin1Char(' '));
+            if (toolButtonStyle() == Qt::ToolButtonTextUnderIcon) {
+                content = QSize(qMax(content.width(), label.width()), content.height() + label.height() + textGap);
+            } else {
+                content = QSize(content.width() + label.width() + textGap, qMax(content.height(), label.height()));
+            }
+        }
+    }
+
+    QStyleOptionToolButton option;
+    initStyleOption(&option);
+    if (menu() && popupMode() == MenuButtonPopup) {
+        content.rwidth() += style()->pixelMetric(QStyle::PM_MenuButtonIndicator, &option, this);
+    }
+    return style()->sizeFromContents(QStyle::CT_ToolButton, &option, content, this);
+}
+
+#include "moc_ORVAToolButton.cpp"
