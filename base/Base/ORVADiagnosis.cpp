@@ -58,7 +58,8 @@ struct SourcePlace
     QString link;
 };
 
-/// A source file of another machine or of a build with relative names, looked up below this installation's sources.
+/// A source file of another machine, or of a build that names its sources relative to the build folder, looked up below
+/// this installation's sources.
 QString findSource(const QString& file)
 {
     static const struct
@@ -73,9 +74,14 @@ QString findSource(const QString& file)
         if (place.root.isEmpty()) {
             continue;
         }
-        const int at = file.indexOf(place.marker);
-        const QString below = at >= 0 ? file.mid(at + place.marker.length()) : QLatin1Char('/') + file;
-        if ((at >= 0 || QDir::isRelativePath(file)) && QFile::exists(place.root + below)) {
+        QString below;
+        if (const int at = file.indexOf(place.marker); at >= 0) {
+            below = file.mid(at + place.marker.length());
+        } else if (QDir::isRelativePath(file)) {
+            const int end = file.lastIndexOf(QLatin1String("../"));
+            below = QLatin1Char('/') + (end < 0 ? file : file.mid(end + 3));
+        }
+        if (!below.isEmpty() && QFile::exists(place.root + below)) {
             return place.root + below;
         }
     }
