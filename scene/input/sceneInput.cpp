@@ -1,0 +1,18 @@
+#include "sceneInput.h"
+
+#include "SoAppleRemoteButtonEvent.h"
+#include "SoPowerMateButtonEvent.h"
+#include "SoPowerMateMotionEvent.h"
+#include "SoWiiMoteAccelerationEvent.h"
+#include "SoWiiMoteButtonEvent.h"
+#include "sceneBridge.h"
+
+void InvInitInput()
+{
+    InvInitInventor();
+    SoPowerMateMotionEvent::initClass();
+    SoPowerMateButtonEvent::initClass();
+    SoAppleRemoteButtonEvent::initClass();
+    SoWiiMoteButtonEvent::initClass();
+    SoWiiMoteAccelerationEvent::initClass();
+}
