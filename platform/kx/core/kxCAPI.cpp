@@ -130,8 +130,12 @@ int getTile(const char* function, void* handle, void** buffer, const kx::SubImgB
         kx::OutputConnector* const output = imageOf(handle);
         if (!output)
             return fieldAs<kx::InputConnectorField>(handle) ? KX_OPERATOR_GRAPH_DISCONNECTED : errorForField(handle);
-        return box.isEmpty() ? KX_BAD_IMAGE_DIMENSION
-                             : kx::BaseOp::getTile(output->getBaseOp(), output->getIndex(), box, type, buffer, mapping);
+        kx::BaseOp* const module = output->getBaseOp();
+        if (const int error = kx::BaseOp::updateImageProps(module, output->getIndex()))
+            return error;
+        if (box.isEmpty() || !module->getOutImg(output->getIndex())->getImageBox().contains(box))
+            return KX_BAD_IMAGE_DIMENSION;
+        return kx::BaseOp::getTile(module, output->getIndex(), box, type, buffer, mapping);
     }, KX_PAGE_CALCULATION_ERROR_IN_MODULE);
 }
 

@@ -16,8 +16,8 @@ struct WiiRemoteState
 
 struct WiiRemoteEvent
 {
-    enum Kind { None = -1, Infrared = 0, Motion = 1, ButtonPressed = 2, ButtonReleased = 3 };
-    int kind = None;
+    enum Kind { Nothing = -1, Infrared = 0, Motion = 1, ButtonPressed = 2, ButtonReleased = 3 };
+    int kind = Nothing;
     int remote = 0;
     int button = -1;
     /// One for each remote; the link keeps them.
