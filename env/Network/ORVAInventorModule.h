@@ -67,6 +67,13 @@ protected:
     void internalReload() override;
 
 private:
+    /// A stored child whose module could not be brought to life.
+    struct LostChild
+    {
+        int index;
+        LostSource source;
+    };
+
     void createInventorNode();
     void createInventorFields();
     void createInventorEngineOutputs();
@@ -75,7 +82,8 @@ private:
     void createInventorSelfField();
     void setupHybridKXPointer();
     ORVASoNodeField* createSoNodeField();
-    bool isChildEntry(ORVAField* field) const;
+    /// Position in the row of free entries and children; -1 for any other field.
+    int entryOf(ORVAField* field) const;
     static void sonodeChangedCB(void* module, ORVAField* field);
 
     void* _object = nullptr;
@@ -86,4 +94,8 @@ private:
     bool _isMaterial = false;
     bool _restoringConnection = false;
     bool _isNode = false;
+    /// Where the row begins among the inputs.
+    int _firstEntry = 0;
+    int _childCount = 0;
+    QList<LostChild> _lostChildren;
 };

@@ -24,6 +24,10 @@ protected:
     void internalReload() override;
     void createKXModule();
     void createKXFields();
+    /// Creates the kernel module's fields and runs the common setup while the kernel only stores values.
+    void setupWithKXFields(ORVATree* stored);
+    void addInOutParameter(ORVAField* field);
+    void addConnector(ORVAField* field, bool isOutput);
 
     void* _kxModule = nullptr;
 };

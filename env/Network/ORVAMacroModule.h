@@ -33,8 +33,10 @@ public:
     ORVATreePtr findWindowTreeWithName(const QString& name) override;
     QMenu* createContextMenu() override;
     QString getNetworkName() const;
-    /// The script file that defines the module, as a canonical path; empty for a handed-over tree.
-    QString definitionFile() const;
+    /// The script file that defines the module, as resolvedFile() gives it; empty for a handed-over tree.
+    QString definitionFile() const { return _definitionFile; }
+    /// One text for all ways to write the path of a file.
+    static QString resolvedFile(const QString& path);
 
 signals:
     void reloadRequestForActiveX();
@@ -73,6 +75,10 @@ protected:
     bool shouldReload() override;
 
 private:
+    /// Sets tree, role and validity.
+    void findDefinition();
+    void deleteInnerNetwork();
+
     QPointer<ORVANetwork> _network;
     ORVAMacroRole _role = DatabaseMacro;
     std::unique_ptr<ORVAModuleTreeTimeStamps> _timeStamps;
@@ -84,4 +90,5 @@ private:
     bool _dontReloadNetwork = false;
     bool _isActiveXControl = false;
     QString _localDirectory;
+    QString _definitionFile;
 };

@@ -9,6 +9,7 @@
 #include <QMap>
 #include <QPointer>
 #include <QRect>
+#include <QSet>
 #include <QStringList>
 #include <QVariant>
 
@@ -105,6 +106,8 @@ public:
     virtual void setName(const QString& name);
     virtual void setUniqueName();
     bool isNameAlreadyUsed(const QString& name) const;
+    /// The name when it is free in the network, else the stem with a number that makes it free.
+    QString uniqueName(const QString& name, const QString& stem) const;
     /// What the network view writes on the box.
     QString getDrawText() const;
     virtual QString toolTipInfo();
@@ -144,6 +147,8 @@ public:
     virtual void restoreFieldsFromTree(ORVATree* stored);
     virtual void restoreInternalsFromTree(ORVATree* stored);
     virtual void restoreInternalsFromTreeDelegate(ORVATree* internal);
+    /// True when the connection from that field belongs into the record of this module's network.
+    bool isSourceStored(ORVAField* source, bool onlySelected) const;
     /// Connects a field from the one that `source` names ("module.field" with the names of the file).
     virtual void restoreFieldConnection(const QString& fieldName, const QString& source,
                                         const ORVAModuleNameTable* nameTable, ORVATree* tree);
@@ -400,10 +405,16 @@ protected:
     /// What a kind's destructor starts with: scripts, listeners, validators and connections go.
     void cleanupModule();
 
+    /// A field of the module itself, without global and deprecated names.
+    ORVAField* lookupOwnField(const QString& name, bool& caseWarning) const;
     void setupInterfaceFields(ORVAFieldList& target, ORVAFieldList& oldFields, FieldSection section, ORVATree* tree);
+    void setupInterfaceField(ORVAFieldList& target, ORVAFieldList& oldFields, FieldSection section, ORVATree* entry);
+    /// The field that an entry declares: the old one of that name while its class stays, else a new one.
+    ORVAField* createInterfaceField(ORVAFieldList& oldFields, ORVATree* entry, ORVAField* internalField, bool& isNew);
+    /// Early tags describe the fields, late ones limit their values.
     void setupFieldTags(bool early);
-    void setupFieldTagsEarly(ORVATree* entries, bool description);
-    void setupFieldTagsLate(ORVATree* entries, bool description);
+    void setupFieldTagsEarly(const ORVATreeVector& entries, bool description);
+    void setupFieldTagsLate(const ORVATreeVector& entries);
     void cleanupFieldTags(const ORVAFieldList& fields);
     void setupEnumFieldFromTree(ORVAEnumField* field, ORVATree* tree, bool titlesOnly);
     void createFieldListeners();
@@ -415,6 +426,12 @@ protected:
     void initModuleScriptHandlers(ORVATree* commands);
     void removeModuleScriptHandlers();
 
+    int startScriptTimer(double seconds, bool repeat, const QString& func, const QVariantList& args);
+    void traceScript(const char* step, const ORVATree* command, const ORVATree* scope);
+    /// What "$(LOCAL)" and its like stand for in file names of this module.
+    QMap<QString, QString> pathVariables() const;
+    QWidget* widgetFor(ORVAWindowControl* window);
+    ORVAWindowControl* createParsedWindow(const ORVATreePtr& tree, int windowFlags, ORVAWindowControl* parent);
     void addFieldsToAutomaticTree(ORVATree* tree, const ORVAFieldList& fields);
     int internalShowModalDialog(ORVAWindowControl* window, const QString& title);
     void setGroup(ORVAModuleGroup* group) { _group = group; }
@@ -431,6 +448,8 @@ protected:
     bool _selected = false;
     bool _updatingName = false;
     bool _valid = false;
+    /// False before the network took the module and while an undo step keeps it.
+    bool _inNetwork = false;
     bool _persistent = true;
     bool _inSetup = true;
     bool _restoringFromTree = false;
@@ -448,4 +467,31 @@ protected:
     ORVAModuleGroup* _group = nullptr;
     /// The entry of a network file that could not be brought to life; it is written back as it came.
     ORVATreePtr _storedRecord;
+
+    /// The source of a stored connection that could not be made because a module could not be brought to life.
+    struct LostSource
+    {
+        QPointer<ORVAModule> module;
+        QString field;
+
+        /// "module.field" with the module's present name; empty when its record isn't stored with this one.
+        QString storedName(bool onlySelected) const;
+    };
+
+    LostSource lostSource(const QString& name, const ORVAModuleNameTable* nameTable) const;
+    void storeConnection(ORVATree* connections, ORVAField* field) const;
+    void storeLostConnections(ORVATree* connections, bool onlySelected) const;
+
+private:
+    struct LostConnection
+    {
+        QString field;
+        /// None or several for the children of a scene-graph group.
+        QList<LostSource> sources;
+    };
+
+    void storeRecordToTree(ORVATree* root);
+
+    QList<LostConnection> _lostConnections;
+    QSet<QString> _panelsInCollection;
 };

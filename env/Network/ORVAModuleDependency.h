@@ -11,8 +11,8 @@ class ORVANETWORK_EXPORT ORVAModuleDependency
 public:
     void addDll(const QString& name) { _dlls.insert(name); }
     void addDir(const QString& path);
-    /// False when the module type was there already.
-    bool addModule(const QString& type);
+    void addModule(const QString& type) { _modules.insert(type); }
+    bool hasModule(const QString& type) const { return _modules.contains(type); }
     void addScriptFile(const QString& path);
 
     QStringList dlls() const { return sorted(_dlls); }

@@ -17,6 +17,7 @@ class ORVANETWORK_EXPORT ORVAModuleGroup : public QObject
 
 public:
     ORVAModuleGroup(ORVANetwork* network, const QString& name);
+    ~ORVAModuleGroup() override;
 
     const QList<ORVAModule*>& modules() const { return _modules; }
     bool containsModule(ORVAModule* module) const { return _modules.contains(module); }

@@ -54,6 +54,8 @@ public:
     /// "module.field"; the module part is looked up in the name table when there is one.
     ORVAField* internalLookupField(const QString& name, bool& caseWarning, bool& deprecated,
                                    const ORVAModuleNameTable* nameTable);
+    /// The module part of such a name.
+    ORVAModule* moduleOfField(const QString& name, const ORVAModuleNameTable* nameTable) const;
     bool hasSelection() const;
     bool hasInvalidModules() const;
     void getConnectedParameterFields(QList<ORVAField*>& list);
@@ -68,6 +70,10 @@ public:
     void addModule(ORVAModule* module, bool append);
     void addModuleFromUndoManager(ORVAModule* module);
     void internalRemoveModule(ORVAModule* module, bool undoable);
+    /// Without undo, and without the history of earlier removals.
+    void removeAllModules();
+    /// Called by a module that is deleted without being removed first.
+    void forgetModule(ORVAModule* module);
 
     // --- groups --------------------------------------------------------------------------------------------------
 
@@ -175,8 +181,24 @@ public slots:
 private:
     enum class RemovedModules { Selected, NonPersistent };
 
+    /// A field on the watch list whose module could not be brought to life.
+    struct LostWatchField
+    {
+        QPointer<ORVAModule> module;
+        QString field;
+    };
+
+    /// The new module of the kind that the type asks for, not yet in the network. Corrects the type's spelling.
+    ORVAModule* makeModule(QString& type, bool createInvalid, bool hasMacroTree);
+    /// Reports and refuses a macro module that would contain itself.
+    bool isMacroRefused(const QString& type, const QString& file);
+    ORVAModule* finishCreation(ORVAModule* module);
+    ORVAModuleNameTable addStoredModules(ORVATree* tree, bool append);
     void removeGroup(RemovedModules kind, bool undoable);
-    void setSelection(bool (*selected)(const ORVAModule*));
+    void takeModule(ORVAModule* module);
+    void disposeModule(ORVAModule* module, bool recorded);
+    void enterModuleName(ORVAModule* module);
+    void leaveModuleName(ORVAModule* module, const QString& name);
 
     static int _creationDepth;
     static QPointer<ORVAField> _lastClickedOutputField;
@@ -192,4 +214,5 @@ private:
     bool _visualsCreated = false;
     bool _visibleToUserHint = false;
     ORVAFieldWatchList _watchList;
+    QList<LostWatchField> _lostWatchFields;
 };

@@ -9,6 +9,7 @@
 class ORVAField;
 class ORVAInventorModule;
 class ORVAModule;
+class ORVAModuleGroup;
 class ORVANetwork;
 
 // The undo steps of networks. Each executes through the recording operations, so the undo manager gets its inverse. All
@@ -59,7 +60,7 @@ private:
     int _index;
 };
 
-/// Brings a removed module back; owns the module until then.
+/// Brings a removed module back, also into its group; owns the module until then.
 class ORVANETWORK_EXPORT ORVAAddModuleCmd : public ORVACommand
 {
 public:
@@ -70,6 +71,7 @@ public:
 private:
     QPointer<ORVAModule> _module;
     QPointer<ORVANetwork> _network;
+    QPointer<ORVAModuleGroup> _group;
 };
 
 class ORVANETWORK_EXPORT ORVARemoveModuleCmd : public ORVACommand

@@ -23,7 +23,7 @@ public slots:
     /// Stops the timer; the object goes once control is back in the event loop.
     void kill();
     void trigger();
-    int id() const { return _id; }
+    int id() const { return _number; }
 
 protected:
     void timerEvent(QTimerEvent* event) override;
@@ -31,7 +31,7 @@ protected:
 private:
     QPointer<ORVAModule> _module;
     int _windowId;
-    int _id;
+    int _number;
     int _timerId = 0;
     QString _function;
     QList<QVariant> _arguments;

@@ -1,0 +1,625 @@
+#include "ORVAInventorModule.h"
+
+#include "kxCAPI.h"
+#include "ORVABasics.h"
+#include "ORVAEnumField.h"
+#include "ORVAFieldFactory.h"
+#include "ORVAKXBaseField.h"
+#include "ORVAMessage.h"
+#include "ORVAModuleVisual.h"
+#include "ORVANetwork.h"
+#include "ORVANetworkCommands.h"
+#include "ORVASoNodeField.h"
+#include "ORVAUndoManager.h"
+#include "sceneBridge.h"
+
+#include <QAction>
+#include <QMenu>
+#include <QScopedValueRollback>
+
+namespace {
+
+/// The node types whose children people connect. Other groups manage theirs themselves.
+const QStringList groupTypes = {
+    QStringLiteral("SoGroup"),      QStringLiteral("SoSelection"),     QStringLiteral("SoSeparator"),
+    QStringLiteral("SoBlinker"),    QStringLiteral("SoToggle"),        QStringLiteral("SoSwitch"),
+    QStringLiteral("SoLOD"),        QStringLiteral("SoLevelOfDetail"), QStringLiteral("SoAnnotation"),
+    QStringLiteral("SoTransformSeparator")};
+
+const QString childrenRecord = QStringLiteral("children");
+const QString viewerWindow = QStringLiteral("_viewer");
+const QString materialEditorWindow = QStringLiteral("_materialeditor");
+constexpr int overrideActionId = 4712;
+
+/// The node behind a source field; a placeholder keeps the order of the children when it has none.
+void* nodeOf(ORVAField* source)
+{
+    auto* field = qobject_cast<ORVASoNodeField*>(source);
+    void* node = field ? field->value() : nullptr;
+    return node ? node : InvCreateNodeFromName("SoDummy");
+}
+
+} // namespace
+
+ORVAInventorModule::ORVAInventorModule(ORVANetwork* network) : ORVAKXModule(network) {}
+
+ORVAInventorModule::~ORVAInventorModule()
+{
+    cleanupModule();
+    // It belongs to the node.
+    _kxModule = nullptr;
+    if (_object) {
+        InvNodeUnref(_object);
+    }
+    if (_cameraWrapper) {
+        InvNodeUnref(_cameraWrapper);
+    }
+}
+
+// --- setup -----------------------------------------------------------------------------------------------------------
+
+bool ORVAInventorModule::setup(const QString& type, ORVATree* stored)
+{
+    setupInternalName(stored);
+    _type = type;
+    setupTree();
+    _type = _tree->getValue();
+    createInventorNode();
+    if (_object) {
+        createInventorFields();
+        createCameraWrapper();
+        setupIsGroup();
+        createInventorSelfField();
+        setupHybridKXPointer();
+    } else {
+        _storedRecord = stored;
+    }
+    setupWithKXFields(stored);
+    if (_object) {
+        InvBaseSetName(_object, name().toLatin1().constData());
+    }
+    return _object != nullptr;
+}
+
+void* ORVAInventorModule::createInventorNode(ORVATree* tree)
+{
+    const ORVATree* classTag = tree->findLocal(QStringLiteral("class"));
+    const QString typeName = classTag ? classTag->getValue() : tree->getValue();
+    loadLibrary(tree, false);
+    void* object = InvCreateNodeFromName(typeName.toLatin1().constData());
+    if (!object) {
+        orvaSemanticError(tree).escaped(QStringLiteral("Could not create Inventor Node ") + typeName);
+    }
+    return object;
+}
+
+void ORVAInventorModule::createInventorNode()
+{
+    _object = createInventorNode(_tree);
+    _valid = _object != nullptr;
+    if (_object) {
+        InvNodeRef(_object);
+        _isNode = InvNodeIsDerivedFrom(_object, "SoNode");
+    }
+}
+
+void ORVAInventorModule::createInventorFields()
+{
+    const bool isDragger = InvNodeIsDerivedFrom(_object, "SoDragger");
+    const int count = InvNodeGetNumFields(_object);
+    for (int i = 0; i < count; ++i) {
+        void* inventorField = InvNodeGetIndexedField(_object, i);
+        int kind = 0;
+        ORVAField* field = createField(QString::fromLatin1(InvFieldGetType(inventorField)), kind);
+        if (!field) {
+            continue;
+        }
+        const QString name = QString::fromLatin1(InvNodeGetFieldName(_object, inventorField));
+        field->setObjectName(name);
+        field->setOwner(this);
+        if (kind == ORVAFieldCreatorBase::SceneKernelConnector) {
+            void* kxField = InvSFKXConnectorGetPtr(inventorField);
+            field->setKXField(kxField);
+            addConnector(field, !kxField || qstrcmp(KXFieldGetType(kxField), "InputConnectorField") != 0);
+            continue;
+        }
+        field->setInventorField(static_cast<SoField*>(inventorField));
+        switch (kind) {
+        case ORVAFieldCreatorBase::EnumField: {
+            auto* enumField = static_cast<ORVAEnumField*>(field);
+            const int items = InvFieldGetNumEnums(inventorField);
+            for (int item = 0; item < items; ++item) {
+                int value = 0;
+                const char* itemName = InvFieldGetEnumName(inventorField, item, &value);
+                enumField->addEnumItem(QString::fromLatin1(itemName), QString(), value);
+            }
+            enumField->removeTitlePrefix();
+            addInOutParameter(field);
+            break;
+        }
+        case ORVAFieldCreatorBase::ValueField:
+        case ORVAFieldCreatorBase::Trigger:
+            addInOutParameter(field);
+            break;
+        case ORVAFieldCreatorBase::SceneNode:
+            if (isDragger) {
+                // The parts of a dragger are its own business.
+                delete field;
+                break;
+            }
+            Q_FALLTHROUGH();
+        case ORVAFieldCreatorBase::ImageField:
+        case ORVAFieldCreatorBase::KernelObject:
+            addConnector(field, name.startsWith(QLatin1String("out")));
+            break;
+        default:
+            break;
+        }
+    }
+    if (InvNodeIsDerivedFrom(_object, "SoEngine")) {
+        createInventorEngineOutputs();
+    }
+}
+
+void ORVAInventorModule::createInventorEngineOutputs()
+{
+    const int count = InvEngineGetNumOutputs(_object);
+    for (int i = 0; i < count; ++i) {
+        int kind = 0;
+        ORVAField* field = createField(QStringLiteral("engineoutput"), kind);
+        field->setObjectName(QString::fromLatin1(InvEngineGetIndexedOutputName(_object, i)));
+        field->setOwner(this);
+        field->setInventorField(static_cast<SoField*>(InvEngineGetIndexedOutput(_object, i)));
+        addInOutParameter(field);
+    }
+}
+
+void ORVAInventorModule::createCameraWrapper()
+{
+    if (_type == QLatin1String("SoOrthographicCamera") || _type == QLatin1String("SoPerspectiveCamera")) {
+        _cameraWrapper = InvCreateNodeFromName("SoGroup");
+        InvNodeRef(_cameraWrapper);
+        InvGroupAddChild(_cameraWrapper, _object);
+    }
+}
+
+void ORVAInventorModule::setupIsGroup()
+{
+    _hasGroupInputs = InvNodeIsDerivedFrom(_object, "SoGroup")
+        && (groupTypes.contains(_type) || InvNodeIsDerivedFrom(_object, "SoViewerNode"));
+    _hasViewer = _hasGroupInputs;
+    if (const ORVATree* tag = _tree->findLocal(QStringLiteral("hasGroupInputs"))) {
+        _hasGroupInputs = tag->boolValue();
+    }
+    if (const ORVATree* tag = _tree->findLocal(QStringLiteral("hasViewer"))) {
+        _hasViewer = tag->boolValue();
+    }
+    _isMaterial = InvNodeIsDerivedFrom(_object, "SoMaterial");
+}
+
+void ORVAInventorModule::createInventorSelfField()
+{
+    int kind = 0;
+    auto* self = qobject_cast<ORVASoNodeField*>(createField(QStringLiteral("sonode"), kind));
+    self->setObjectName(QStringLiteral("self"));
+    self->setOwner(this);
+    self->setOutput();
+    self->setValue(static_cast<SoNode*>(_cameraWrapper ? _cameraWrapper : _object));
+    if (_isNode && !InvNodeIsDerivedFrom(_object, "SoViewerNode")) {
+        _outputs.append(self);
+    } else {
+        _parameters.append(self);
+    }
+    if (_hasGroupInputs) {
+        _firstEntry = _inputs.size();
+        _inputs.append(createSoNodeField());
+    }
+}
+
+void ORVAInventorModule::setupHybridKXPointer()
+{
+    const ORVATree* hybrid = _tree->findLocal(QStringLiteral("hybridKXModule"));
+    if (!hybrid || !hybrid->boolValue()) {
+        return;
+    }
+    bool caseWarning = false;
+    ORVAField* pointer = _outputs.findFieldByName(QStringLiteral("outputKXModule"), caseWarning);
+    if (auto* base = qobject_cast<ORVAKXBaseField*>(pointer)) {
+        base->setHidden(true);
+        _kxModule = base->value();
+    }
+}
+
+ORVASoNodeField* ORVAInventorModule::createSoNodeField()
+{
+    int kind = 0;
+    auto* field = qobject_cast<ORVASoNodeField*>(createField(QStringLiteral("sonode"), kind));
+    field->setObjectName(QStringLiteral("child"));
+    field->setOwner(this);
+    field->setInput();
+    field->addObserver(this, sonodeChangedCB);
+    return field;
+}
+
+void ORVAInventorModule::setupFinished()
+{
+    if (_hasGroupInputs) {
+        updateLayout();
+    }
+    ORVAKXModule::setupFinished();
+}
+
+void ORVAInventorModule::internalReload()
+{
+    ORVAModule::internalReload();
+    _valid = _valid && _object;
+}
+
+void ORVAInventorModule::setName(const QString& name)
+{
+    if (_object) {
+        InvBaseSetName(_object, name.toLatin1().constData());
+    }
+    ORVAKXModule::setName(name);
+}
+
+void ORVAInventorModule::createVisual()
+{
+    ORVAKXModule::createVisual();
+    if (_hasGroupInputs && _visual) {
+        _visual->setMultiInputs();
+    }
+}
+
+void* ORVAInventorModule::internalModule()
+{
+    return _object;
+}
+
+// --- the row of children ---------------------------------------------------------------------------------------------
+
+int ORVAInventorModule::getIndexOfInputField(ORVAField* field) const
+{
+    // From the end: that is where children are added one after the other.
+    return _inputs.lastIndexOf(field);
+}
+
+int ORVAInventorModule::getIndexOfInputField(ORVAField* field, int& childIndex) const
+{
+    const int index = getIndexOfInputField(field);
+    childIndex = (index - _firstEntry - 1) / 2;
+    return index;
+}
+
+int ORVAInventorModule::entryOf(ORVAField* field) const
+{
+    if (!_hasGroupInputs) {
+        return -1;
+    }
+    const int entry = getIndexOfInputField(field) - _firstEntry;
+    return entry <= 2 * _childCount ? entry : -1;
+}
+
+void ORVAInventorModule::fieldConnected(ORVAField* field)
+{
+    const int entry = entryOf(field);
+    if (entry < 0) {
+        ORVAKXModule::fieldConnected(field);
+        return;
+    }
+    const int index = _firstEntry + entry;
+    if (_visual) {
+        _visual->setInputConnectorState(index, true);
+    }
+    for (const int at : {index + 1, index}) {
+        ORVASoNodeField* free = createSoNodeField();
+        _inputs.insert(at, free);
+        if (_visual) {
+            _visual->insertInputConnector(at, free);
+        }
+    }
+    ++_childCount;
+    InvGroupInsertChild(_object, nodeOf(field->connectedField()), entry / 2);
+    if (!_restoringConnection) {
+        updateLayout();
+    }
+}
+
+void ORVAInventorModule::fieldDisconnecting(ORVAField* field)
+{
+    const int entry = entryOf(field);
+    if (entry < 0) {
+        return;
+    }
+    const int index = _firstEntry + entry;
+    if (_visual) {
+        if (_childCount > 1) {
+            _visual->setInputConnectorState(index, false);
+        }
+        _visual->removeInputConnector(index + 1);
+        _visual->removeInputConnector(index - 1);
+    }
+    for (const int at : {index + 1, index - 1}) {
+        _inputs.takeAt(at)->deleteLater();
+    }
+    --_childCount;
+    InvGroupRemoveChildAtIndex(_object, (entry - 1) / 2);
+    updateLayout();
+}
+
+void ORVAInventorModule::disconnectUndoable(ORVAField* field, ORVAField* source)
+{
+    const int entry = entryOf(field);
+    if (entry < 0) {
+        ORVAKXModule::disconnectUndoable(field, source);
+        return;
+    }
+    if (_owner && _owner->isRecording()) {
+        _owner->undoManager()->addCommand(new ORVAFieldConnectAtIndexCmd(source, this, _firstEntry + entry - 1));
+    }
+    field->disconnect();
+}
+
+void ORVAInventorModule::sonodeChangedCB(void* module, ORVAField* field)
+{
+    static_cast<ORVAInventorModule*>(module)->sonodeChanged(field);
+}
+
+void ORVAInventorModule::sonodeChanged(ORVAField* field)
+{
+    const int entry = field && field->isConnected() ? entryOf(field) : -1;
+    if (entry < 0) {
+        return;
+    }
+    const int child = entry / 2;
+    auto* source = qobject_cast<ORVASoNodeField*>(field->connectedField());
+    void* node = source ? source->value() : nullptr;
+    void* current = InvGroupGetChildAtIndex(_object, child);
+    const bool isPlaceholder = !node && InvNodeIsDerivedFrom(current, "SoDummy");
+    if (node != current && !isPlaceholder) {
+        InvGroupReplaceChild(_object, nodeOf(source), child);
+    }
+}
+
+int ORVAInventorModule::getNumChildren() const
+{
+    return _childCount;
+}
+
+ORVASoNodeField* ORVAInventorModule::childAtIndex(int idx)
+{
+    if (idx < 0 || idx >= _childCount) {
+        orvaWarning("ORVAInventorModule") << "childAtIndex out of range " << idx;
+        return nullptr;
+    }
+    return static_cast<ORVASoNodeField*>(_inputs.at(_firstEntry + 2 * idx + 1));
+}
+
+void ORVAInventorModule::addChild(ORVAField* field)
+{
+    addChildAtIndex(field, _childCount);
+}
+
+void ORVAInventorModule::addChildAtIndex(ORVAField* field, int idx)
+{
+    if (!_hasGroupInputs || idx < 0 || idx > _childCount) {
+        orvaWarning("ORVAInventorModule") << "addChildAtIndex out of range " << idx;
+        return;
+    }
+    _inputs.at(_firstEntry + 2 * idx)->connectFromUndoable(field);
+}
+
+void ORVAInventorModule::removeChild(ORVAField* field)
+{
+    for (int idx = 0; field && idx < _childCount; ++idx) {
+        if (childAtIndex(idx)->connectedField() == field) {
+            removeChildAtIndex(idx);
+            return;
+        }
+    }
+}
+
+void ORVAInventorModule::removeChildAtIndex(int idx)
+{
+    if (idx < 0 || idx >= _childCount) {
+        orvaWarning("ORVAInventorModule") << "removeChildAtIndex out of range " << idx;
+        return;
+    }
+    childAtIndex(idx)->disconnectUndoable();
+}
+
+void ORVAInventorModule::removeChildren()
+{
+    for (int count = _childCount; count > 0; --count) {
+        removeChildAtIndex(0);
+    }
+}
+
+void ORVAInventorModule::deleteChild(ORVAField* field)
+{
+    removeChild(field);
+    if (auto* module = field ? qobject_cast<ORVAModule*>(field->owner()) : nullptr) {
+        module->remove();
+    }
+}
+
+void ORVAInventorModule::deleteChildAtIndex(int idx)
+{
+    if (ORVASoNodeField* child = childAtIndex(idx)) {
+        auto* module = qobject_cast<ORVAModule*>(child->connectedField()->owner());
+        removeChildAtIndex(idx);
+        if (module) {
+            module->remove();
+        }
+    }
+}
+
+void ORVAInventorModule::deleteChildren()
+{
+    // A module that supplied several children takes them all along.
+    while (_childCount > 0) {
+        const int before = _childCount;
+        deleteChildAtIndex(0);
+        if (_childCount == before) {
+            return;
+        }
+    }
+}
+
+// --- network file ----------------------------------------------------------------------------------------------------
+
+void ORVAInventorModule::storeConnectionsToTree(ORVATree* connections, bool onlySelected)
+{
+    if (!_hasGroupInputs) {
+        ORVAKXModule::storeConnectionsToTree(connections, onlySelected);
+        return;
+    }
+    QStringList children;
+    for (int i = 0; i < _inputs.size(); ++i) {
+        ORVAField* source = _inputs.at(i)->connectedField();
+        if (!isSourceStored(source, onlySelected)) {
+            continue;
+        }
+        if (i >= _firstEntry && i <= _firstEntry + 2 * _childCount) {
+            children.append(source->fullName());
+        } else {
+            storeConnection(connections, _inputs.at(i));
+        }
+    }
+    for (ORVAField* field : _parameters) {
+        if (isSourceStored(field->connectedField(), onlySelected)) {
+            storeConnection(connections, field);
+        }
+    }
+    for (const LostChild& lost : qAsConst(_lostChildren)) {
+        const QString source = lost.source.storedName(onlySelected);
+        if (!source.isEmpty()) {
+            children.insert(qMin(lost.index, children.size()), source);
+        }
+    }
+    connections->addTree(name() + QLatin1Char('.') + childrenRecord, children.join(QLatin1Char(' ')));
+    storeLostConnections(connections, onlySelected);
+}
+
+void ORVAInventorModule::restoreFieldConnection(
+    const QString& fieldName, const QString& source, const ORVAModuleNameTable* nameTable, ORVATree* tree)
+{
+    const QScopedValueRollback<bool> restoring(_restoringConnection, true);
+    if (!_hasGroupInputs || fieldName != childrenRecord) {
+        ORVAKXModule::restoreFieldConnection(fieldName, source, nameTable, tree);
+        return;
+    }
+    const QStringList children = source.split(QLatin1Char(' '), Qt::SkipEmptyParts);
+    for (int i = 0; i < children.size(); ++i) {
+        bool caseWarning = false;
+        bool deprecated = false;
+        if (ORVAField* child = _owner->internalLookupField(children.at(i), caseWarning, deprecated, nameTable)) {
+            _inputs.at(_firstEntry + 2 * _childCount)->connectFrom(child);
+            continue;
+        }
+        const LostSource lost = lostSource(children.at(i), nameTable);
+        if (lost.module && !lost.module->isValid()) {
+            _lostChildren.append({i, lost});
+        }
+        orvaSemanticError(tree).escaped(fullName())
+            << " cant restore connection, field not found: " << orvaValString(children.at(i));
+    }
+}
+
+void ORVAInventorModule::storeInternalsToTreeDelegate(ORVATree* internal)
+{
+    if (isOverride()) {
+        internal->addTree(QStringLiteral("override"), QStringLiteral("1"));
+    }
+}
+
+void ORVAInventorModule::restoreInternalsFromTreeDelegate(ORVATree* internal)
+{
+    const ORVATree* stored = internal->findLocal(QStringLiteral("override"));
+    if (stored && stored->boolValue()) {
+        setOverride(true);
+    }
+}
+
+// --- override flag, windows, menu ------------------------------------------------------------------------------------
+
+bool ORVAInventorModule::isOverride()
+{
+    return _isNode && InvNodeIsOverride(_object);
+}
+
+void ORVAInventorModule::setOverride(bool flag)
+{
+    if (_isNode) {
+        InvNodeSetOverride(_object, flag);
+    }
+}
+
+void ORVAInventorModule::toggleOverride()
+{
+    setOverride(!isOverride());
+}
+
+ORVATreePtr ORVAInventorModule::findWindowTreeWithName(const QString& name)
+{
+    if (const ORVATreePtr window = ORVAKXModule::findWindowTreeWithName(name)) {
+        return window;
+    }
+    const bool isViewer = name == viewerWindow;
+    if (!isViewer && name != materialEditorWindow) {
+        return nullptr;
+    }
+    ORVATreePtr window = new ORVATree(QStringLiteral("Window"), name);
+    const QString tag = isViewer ? QStringLiteral("Viewer") : QStringLiteral("MaterialEditor");
+    window->addTree(QStringLiteral("title"), tag);
+    ORVATree* control = window->addTree(tag, QStringLiteral("self"));
+    if (isViewer) {
+        control->addTree(QStringLiteral("clone"), QStringLiteral("NO"));
+        control->addTree(QStringLiteral("pw"), QStringLiteral("400"));
+        control->addTree(QStringLiteral("ph"), QStringLiteral("400"));
+    }
+    return window;
+}
+
+void ORVAInventorModule::showViewerWindow()
+{
+    showWindow(viewerWindow, ParameterWindowFlags);
+}
+
+void ORVAInventorModule::showMaterialEditorWindow()
+{
+    showWindow(materialEditorWindow, ParameterWindowFlags);
+}
+
+void ORVAInventorModule::doubleClickAction()
+{
+    if (_isMaterial) {
+        showMaterialEditorWindow();
+    } else if (_hasViewer) {
+        showViewerWindow();
+    } else {
+        ORVAKXModule::doubleClickAction();
+    }
+}
+
+QMenu* ORVAInventorModule::createContextMenu()
+{
+    QMenu* menu = ORVAKXModule::createContextMenu();
+    if (_hasViewer) {
+        menu->addAction(tr("Show Viewer Panel"), this, &ORVAInventorModule::showViewerWindow);
+    }
+    if (_isMaterial) {
+        menu->addAction(tr("Show Material Editor"), this, &ORVAInventorModule::showMaterialEditorWindow);
+    }
+    if (_isNode) {
+        menu->addSeparator();
+        QAction* action =
+            menu->addAction(tr("Set Open Inventor Override Flag"), this, &ORVAInventorModule::toggleOverride);
+        action->setData(overrideActionId);
+        action->setCheckable(true);
+        action->setChecked(isOverride());
+    }
+    return menu;
+}
+
+#include "moc_ORVAInventorModule.cpp"

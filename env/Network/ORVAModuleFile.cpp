@@ -1,0 +1,248 @@
+// How a module is written to a network file and read back.
+
+#include "ORVABasics.h"
+#include "ORVAEnumField.h"
+#include "ORVAMessage.h"
+#include "ORVAModule.h"
+#include "ORVAModuleWindowController.h"
+#include "ORVANetwork.h"
+#include "ORVAPrefs.h"
+
+#include <QScopedValueRollback>
+
+namespace {
+
+/// The names under which the entries of a module are stored.
+struct RecordTags
+{
+    const QString* internal = ORVATree::constString("internal");
+    const QString* frame = ORVATree::constString("frame");
+    const QString* fields = ORVATree::constString("fields");
+    const QString* ignore = ORVATree::constString("ignore");
+    const QString* windows = ORVATree::constString("windows");
+};
+
+const RecordTags& recordTags()
+{
+    static const RecordTags tags;
+    return tags;
+}
+
+ORVATree* ensureChild(ORVATree* tree, const QString& name)
+{
+    ORVATree* child = tree->findLocal(name);
+    return child ? child : tree->addTree(name);
+}
+
+} // namespace
+
+void ORVAModule::storeToTree(ORVATree* root)
+{
+    if (_storedRecord) {
+        storeRecordToTree(root);
+        return;
+    }
+    ORVATree* entry = root->addTree(QStringLiteral("module"), _type);
+    ORVATree* internal = entry->addTree(QStringLiteral("internal"));
+    internal->addTree(QStringLiteral("frame"), orvaRectToString(_frame));
+    storeInternalsToTreeDelegate(internal);
+    if (_windowController) {
+        _windowController->storeWindowInfos(internal);
+    }
+    storeFieldsToTree(entry->addTree(QStringLiteral("fields")));
+    storeMacroModulePersistentFields(entry);
+}
+
+void ORVAModule::storeRecordToTree(ORVATree* root)
+{
+    ORVATree* entry = _storedRecord->treeCopy();
+    root->insert(entry);
+    ensureChild(ensureChild(entry, QStringLiteral("internal")), QStringLiteral("frame"))
+        ->setValue(orvaRectToString(_frame));
+    ORVATree* fields = ensureChild(entry, QStringLiteral("fields"));
+    for (ORVAField* field : _parameters) {
+        if (field->needsToBeStored()) {
+            ensureChild(fields, field->objectName())->setValue(field->stringValue());
+        }
+    }
+}
+
+void ORVAModule::storeFieldsToTree(ORVATree* fields)
+{
+    for (ORVAField* field : _parameters) {
+        if (!field->needsToBeStored()) {
+            continue;
+        }
+        ORVATree* entry = fields->addTree(field->objectName(), field->stringValue());
+        if (field->isIgnored()) {
+            entry->addTree(QStringLiteral("ignore"), QStringLiteral("1"));
+        }
+    }
+}
+
+bool ORVAModule::isSourceStored(ORVAField* source, bool onlySelected) const
+{
+    ORVAFieldOwner* module = source ? source->owner() : nullptr;
+    return module && module->owner() == _owner && module->isPersistent() && (!onlySelected || module->isSelected());
+}
+
+void ORVAModule::storeConnection(ORVATree* connections, ORVAField* field) const
+{
+    connections->addTree(field->fullName(), field->connectedField()->fullName());
+}
+
+void ORVAModule::storeConnectionsToTree(ORVATree* connections, bool onlySelected)
+{
+    for (const ORVAFieldList* list : {&_inputs, &_parameters}) {
+        for (ORVAField* field : *list) {
+            if (isSourceStored(field->connectedField(), onlySelected)) {
+                storeConnection(connections, field);
+            }
+        }
+    }
+    storeLostConnections(connections, onlySelected);
+}
+
+QString ORVAModule::LostSource::storedName(bool onlySelected) const
+{
+    if (!module || !module->_inNetwork || (onlySelected && !module->isSelected())) {
+        return {};
+    }
+    return module->name() + QLatin1Char('.') + field;
+}
+
+ORVAModule::LostSource ORVAModule::lostSource(const QString& name, const ORVAModuleNameTable* nameTable) const
+{
+    return {_owner->moduleOfField(name, nameTable), name.section(QLatin1Char('.'), 1)};
+}
+
+void ORVAModule::storeLostConnections(ORVATree* connections, bool onlySelected) const
+{
+    for (const LostConnection& lost : _lostConnections) {
+        bool caseWarning = false;
+        const ORVAField* field = lookupOwnField(lost.field, caseWarning);
+        if (field && field->isConnected()) {
+            continue;
+        }
+        QStringList sources;
+        for (const LostSource& source : lost.sources) {
+            const QString stored = source.storedName(onlySelected);
+            if (!stored.isEmpty()) {
+                sources.append(stored);
+            }
+        }
+        if (!sources.isEmpty() || lost.sources.size() != 1) {
+            connections->addTree(name() + QLatin1Char('.') + lost.field, sources.join(QLatin1Char(' ')));
+        }
+    }
+}
+
+void ORVAModule::storeInternalsToTreeDelegate(ORVATree*) {}
+
+void ORVAModule::storeMacroModulePersistentFields(ORVATree*) {}
+
+void ORVAModule::restoreMacroModulePersistentFields(ORVATree*) {}
+
+void ORVAModule::restoreInternalsFromTreeDelegate(ORVATree*) {}
+
+void ORVAModule::restoreFieldsFromTree(ORVATree* stored)
+{
+    ORVATree* fields = stored ? stored->constFindLocal(recordTags().fields) : nullptr;
+    if (fields) {
+        // The instance name must not rename the module yet: other modules may bear it.
+        const QScopedValueRollback<bool> guard(_updatingName, true);
+        setFieldValues(fields);
+    }
+}
+
+ORVATree* ORVAModule::getFieldValues()
+{
+    auto* fields = new ORVATree(QStringLiteral("fields"));
+    storeFieldsToTree(fields);
+    return fields;
+}
+
+void ORVAModule::setFieldValues(ORVATree* tree)
+{
+    if (!tree) {
+        return;
+    }
+    const bool checked = !orvaPrefs->isReleaseOptimized();
+    for (ORVATree* entry : tree->children()) {
+        ORVAField* field = lookupField(entry->getName());
+        if (!field) {
+            if (!_storedRecord && !_removedFieldNames.contains(entry->getName().toLower())) {
+                orvaSemanticWarning(entry) << _type << ": field not found: " << orvaValString(entry->getName())
+                                           << ", stored value could not be restored";
+            }
+            continue;
+        }
+        if (field->needsToBeStored()) {
+            auto* enumField = checked ? qobject_cast<ORVAEnumField*>(field) : nullptr;
+            if (!enumField) {
+                field->setStringValue(entry->getValue());
+            } else {
+                bool deprecated = false;
+                bool valid = false;
+                enumField->setStringValueWithCheck(entry->getValue(), deprecated, valid);
+                if (!valid) {
+                    orvaSemanticWarning(entry) << "ENUM value could not be restored, see above error";
+                } else if (deprecated) {
+                    orvaSemanticWarning(entry) << "usage of deprecated ENUM value, see above error, typically it is "
+                                                  "enough to open the network and save it again";
+                }
+            }
+        }
+        const ORVATree* ignore = entry->constFindLocal(recordTags().ignore);
+        field->setIgnored(ignore && ignore->boolValue());
+    }
+}
+
+void ORVAModule::restoreInternalsFromTree(ORVATree* stored)
+{
+    ORVATree* internal = stored ? stored->constFindLocal(recordTags().internal) : nullptr;
+    if (!internal) {
+        return;
+    }
+    if (const ORVATree* frame = internal->constFindLocal(recordTags().frame)) {
+        _frame = frame->rectValue();
+    }
+    restoreInternalsFromTreeDelegate(internal);
+    if (orvaPrefs->isReleaseOptimized()) {
+        return;
+    }
+    if (_windowController) {
+        _windowController->clearWindowInfos();
+    }
+    ORVATree* windows = internal->constFindLocal(recordTags().windows);
+    if (ORVAModuleWindowController* controller = windows ? windowController() : nullptr) {
+        controller->restoreWindowInfos(windows);
+    }
+}
+
+void ORVAModule::restoreFieldConnection(
+    const QString& fieldName, const QString& source, const ORVAModuleNameTable* nameTable, ORVATree* tree)
+{
+    bool caseWarning = false;
+    bool deprecated = false;
+    ORVAField* sourceField = _owner->internalLookupField(source, caseWarning, deprecated, nameTable);
+    ORVAField* field = lookupField(fieldName);
+    if (field && sourceField) {
+        field->connectFrom(sourceField);
+        return;
+    }
+    LostConnection lost{fieldName, {}};
+    bool keep = !field && _storedRecord;
+    for (const QString& name : source.split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
+        lost.sources.append(lostSource(name, nameTable));
+        const ORVAModule* module = lost.sources.last().module;
+        keep = keep || (module && module->_storedRecord);
+    }
+    if (keep) {
+        _lostConnections.append(lost);
+    }
+    if (!source.isEmpty()) {
+        orvaSemanticError(tree).escaped(fullName())
+            << " cant restore connection, field not found: " << orvaValString(field ? source : fieldName);
+    }
+}

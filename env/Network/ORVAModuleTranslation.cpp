@@ -1,0 +1,161 @@
+// The texts of a module that are to be translated, and the files for the translation tool.
+
+#include "ORVABasics.h"
+#include "ORVAFile.h"
+#include "ORVAMessage.h"
+#include "ORVAModule.h"
+#include "ORVANetwork.h"
+#include "ORVAUtils.h"
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QSaveFile>
+
+namespace {
+
+QString cStringLiteral(QString text)
+{
+    text.replace(QLatin1Char('\\'), QLatin1String("\\\\"));
+    text.replace(QLatin1Char('\n'), QLatin1String("\\n"));
+    text.replace(QLatin1Char('\t'), QLatin1String("\\t"));
+    text.replace(QLatin1Char('"'), QLatin1String("\\\""));
+    return QLatin1Char('"') + text + QLatin1Char('"');
+}
+
+/// The panel or window that a "Panel" control shows; the value of the tag in any letter case.
+QString valueOf(const ORVATree* control, const QString& tag)
+{
+    const ORVATree* found = control->findLocalNoCase(tag);
+    return found ? found->getValue() : QString();
+}
+
+} // namespace
+
+QString ORVAModule::translate(const QString& text)
+{
+    return QCoreApplication::translate(_type.toUtf8().constData(), text.toUtf8().constData());
+}
+
+QString ORVAModule::translate(ORVATree* tree)
+{
+    if (!tree) {
+        orvaError("ORVAModule") << "translate called without a tree";
+        return {};
+    }
+    return translate(tree->getValue());
+}
+
+void ORVAModule::collectODLTranslationStrings(QStringList& list, const QString& windowName)
+{
+    // Two panels that show each other name this one again.
+    const QString panel = _type + QLatin1Char('.') + windowName;
+    if (_panelsInCollection.contains(panel)) {
+        return;
+    }
+    _panelsInCollection.insert(panel);
+
+    static const QRegularExpression calls[] = {
+        QRegularExpression(QStringLiteral("ctx.translate\\s*\\(\\s*\"([^)]+)\"\\s*\\)")),
+        QRegularExpression(QStringLiteral("ctx.translate\\s*\\(\\s*'([^)]+)'\\s*\\)"))};
+    for (const QString& file : scriptingSourceFiles()) {
+        if (!file.endsWith(QLatin1String(".js")) && !file.endsWith(QLatin1String(".py"))) {
+            continue;
+        }
+        const QString script = ORVAFile::readFileAsString(file);
+        for (const QRegularExpression& call : calls) {
+            for (auto match = call.globalMatch(script); match.hasNext();) {
+                list.append(_type + QLatin1Char(':') + match.next().captured(1));
+            }
+        }
+    }
+
+    if (windowName.isEmpty()) {
+        for (ORVATree* entry : _tree->children()) {
+            if (entry->getName() == QLatin1String("Window")) {
+                collectODLTranslationStrings(list, entry);
+            }
+        }
+    } else {
+        ORVATreePtr window = findWindowTreeWithName(windowName);
+        if (!window) {
+            window = _tree->findLocal(QStringLiteral("panelName"), windowName, ORVATree::MatchNameAndValue);
+        }
+        if (window) {
+            collectODLTranslationStrings(list, window);
+        } else {
+            orvaError("ORVAModule").escaped(QStringLiteral("window/panel not found: ") + windowName);
+        }
+    }
+    _panelsInCollection.remove(panel);
+}
+
+void ORVAModule::collectODLTranslationStrings(QStringList& list, ORVATree* tree)
+{
+    const QString prefix = _type + QLatin1Char(':');
+    for (ORVATree* entry : tree->children()) {
+        collectODLTranslationStrings(list, entry);
+        if (entry->needsTranslation() && !entry->getValue().isEmpty()) {
+            list.append(prefix + entry->getValue());
+        }
+        const QString& tag = entry->getName();
+        const bool isCheckBox = tag == QLatin1String("CheckBox");
+        if (isCheckBox || tag == QLatin1String("Field") || tag == QLatin1String("Button")) {
+            if (!entry->findLocalNoCase(QStringLiteral("title"))) {
+                list.append(prefix + ORVAUtils::getAutomaticFieldTitle(entry->getValue(), !isCheckBox));
+            }
+        } else if (tag == QLatin1String("Panel")) {
+            if (ORVAModule* inner = module(valueOf(entry, QStringLiteral("module")))) {
+                const QString panel = valueOf(entry, QStringLiteral("panel"));
+                inner->collectODLTranslationStrings(
+                    list, panel.isEmpty() ? valueOf(entry, QStringLiteral("window")) : panel);
+            }
+        }
+    }
+}
+
+void ORVAModule::writeODLTranslationFile()
+{
+    QStringList texts;
+    collectODLTranslationStrings(texts, QString());
+    if (const ORVATree* types = _tree->findLocal(QStringLiteral("translationModules"))) {
+        ORVANetwork temporary(this);
+        if (const ORVANetwork* inner = network()) {
+            temporary.setFilename(inner->filename());
+        }
+        for (const QString& entry : types->getValue().split(ORVATree::commaListSeparator(), Qt::SkipEmptyParts)) {
+            const QString type = entry.section(QLatin1Char('.'), 0, 0);
+            if (ORVAModule* module = temporary.createModule(type)) {
+                module->collectODLTranslationStrings(texts, entry.section(QLatin1Char('.'), 1));
+            }
+        }
+    }
+
+    const QString base = localPath() + QLatin1Char('/') + _type;
+    const QString sourceFile = base + QLatin1String(".tmp");
+    QSaveFile file(sourceFile);
+    if (file.open(QIODevice::WriteOnly)) {
+        file.write("const char* []= {\n");
+        for (const QString& text : qAsConst(texts)) {
+            const int colon = text.indexOf(QLatin1Char(':'));
+            file.write(QStringLiteral("QT_TRANSLATE_NOOP(\"%1\",%2)\n")
+                           .arg(text.left(colon), cStringLiteral(text.mid(colon + 1)))
+                           .toUtf8());
+        }
+        file.write("}\n");
+    }
+    if (!file.commit()) {
+        orvaError("ORVAModule").escaped(QStringLiteral("could not write ") + sourceFile);
+    }
+
+    if (const ORVATree* languages = _tree->findLocal(QStringLiteral("translationLanguages"))) {
+        QStringList arguments = {sourceFile, QStringLiteral("-ts")};
+        for (const QString& language :
+             languages->getValue().split(ORVATree::commaListSeparator(), Qt::SkipEmptyParts)) {
+            arguments.append(base + QLatin1Char('_') + language + QLatin1String(".ts"));
+        }
+        if (!QProcess::startDetached(QStringLiteral("lupdate"), arguments)) {
+            orvaError("ORVAModule") << "error running lupdate";
+        }
+    }
+}

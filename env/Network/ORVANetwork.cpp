@@ -1,0 +1,814 @@
+#include "ORVANetwork.h"
+
+#include "ORVABasics.h"
+#include "ORVAField.h"
+#include "ORVAInvalidModule.h"
+#include "ORVAInventorModule.h"
+#include "ORVAKXModule.h"
+#include "ORVAMacroModule.h"
+#include "ORVAMessage.h"
+#include "ORVAModuleDatabase.h"
+#include "ORVAModuleGroup.h"
+#include "ORVAModuleVisual.h"
+#include "ORVANetworkCommands.h"
+#include "ORVAODLParser.h"
+#include "ORVAPrefs.h"
+#include "ORVAUndoManager.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QTimer>
+
+#include <algorithm>
+#include <memory>
+
+int ORVANetwork::_creationDepth = 0;
+QPointer<ORVAField> ORVANetwork::_lastClickedOutputField;
+
+namespace {
+
+constexpr int undoSteps = 32;
+constexpr int redrawDelay = 200;
+/// Far above what people nest, far below what the stack bears.
+constexpr int maximumNesting = 100;
+
+/// One undo step for all that happens in its life; nothing without an undo manager.
+class UndoGroup
+{
+public:
+    explicit UndoGroup(ORVAUndoManager* manager) : _manager(manager)
+    {
+        if (_manager) {
+            _manager->openGroup();
+        }
+    }
+    ~UndoGroup()
+    {
+        if (_manager) {
+            _manager->closeGroup();
+        }
+    }
+    UndoGroup(const UndoGroup&) = delete;
+    UndoGroup& operator=(const UndoGroup&) = delete;
+
+private:
+    ORVAUndoManager* _manager;
+};
+
+class RecordingPause
+{
+public:
+    explicit RecordingPause(ORVAUndoManager* manager) : _manager(manager && manager->isEnabled() ? manager : nullptr)
+    {
+        if (_manager) {
+            _manager->setEnabled(false);
+        }
+    }
+    ~RecordingPause()
+    {
+        if (_manager) {
+            _manager->setEnabled(true);
+        }
+    }
+    RecordingPause(const RecordingPause&) = delete;
+    RecordingPause& operator=(const RecordingPause&) = delete;
+
+private:
+    ORVAUndoManager* _manager;
+};
+
+bool isScriptPath(const QString& type)
+{
+    return type.endsWith(QLatin1String(".script"));
+}
+
+/// What a file names as a type must not reach out of the network's directory.
+bool isPlainTypeName(const QString& type)
+{
+    return !type.contains(QLatin1Char('/')) && !type.contains(QLatin1Char('\\')) && !isScriptPath(type);
+}
+
+} // namespace
+
+ORVANetwork::CreationScope::CreationScope()
+{
+    if (_creationDepth++ == 0 && qobject_cast<QGuiApplication*>(QCoreApplication::instance())) {
+        QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    }
+}
+
+ORVANetwork::CreationScope::~CreationScope()
+{
+    if (--_creationDepth == 0 && qobject_cast<QGuiApplication*>(QCoreApplication::instance())) {
+        QGuiApplication::restoreOverrideCursor();
+    }
+}
+
+ORVANetwork::ORVANetwork(QObject* parent) : QObject(parent)
+{
+    if (orvaPrefs->hasUndo()) {
+        _undoManager = new ORVAUndoManager(this, undoSteps);
+    }
+}
+
+ORVANetwork::~ORVANetwork()
+{
+    removeAllModules();
+    // Removed modules wait for the event loop; these can't, for their network goes now.
+    qDeleteAll(findChildren<ORVAModule*>(QString(), Qt::FindDirectChildrenOnly));
+}
+
+void ORVANetwork::removeAllModules()
+{
+    if (_undoManager) {
+        _undoManager->setEnabled(false);
+        _undoManager->clear();
+    }
+    while (!_modules.isEmpty()) {
+        internalRemoveModule(_modules.first(), false);
+    }
+}
+
+bool ORVANetwork::isRecording() const
+{
+    return _undoManager && _undoManager->isEnabled();
+}
+
+void ORVANetwork::setFilename(const QString& s)
+{
+    _filename = s.isEmpty() ? s : QFileInfo(s).absoluteFilePath();
+    emit filenameChanged();
+}
+
+QString ORVANetwork::localPath() const
+{
+    return _filename.isEmpty() ? QDir::currentPath() : QFileInfo(_filename).absolutePath();
+}
+
+// --- lookup ----------------------------------------------------------------------------------------------------------
+
+ORVAModule* ORVANetwork::lookupModule(const QString& name)
+{
+    const int dot = name.indexOf(QLatin1Char('.'));
+    if (dot <= 0) {
+        return _modulesByName.value(name);
+    }
+    ORVAModule* outer = _modulesByName.value(name.left(dot));
+    return outer ? outer->module(name.mid(dot + 1)) : nullptr;
+}
+
+ORVAModule* ORVANetwork::lookupModule(const QString& name, bool onlySelected)
+{
+    ORVAModule* module = _modulesByName.value(name);
+    return module && (!onlySelected || module->isSelected()) ? module : nullptr;
+}
+
+ORVAModule* ORVANetwork::moduleOfField(const QString& name, const ORVAModuleNameTable* nameTable) const
+{
+    const int dot = name.indexOf(QLatin1Char('.'));
+    return dot < 0 ? nullptr : (nameTable ? *nameTable : _modulesByName).value(name.left(dot));
+}
+
+ORVAField* ORVANetwork::internalLookupField(
+    const QString& name, bool& caseWarning, bool& deprecated, const ORVAModuleNameTable* nameTable)
+{
+    ORVAModule* module = moduleOfField(name, nameTable);
+    return module ? module->lookupField(name.mid(name.indexOf(QLatin1Char('.')) + 1), caseWarning, deprecated)
+                  : nullptr;
+}
+
+ORVAField* ORVANetwork::lookupField(const QString& name, bool& caseWarning, bool& deprecated)
+{
+    return internalLookupField(name, caseWarning, deprecated, nullptr);
+}
+
+ORVAModule* ORVANetwork::getModuleAt(const QPoint& p) const
+{
+    const auto hit = std::find_if(
+        _modules.begin(), _modules.end(), [&p](const ORVAModule* module) { return module->frame().contains(p); });
+    return hit == _modules.end() ? nullptr : *hit;
+}
+
+bool ORVANetwork::hasInvalidModules() const
+{
+    return std::any_of(_modules.begin(), _modules.end(), [](const ORVAModule* module) { return !module->isValid(); });
+}
+
+QRect ORVANetwork::getModulesUnionRect(bool useSelection) const
+{
+    QRect united;
+    for (const ORVAModule* module : _modules) {
+        if (!useSelection || module->isSelected()) {
+            united = united.united(module->frame());
+        }
+    }
+    return united;
+}
+
+void ORVANetwork::getConnectedParameterFields(QList<ORVAField*>& list)
+{
+    for (ORVAModule* module : qAsConst(_modules)) {
+        for (ORVAField* field : module->parameterFields()) {
+            if (field->isConnected()) {
+                list.append(field);
+            }
+        }
+    }
+}
+
+// --- creation --------------------------------------------------------------------------------------------------------
+
+bool ORVANetwork::isMacroRefused(const QString& type, const QString& file)
+{
+    if (!_owner) {
+        return false;
+    }
+    const QString definitionFile = ORVAMacroModule::resolvedFile(file);
+    QStringList stack;
+    bool recursive = false;
+    for (ORVAMacroModule* macro = _owner; macro; macro = macro->parent()) {
+        stack.append(macro->fullName());
+        const bool same = macro->type() == type
+            || (!definitionFile.isEmpty() && macro->definitionFile() == definitionFile);
+        recursive = recursive || (same && macro->role() != ORVAMacroModule::NetworkMacro);
+    }
+    if (!recursive && stack.size() < maximumNesting) {
+        return false;
+    }
+    if (recursive) {
+        orvaError("ORVANetwork")
+            .escaped(QStringLiteral("Tried to create MacroModule recursively, this is not possible: ") + type);
+    } else {
+        orvaError("ORVANetwork").escaped(QStringLiteral("MacroModules are nested too deeply to create ") + type);
+    }
+    orvaError("ORVANetwork").escaped(QStringLiteral("creation stack: ") + stack.join(QLatin1Char(',')));
+    return true;
+}
+
+ORVAModule* ORVANetwork::makeModule(QString& type, bool createInvalid, bool hasMacroTree)
+{
+    if (hasMacroTree) {
+        return isMacroRefused(QString(), QString()) ? nullptr : new ORVAMacroModule(this);
+    }
+    QString macroFile;
+    if (isScriptPath(type)) {
+        macroFile = type;
+    } else if (const ORVATree* definition = ORVAModuleDatabase::self()->findUpdatedModule(type)) {
+        type = definition->getValue();
+        const QString& kind = definition->getName();
+        if (kind == QLatin1String("KXModule")) {
+            return new ORVAKXModule(this);
+        }
+        if (kind == QLatin1String("InventorModule")) {
+            return new ORVAInventorModule(this);
+        }
+        if (kind != QLatin1String("MacroModule")) {
+            orvaWarning("ORVANetwork").escaped(QStringLiteral("Module type not known: ") + kind);
+            return nullptr;
+        }
+        const ORVATree* external = definition->findLocal(QStringLiteral("externalDefinition"));
+        macroFile = external ? external->getValue() : QString();
+    } else {
+        macroFile = localPath() + QLatin1Char('/') + type + QLatin1String(".script");
+        if (!QFileInfo::exists(macroFile)) {
+            orvaError("ORVANetwork")
+                .escaped(QStringLiteral("Module not found in database or locally: ") + type);
+            return createInvalid ? new ORVAInvalidModule(this) : nullptr;
+        }
+    }
+    return isMacroRefused(type, macroFile) ? nullptr : new ORVAMacroModule(this);
+}
+
+ORVAModule* ORVANetwork::internalAddModule(
+    const QString& type, ORVATree* stored, ORVAModuleNameTable* nameTable, bool createInvalid, ORVATree* macroTree,
+    bool append)
+{
+    const CreationScope creating;
+    if (nameTable && !isPlainTypeName(type)) {
+        orvaError("ORVANetwork").escaped(QStringLiteral("A network file may not name a path as module type: ") + type);
+        return nullptr;
+    }
+    QString moduleType = type;
+    ORVAModule* module = makeModule(moduleType, createInvalid, macroTree != nullptr);
+    if (!module) {
+        return nullptr;
+    }
+    if (nameTable && stored) {
+        const ORVATree* fields = stored->findLocalNoCase(QStringLiteral("fields"));
+        if (const ORVATree* name = fields ? fields->findLocal(QStringLiteral("instanceName")) : nullptr) {
+            nameTable->insert(name->getValue(), module);
+        }
+    }
+    addModule(module, append);
+    if (_visualsCreated) {
+        module->visual();
+    }
+    if (macroTree) {
+        if (macroTree->getValue().isEmpty()) {
+            macroTree->setValue(type);
+        }
+        moduleType = macroTree->getValue();
+        static_cast<ORVAMacroModule*>(module)->setExternalTree(macroTree);
+    }
+    module->setup(moduleType, stored);
+    enterModuleName(module);
+    emit moduleAdded(module);
+    return module;
+}
+
+ORVAModule* ORVANetwork::finishCreation(ORVAModule* module)
+{
+    if (module) {
+        module->setupFinished();
+        emitSelectionChanged();
+    }
+    return module;
+}
+
+ORVAModule* ORVANetwork::createModule(const QString& name)
+{
+    return createModule(name, nullptr);
+}
+
+ORVAModule* ORVANetwork::createModule(const QString& name, ORVATree* stored)
+{
+    return finishCreation(internalAddModule(name, stored, nullptr, false, nullptr, false));
+}
+
+ORVAModule* ORVANetwork::createMacroModuleFromFile(const QString& file)
+{
+    const std::unique_ptr<ORVAODLParser> parser(orvaPrefs->createODLParser());
+    parser->parseORVAODL(file);
+    const ORVATreePtr tree = parser->getTree();
+    if (tree->count() == 0) {
+        orvaError("ORVANetwork")
+            .escaped(
+                QStringLiteral("MacroFromFile could not be created because the file ")
+                + (QFileInfo::exists(file) ? QStringLiteral("was empty/not readable: ")
+                                           : QStringLiteral("does not exist: "))
+                + file);
+        return nullptr;
+    }
+    tree->setFile(file);
+    return finishCreation(
+        internalAddModule(QStringLiteral("MacroFromFile"), nullptr, nullptr, false, tree, false));
+}
+
+ORVAModule* ORVANetwork::createMacroModuleFromString(const QString& string)
+{
+    const std::unique_ptr<ORVAODLParser> parser(orvaPrefs->createODLParser());
+    parser->parseORVAODLString(string);
+    const ORVATreePtr tree = parser->getTree();
+    if (tree->count() == 0) {
+        orvaError("ORVANetwork")
+            << "MacroFromString could not be created because the string contained no ODL tags";
+        return nullptr;
+    }
+    return finishCreation(
+        internalAddModule(QStringLiteral("MacroFromString"), nullptr, nullptr, false, tree, false));
+}
+
+void ORVANetwork::addModule(ORVAModule* module, bool append)
+{
+    if (isRecording()) {
+        _undoManager->addCommand(new ORVARemoveModuleCmd(module, this));
+    }
+    if (append) {
+        _modules.append(module);
+    } else {
+        _modules.prepend(module);
+    }
+    module->_inNetwork = true;
+    enterModuleName(module);
+}
+
+void ORVANetwork::addModuleFromUndoManager(ORVAModule* module)
+{
+    // Before the module enters the index, where another one may bear its name by now.
+    module->setUniqueName();
+    addModule(module, false);
+    emit moduleAdded(module);
+}
+
+// --- names -----------------------------------------------------------------------------------------------------------
+
+void ORVANetwork::enterModuleName(ORVAModule* module)
+{
+    const QString name = module->name();
+    if (module->_inNetwork && !name.isEmpty() && !_modulesByName.contains(name)) {
+        _modulesByName.insert(name, module);
+    }
+}
+
+void ORVANetwork::leaveModuleName(ORVAModule* module, const QString& name)
+{
+    const auto entry = _modulesByName.find(name);
+    if (entry != _modulesByName.end() && *entry == module) {
+        _modulesByName.erase(entry);
+    }
+}
+
+void ORVANetwork::emitModuleInstanceNameChanged(ORVAModule* module, const QString& oldName)
+{
+    leaveModuleName(module, oldName);
+    enterModuleName(module);
+    emit moduleInstanceNameChanged(module);
+}
+
+// --- removal ---------------------------------------------------------------------------------------------------------
+
+void ORVANetwork::takeModule(ORVAModule* module)
+{
+    leaveModuleName(module, module->name());
+    module->_inNetwork = false;
+}
+
+void ORVANetwork::forgetModule(ORVAModule* module)
+{
+    if (module->_inNetwork) {
+        _modules.removeOne(module);
+        takeModule(module);
+    }
+}
+
+void ORVANetwork::disposeModule(ORVAModule* module, bool recorded)
+{
+    // The command remembers the group before the module leaves it.
+    std::unique_ptr<ORVACommand> command;
+    if (recorded) {
+        command = std::make_unique<ORVAAddModuleCmd>(module, this);
+    }
+    module->removeFromModuleGroup();
+    if (command) {
+        _undoManager->addCommand(command.release());
+    } else {
+        module->deleteYourself();
+    }
+}
+
+void ORVANetwork::internalRemoveModule(ORVAModule* module, bool undoable)
+{
+    if (!module || !module->_inNetwork) {
+        return;
+    }
+    const bool recorded = undoable && isRecording();
+    const UndoGroup group(recorded ? _undoManager : nullptr);
+    const RecordingPause pause(recorded ? nullptr : _undoManager);
+    emit moduleRemoving(module);
+    module->willBeRemoved();
+    _modules.removeOne(module);
+    takeModule(module);
+    disposeModule(module, recorded);
+    redraw();
+}
+
+void ORVANetwork::removeGroup(RemovedModules kind, bool undoable)
+{
+    const bool recorded = undoable && isRecording();
+    const UndoGroup group(recorded ? _undoManager : nullptr);
+    const RecordingPause pause(recorded ? nullptr : _undoManager);
+    ORVAModuleList kept;
+    ORVAModuleList removed;
+    for (ORVAModule* module : qAsConst(_modules)) {
+        const bool goes = kind == RemovedModules::Selected ? module->isSelected() : !module->isPersistent();
+        (goes ? removed : kept).append(module);
+    }
+    for (ORVAModule* module : qAsConst(removed)) {
+        // A script that an earlier one ran may have removed it already.
+        if (!module->_inNetwork) {
+            continue;
+        }
+        emit moduleRemoving(module);
+        module->willBeRemoved();
+        takeModule(module);
+        disposeModule(module, recorded);
+    }
+    _modules.erase(
+        std::remove_if(_modules.begin(), _modules.end(), [](const ORVAModule* module) { return !module->_inNetwork; }),
+        _modules.end());
+    redraw();
+}
+
+void ORVANetwork::removeModule(ORVAModule* module)
+{
+    internalRemoveModule(module, false);
+}
+
+void ORVANetwork::removeModuleUndoable(ORVAModule* module)
+{
+    internalRemoveModule(module, true);
+}
+
+void ORVANetwork::removeNonPersistent()
+{
+    removeGroup(RemovedModules::NonPersistent, true);
+}
+
+void ORVANetwork::removeSelection(bool undoable)
+{
+    removeGroup(RemovedModules::Selected, undoable);
+}
+
+void ORVANetwork::clear()
+{
+    selectAll();
+    removeSelection(true);
+    clearUndoHistory();
+}
+
+// --- clipboard and undo ----------------------------------------------------------------------------------------------
+
+void ORVANetwork::copySelection()
+{
+    orvaPrefs->setPasteTree(storeToTree(true));
+}
+
+void ORVANetwork::pasteSelection()
+{
+    if (ORVATree* tree = orvaPrefs->getPasteTree()) {
+        addFromTree(tree, false);
+    }
+}
+
+void ORVANetwork::cutSelection()
+{
+    const UndoGroup group(_undoManager);
+    copySelection();
+    removeGroup(RemovedModules::Selected, true);
+}
+
+void ORVANetwork::cloneSelection()
+{
+    const UndoGroup group(_undoManager);
+    copySelection();
+    pasteSelection();
+    translateSelection(QPoint(16, 16));
+}
+
+void ORVANetwork::undo()
+{
+    if (_undoManager) {
+        _undoManager->undo();
+    }
+    emitSelectionChanged();
+}
+
+void ORVANetwork::redo()
+{
+    if (_undoManager) {
+        _undoManager->redo();
+    }
+    emitSelectionChanged();
+}
+
+void ORVANetwork::clearUndoHistory()
+{
+    if (_undoManager) {
+        _undoManager->clear();
+    }
+}
+
+// --- groups ----------------------------------------------------------------------------------------------------------
+
+ORVAModuleGroup* ORVANetwork::appendModuleGroup(const QString& name)
+{
+    _moduleGroups.append(new ORVAModuleGroup(this, name));
+    return _moduleGroups.last();
+}
+
+ORVAModuleGroup* ORVANetwork::moduleGroup(const QString& name)
+{
+    for (ORVAModuleGroup* group : qAsConst(_moduleGroups)) {
+        if (group->objectName() == name) {
+            return group;
+        }
+    }
+    return nullptr;
+}
+
+// --- selection -------------------------------------------------------------------------------------------------------
+
+ORVAModuleList ORVANetwork::selectedModules() const
+{
+    ORVAModuleList selected;
+    std::copy_if(_modules.begin(), _modules.end(), std::back_inserter(selected), [](const ORVAModule* module) {
+        return module->isSelected();
+    });
+    return selected;
+}
+
+bool ORVANetwork::hasSelection() const
+{
+    return std::any_of(_modules.begin(), _modules.end(), [](const ORVAModule* module) { return module->isSelected(); });
+}
+
+ORVAModule* ORVANetwork::getSingleSelectedModule() const
+{
+    const ORVAModuleList selected = selectedModules();
+    return selected.size() == 1 ? selected.first() : nullptr;
+}
+
+void ORVANetwork::deselectAll()
+{
+    for (ORVAModule* module : qAsConst(_modules)) {
+        module->setSelected(false);
+    }
+    emitSelectionChanged();
+}
+
+void ORVANetwork::selectAll()
+{
+    for (ORVAModule* module : qAsConst(_modules)) {
+        module->setSelected(true);
+    }
+    emitSelectionChanged();
+}
+
+void ORVANetwork::invertSelection()
+{
+    for (ORVAModule* module : qAsConst(_modules)) {
+        module->setSelected(!module->isSelected());
+    }
+    emitSelectionChanged();
+}
+
+void ORVANetwork::selectSingleModule(ORVAModule* module)
+{
+    for (ORVAModule* other : qAsConst(_modules)) {
+        other->setSelected(other == module);
+    }
+    emitSelectionChanged();
+}
+
+void ORVANetwork::translateSelection(const QPoint& delta)
+{
+    for (ORVAModule* module : qAsConst(_modules)) {
+        if (module->isSelected()) {
+            module->setFrame(module->frame().translated(delta));
+        }
+    }
+    redraw();
+}
+
+void ORVANetwork::snapSelectionToGrid()
+{
+    for (ORVAModule* module : selectedModules()) {
+        if (ORVAModuleVisual* visual = module->visual()) {
+            visual->snapToGrid();
+        }
+    }
+}
+
+// --- watch list ------------------------------------------------------------------------------------------------------
+
+bool ORVANetwork::insertWatchField(ORVAField* field, ORVAField* before)
+{
+    removeWatchField(field, false);
+    const int at = before ? _watchList.indexOf(before) : -1;
+    _watchList.insert(at < 0 ? _watchList.size() : at, field);
+    emit watchListChanged();
+    return true;
+}
+
+bool ORVANetwork::removeWatchField(ORVAField* field, bool signal)
+{
+    const bool removed = _watchList.removeOne(field);
+    if (removed && signal) {
+        emit watchListChanged();
+    }
+    return removed;
+}
+
+void ORVANetwork::clearWatchList()
+{
+    _watchList.clear();
+    _lostWatchFields.clear();
+    emit watchListChanged();
+}
+
+void ORVANetwork::cleanupWatchList()
+{
+    _watchList.removeAll(QPointer<ORVAField>());
+}
+
+// --- the whole network -----------------------------------------------------------------------------------------------
+
+void ORVANetwork::reloadAllModules()
+{
+    const ORVAModuleList modules = _modules;
+    for (ORVAModule* module : modules) {
+        module->reload();
+    }
+}
+
+void ORVANetwork::reloadSelectedModules()
+{
+    for (ORVAModule* module : selectedModules()) {
+        module->reload();
+    }
+}
+
+void ORVANetwork::createVisuals()
+{
+    _visualsCreated = true;
+    for (ORVAModule* module : qAsConst(_modules)) {
+        module->visual();
+    }
+}
+
+void ORVANetwork::updateLayout()
+{
+    for (ORVAModule* module : qAsConst(_modules)) {
+        module->updateLayout();
+    }
+}
+
+void ORVANetwork::reshowClosedWindows()
+{
+    const ORVAModuleList modules = _modules;
+    for (ORVAModule* module : modules) {
+        module->reshowClosedWindows();
+    }
+}
+
+void ORVANetwork::closeAllWindowsRecursively()
+{
+    const ORVAModuleList modules = _modules;
+    for (ORVAModule* module : modules) {
+        module->closeAllWindows();
+        if (ORVANetwork* inner = module->network()) {
+            inner->closeAllWindowsRecursively();
+        }
+    }
+}
+
+void ORVANetwork::clearCache()
+{
+    for (ORVAModule* module : qAsConst(_modules)) {
+        module->clearCache();
+    }
+}
+
+bool ORVANetwork::checkForStdDistribution()
+{
+    bool isStandard = true;
+    for (ORVAModule* module : qAsConst(_modules)) {
+        isStandard = module->checkForStdDistribution() && isStandard;
+    }
+    return isStandard;
+}
+
+void ORVANetwork::collectDependencies(ORVAModuleDependency& dependency)
+{
+    for (ORVAModule* module : qAsConst(_modules)) {
+        module->collectDependencies(dependency);
+    }
+}
+
+// --- signals ---------------------------------------------------------------------------------------------------------
+
+void ORVANetwork::redraw()
+{
+    if (!_redrawPending && _visualsCreated) {
+        _redrawPending = true;
+        QTimer::singleShot(redrawDelay, this, &ORVANetwork::emitNeedsRedraw);
+    }
+}
+
+void ORVANetwork::emitNeedsRedraw()
+{
+    _redrawPending = false;
+    emit needsRedraw();
+}
+
+void ORVANetwork::emitSelectionChanged()
+{
+    emit selectionChanged(this);
+    redraw();
+}
+
+void ORVANetwork::emitFieldConnected(ORVAField* field)
+{
+    emit fieldConnected(field);
+    redraw();
+}
+
+void ORVANetwork::emitFieldDisconnected(ORVAField* field)
+{
+    emit fieldDisconnected(field);
+    redraw();
+}
+
+ORVAField* ORVANetwork::lastClickedOutputField()
+{
+    return _lastClickedOutputField;
+}
+
+void ORVANetwork::setLastClickedOutputField(ORVAField* field)
+{
+    _lastClickedOutputField = field;
+    orvaPrefs->emitLastClickedOutputFieldChanged(field);
+}
+
+#include "moc_ORVANetwork.cpp"

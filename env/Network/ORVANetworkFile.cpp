@@ -1,0 +1,179 @@
+// How a network is written to a file and read back.
+
+#include "ORVABasics.h"
+#include "ORVAField.h"
+#include "ORVAFile.h"
+#include "ORVAMessage.h"
+#include "ORVANetwork.h"
+#include "ORVAODLParser.h"
+#include "ORVAPrefs.h"
+#include "ORVAUndoManager.h"
+
+#include <QSaveFile>
+#include <QScopedValueRollback>
+#include <QTextStream>
+
+ORVATreePtr ORVANetwork::storeToTree(bool onlySelected)
+{
+    const ORVATreePtr root = new ORVATree(QStringLiteral("root"));
+    ORVATree* watchList = root->addTree(QStringLiteral("network"))->addTree(QStringLiteral("watchlist"));
+    cleanupWatchList();
+    for (const QPointer<ORVAField>& field : qAsConst(_watchList)) {
+        watchList->addTree(QStringLiteral("field"), field->fullName());
+    }
+    for (const LostWatchField& lost : qAsConst(_lostWatchFields)) {
+        if (lost.module && lost.module->_inNetwork) {
+            watchList->addTree(QStringLiteral("field"), lost.module->name() + QLatin1Char('.') + lost.field);
+        }
+    }
+    ORVAModuleList stored;
+    for (ORVAModule* module : qAsConst(_modules)) {
+        if (module->isPersistent() && (!onlySelected || module->isSelected())) {
+            stored.append(module);
+        }
+    }
+    for (ORVAModule* module : qAsConst(stored)) {
+        module->storeToTree(root);
+    }
+    ORVATree* connections = root->addTree(QStringLiteral("connections"));
+    for (ORVAModule* module : qAsConst(stored)) {
+        module->storeConnectionsToTree(connections, onlySelected);
+    }
+    return root;
+}
+
+bool ORVANetwork::saveToFile(const QString& filename, ORVATree* metadata)
+{
+    QSaveFile file(filename);
+    if (!file.open(QIODevice::WriteOnly)) {
+        return false;
+    }
+    const ORVATreePtr root = storeToTree(false);
+    if (metadata) {
+        root->addTree(QStringLiteral("metadata"))->mergeTree(metadata);
+    }
+    QTextStream stream(&file);
+    root->writeToTextStream(ORVATree::Utf8, stream, true);
+    stream.flush();
+    return stream.status() == QTextStream::Ok && file.commit();
+}
+
+bool ORVANetwork::loadFromFile(const QString& filename, ORVATreePtr* metadata)
+{
+    if (!ORVAFile::exists(filename)) {
+        orvaError("ORVANetwork").escaped(QStringLiteral("The network file does not exist: ") + filename);
+        return false;
+    }
+    ORVAODLParser parser(ORVAODLParser::KeepVariables);
+    bool complete = parser.parseORVAODL(filename);
+    const ORVATreePtr root = parser.getTree();
+    // What was written whole ends with its connections, so a file cut between two modules shows, too.
+    complete = complete
+        && (!root->findLocal(QStringLiteral("network")) || root->findLocal(QStringLiteral("connections")));
+    if (!complete) {
+        orvaError("ORVANetwork")
+            .escaped(QStringLiteral("The network file is damaged or incomplete: %1. What could be read was loaded; "
+                                    "save it under a new name. ")
+                         .arg(filename))
+            .escaped(parser.getError());
+    }
+    // Saving must not replace a damaged file by the part of it that could be read.
+    setFilename(complete ? filename : QString());
+    if (_undoManager) {
+        _undoManager->setEnabled(false);
+    }
+    loadFromTree(root);
+    if (metadata) {
+        if (ORVATree* stored = root->findLocal(QStringLiteral("metadata"))) {
+            *metadata = stored->treeCopy();
+        }
+    }
+    if (_undoManager) {
+        _undoManager->setEnabled(true);
+        if (complete) {
+            _undoManager->clearChanged();
+        } else {
+            _undoManager->setHasChanged();
+        }
+    }
+    deselectAll();
+    return complete;
+}
+
+void ORVANetwork::loadFromTree(ORVATree* tree)
+{
+    const ORVAModuleNameTable nameTable = addStoredModules(tree, true);
+    const ORVATree* network = tree->findLocal(QStringLiteral("network"));
+    const ORVATree* watchList = network ? network->findLocal(QStringLiteral("watchlist")) : nullptr;
+    if (!watchList) {
+        return;
+    }
+    for (const ORVATree* entry : watchList->children()) {
+        bool caseWarning = false;
+        bool deprecated = false;
+        if (ORVAField* field = internalLookupField(entry->getValue(), caseWarning, deprecated, &nameTable)) {
+            insertWatchField(field);
+        } else if (ORVAModule* module = moduleOfField(entry->getValue(), &nameTable)) {
+            if (!module->isValid()) {
+                _lostWatchFields.append({module, entry->getValue().section(QLatin1Char('.'), 1)});
+            }
+        }
+    }
+}
+
+void ORVANetwork::addFromTree(ORVATree* tree, bool append)
+{
+    addStoredModules(tree, append);
+}
+
+ORVAModuleNameTable ORVANetwork::addStoredModules(ORVATree* tree, bool append)
+{
+    const ORVATreePtr keepAlive = tree;
+    const QScopedValueRollback<bool> redrawLock(_redrawLocked, true);
+    ORVAUndoManager* grouped = isRecording() ? _undoManager : nullptr;
+    if (grouped) {
+        grouped->openGroup();
+    }
+    deselectAll();
+
+    ORVAModuleNameTable nameTable;
+    QList<QPointer<ORVAModule>> created;
+    {
+        // Keeps the wait cursor from changing with every module; they are woken below.
+        const CreationScope creating;
+        for (ORVATree* entry : tree->children()) {
+            if (entry->getName() != QLatin1String("module")) {
+                continue;
+            }
+            if (ORVAModule* module =
+                    internalAddModule(entry->getValue(), entry, &nameTable, true, nullptr, append)) {
+                module->setSelected(true);
+                created.append(module);
+            }
+        }
+        if (const ORVATree* connections = tree->findLocal(QStringLiteral("connections"))) {
+            for (ORVATree* entry : connections->children()) {
+                const QString& target = entry->getName();
+                if (ORVAModule* module = moduleOfField(target, &nameTable)) {
+                    module->restoreFieldConnection(
+                        target.mid(target.indexOf(QLatin1Char('.')) + 1), entry->getValue(), &nameTable, entry);
+                }
+            }
+        }
+    }
+    if (!append) {
+        // Each went to the front, so this is the order of the list.
+        std::reverse(created.begin(), created.end());
+    }
+    for (const QPointer<ORVAModule>& module : qAsConst(created)) {
+        if (module && module->_inNetwork) {
+            module->setupFinished();
+        }
+    }
+
+    if (grouped) {
+        grouped->closeGroup();
+    }
+    emitSelectionChanged();
+    return nameTable;
+}
