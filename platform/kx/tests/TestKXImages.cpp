@@ -1,11 +1,463 @@
 #include "KXHandles.h"
+#include "kxBaseOp.h"
+#include "kxHost.h"
+#include "kxValueCast.h"
 
 #include <gtest/gtest.h>
 
-TEST(KXImages, exist)
+#include <chrono>
+#include <functional>
+#include <limits>
+#include <memory>
+#include <random>
+#include <thread>
+
+namespace {
+
+using kx::ImageVector;
+using kx::SubImgBox;
+
+double formula(const ImageVector& at, double offset = 0)
 {
-    KXModuleHandle module("TestFormula");
-    int x = 0, y, z, c, t, u;
-    EXPECT_EQ(KXImageGetSize6D(module.field("output0"), &x, &y, &z, &c, &t, &u), 0);
+    return double(ImageVector::dot(at, {1, 3, 7, 11, 13, 17})) + offset;
+}
+
+bool isInside(const ImageVector& at, const ImageVector& extent)
+{
+    return ImageVector::componentMin(at, ImageVector(0)) == ImageVector(0) && ImageVector::componentMin(at, extent + -1) == at;
+}
+
+template <class T>
+std::vector<T> tile(void* output, const ImageVector& start, const ImageVector& extent, int type, int expected = 0)
+{
+    std::vector<T> voxels(size_t(extent.componentProduct()), T(99));
+    void* buffer = voxels.data();
+    EXPECT_EQ(KXImageGetTile6D(output, &buffer, int(start.x), int(start.y), int(start.z), int(start.c), int(start.t), int(start.u), int(extent.x),
+                  int(extent.y), int(extent.z), int(extent.c), int(extent.t), int(extent.u), type), expected);
+    return voxels;
+}
+
+double voxel(void* output, int x = 0, int y = 0, int z = 0)
+{
+    return tile<double>(output, {x, y, z, 0, 0, 0}, ImageVector(1), 7)[0];
+}
+
+template <class Visit>
+void forEachVoxel(const ImageVector& start, const ImageVector& extent, Visit visit)
+{
+    ImageVector at;
+    size_t index = 0;
+    for (at.u = 0; at.u < extent.u; ++at.u)
+        for (at.t = 0; at.t < extent.t; ++at.t)
+            for (at.c = 0; at.c < extent.c; ++at.c)
+                for (at.z = 0; at.z < extent.z; ++at.z)
+                    for (at.y = 0; at.y < extent.y; ++at.y)
+                        for (at.x = 0; at.x < extent.x; ++at.x)
+                            visit(start + at, index++);
+}
+
+/// Restores the cache limit.
+struct CacheLimit
+{
+    explicit CacheLimit(int kb) : former(KXCacheGetMaxSizeKB()) { KXCacheSetMaxSizeKB(kb); }
+    ~CacheLimit() { KXCacheSetMaxSizeKB(former); }
+    int former;
+};
+
+/// What a host does during a computation. Asked at once and often.
+struct HostBreak
+{
+    explicit HostBreak(std::function<bool()> act) : _act(std::move(act))
+    {
+        KXHostSetBreakCheckCB(this, [](void* self, void**) -> int { return static_cast<HostBreak*>(self)->_act(); });
+    }
+    ~HostBreak() { KXHostSetBreakCheckCB(nullptr, nullptr); }
+    std::function<bool()> _act;
+};
+
+/// Hands on its input, but takes its time: every page of it gives the host a chance.
+class Slow : public kx::BaseOp
+{
+public:
+    Slow() : BaseOp(1, 1) {}
+    void calcOutSubImage(kx::SubImg* out, int output, kx::SubImg* in) override
+    {
+        std::this_thread::sleep_for(std::chrono::milliseconds(wait));
+        ++pages;
+        BaseOp::calcOutSubImage(out, output, in);
+    }
+    int wait = 75;
+    int pages = 0;
+};
+
+}
+
+TEST(KXImages, anyPagingTypeAndBoxGivesTheSamePicture)
+{
+    const ImageVector extent(19, 11, 5, 2, 2, 2);
+    const ImageVector pageExtents[] = {{19, 11, 5, 2, 2, 2}, {8, 8, 1, 1, 1, 1}, {7, 20, 2, 1, 2, 1}, {1, 1, 1, 1, 1, 1}, {32, 4, 3, 2, 1, 3}};
+    const std::pair<ImageVector, ImageVector> boxes[] = {
+        {ImageVector(0), extent},
+        {{5, 3, 1, 0, 1, 0}, {9, 6, 3, 2, 1, 2}},
+        {{-3, 2, -1, 0, 0, 1}, {30, 3, 4, 1, 1, 1}},
+        {{18, 10, 4, 1, 1, 1}, ImageVector(1)},
+        {{100, 0, 0, 0, 0, 0}, {4, 2, 1, 1, 1, 1}},
+    };
+    KXModuleHandle source("TestFormula"), filter("TestSmooth"), scale("TestScale");
+    source.set("extent", "19 11 5 2 2 2");
+    KXFieldConnectFrom(filter.field("input0"), source.field("output0"));
+    KXFieldConnectFrom(scale.field("input0"), filter.field("output0"));
+    for (int type : {1, 2, 4, 6, 7, 9, 13}) {
+        source.set("dataType", KXNameFromDataType(type));
+        for (const ImageVector& pageExtent : pageExtents) {
+            source.set("pageExtent", pageExtent.print("", " ", ""));
+            for (const auto& [start, size] : boxes) {
+                const std::vector<float> voxels = tile<float>(scale.field("output0"), start, size, 6);
+                forEachVoxel(start, size, [&](const ImageVector& at, size_t i) {
+                    double expected = 0;
+                    if (isInside(at, extent)) {
+                        // The smoothing filter sees 0 beyond the image.
+                        double sum = 0;
+                        for (KXint64 x = -1; x <= 1; ++x)
+                            if (isInside(at + ImageVector(x, 0, 0, 0, 0, 0), extent))
+                                sum += type == 1 ? std::min(formula(at) + double(x), 255.0) : formula(at) + double(x);
+                        expected = KXIsFloatType(type) || type == 13 ? sum / 3 : double(KXint64(sum / 3));
+                    }
+                    ASSERT_FLOAT_EQ(voxels[i], float(expected)) << KXNameFromDataType(type) << pageExtent.print(" (", ",", ")") << at.print(" at (", ",", ")");
+                });
+            }
+        }
+    }
+}
+
+TEST(KXImages, valuesAreMappedAndCutAlikeForAllPairsOfTypes)
+{
+    KXModuleHandle source("TestFormula");
+    source.set("extent", "40 1 1 1 1 1");
+    for (int from = 0; from < KXNumDataTypes; ++from) {
+        for (const double offset : {0.0, -20.0, 100.0, 250.0, 32750.0, 65520.0, 2147483640.0, -2147483660.0}) {
+            source.set("dataType", KXNameFromDataType(from));
+            source.set("offset", std::to_string(offset));
+            const std::vector<double> values = tile<double>(source.field("output0"), ImageVector(0), {40, 1, 1, 1, 1, 1}, 7);
+            for (int to = 0; to < KXNumDataTypes; ++to) {
+                std::vector<char> voxels(size_t(40 * KXSizeOf(to)));
+                void* buffer = voxels.data();
+                ASSERT_EQ(KXImageGetScaledTile3D(source.field("output0"), &buffer, 0, 0, 0, 40, 1, 1, to, 0, 10, 5, -15), 0);
+                for (size_t i = 0; i < 40; ++i) {
+                    std::vector<char> expected(size_t(KXSizeOf(to)));
+                    KXTypeInfosTable[to].fromDouble(values[i] * -2 + 5, expected.data());
+                    const void* voxel = voxels.data() + i * expected.size();
+                    ASSERT_EQ(KXTypeInfosTable[to].toDouble(voxel), KXTypeInfosTable[to].toDouble(expected.data()))
+                        << KXNameFromDataType(from) << " to " << KXNameFromDataType(to) << ": " << values[i];
+                }
+            }
+        }
+    }
+    EXPECT_EQ(kx::valueCast<unsigned char>(std::numeric_limits<double>::quiet_NaN()), 0);
+    EXPECT_EQ(kx::valueCast<long long>(9.3e18), 9223372036854774784);
+    EXPECT_EQ(kx::valueCast<short>(-1e300), -32768);
+    EXPECT_EQ(kx::valueCast<unsigned char>(255.99), 255);
+}
+
+TEST(KXImages, aRangeWithoutWidthIsNoDivisionByZero)
+{
+    KXModuleHandle source("TestFormula");
+    source.set("extent", "1 1 1 1 1 1");
+    source.set("offset", "70");
+    unsigned char value = 0;
+    void* buffer = &value;
+    EXPECT_EQ(KXImageGetScaledTile3D(source.field("output0"), &buffer, 0, 0, 0, 1, 1, 1, 1, 70, 70, 0, 255.99), 0);
+    EXPECT_EQ(value, 0);
+}
+
+TEST(KXImages, propertiesReachTheEndOfTheChain)
+{
+    KXModuleHandle source("TestFormula"), filter("TestScale");
+    int x = 7, y = 7, z = 7, c = 7, t = 7, u = 7, type = -1, bytes = 0;
+    double maximum = 7;
+    float sizes[3] = {7, 7, 7};
+    const void* extension = &x;
+    EXPECT_EQ(KXImageGetSize6D(filter.field("output0"), &x, &y, &z, &c, &t, &u), 3);
+    EXPECT_EQ(x + y + z + c + t + u, 0);
+    EXPECT_EQ(KXImageGetVoxelSize(filter.field("output0"), &sizes[0], &sizes[1], &sizes[2]), 3);
+    EXPECT_EQ(sizes[0], 1);
+    EXPECT_STREQ(KXGetImageStateString(filter.field("output0")), "OperatorGraphDisconnected");
+    EXPECT_NE(KXImageGetType(filter.field("output0"), &type, &bytes), 0);
+    EXPECT_EQ(type, -1);
+    EXPECT_EQ(KXImageGetFirstImagePropertyExtensionByType(nullptr, "Anything", &extension), 0);
+    EXPECT_FALSE(extension);
+
+    KXFieldConnectFrom(filter.field("input0"), source.field("output0"));
+    EXPECT_STREQ(KXGetImageStateString(filter.field("output0")), "");
+    EXPECT_EQ(KXImageGetSize6D(filter.field("input0"), &x, &y, &z, &c, &t, &u), 0);
     EXPECT_EQ(x, 100);
+    EXPECT_EQ(z, 10);
+    EXPECT_EQ(KXImageGetType(filter.field("output0"), &type, &bytes), 0);
+    EXPECT_EQ(type, 2);
+    EXPECT_EQ(bytes, 2);
+    EXPECT_EQ(KXImageGetMaxValue(filter.field("output0"), &maximum), 0);
+    EXPECT_EQ(maximum, 99 + 3 * 79 + 7 * 9);
+}
+
+TEST(KXImages, worldAndVoxelsMapOntoEachOther)
+{
+    kx::MedicalImageProperties image;
+    kx::Tmat4 matrix;
+    const double numbers[16] = {0, -2, 0, 10, 0.5, 0, 0, 20, 0, 0, 3, 30, 0, 0, 0, 1};
+    std::copy(numbers, numbers + 16, matrix.data());
+    image.setToWorldMatrix(matrix);
+    double x, y, z;
+    image.getVoxelSize(x, y, z);
+    EXPECT_EQ(x, 0.5);
+    EXPECT_EQ(y, 2);
+    EXPECT_EQ(z, 3);
+    image.setVoxelSize(1, 4, 3);
+    EXPECT_EQ(image.getToWorldMatrix()[0][1], -4);
+    EXPECT_EQ(image.getToWorldMatrix()[1][3], 20);
+    const kx::Tvec3 back = image.getToVoxelMatrix().transformPoint(image.getToWorldMatrix().transformPoint({3, 4, 5}));
+    for (size_t i = 0; i < 3; ++i)
+        EXPECT_NEAR(back[i], double(i + 3), 1e-12);
+    matrix[2][2] = 0;
+    image.setToWorldMatrix(matrix);
+    EXPECT_FALSE(image.isToWorldMatrixValid());
+}
+
+TEST(KXImages, aChangeReachesTheEndOfADiamondOnce)
+{
+    KXModuleHandle source("TestFormula"), left("TestScale"), right("TestScale"), sum("TestSum");
+    KXFieldConnectFrom(left.field("input0"), source.field("output0"));
+    KXFieldConnectFrom(right.field("input0"), source.field("output0"));
+    KXFieldConnectFrom(sum.field("input0"), left.field("output0"));
+    KXFieldConnectFrom(sum.field("input1"), right.field("output0"));
+    right.set("factor", "2");
+    EXPECT_EQ(voxel(sum.field("output0"), 4), 12);
+    source.set("offset", "10");
+    EXPECT_EQ(voxel(sum.field("output0"), 4), 42);
+    left.set("summand", "1");
+    EXPECT_EQ(voxel(sum.field("output0"), 4), 43);
+
+    source.set("numPages", "0");
+    voxel(sum.field("output0"), 5);
+    EXPECT_EQ(source.value("numPages"), "0");
+
+    // Without notification the next request sees the new connection all the same.
+    KXModuleHandle other("TestFormula");
+    other.set("offset", "1000");
+    KXImageFieldConnectFromNoNotify(right.field("input0"), other.field("output0"));
+    EXPECT_EQ(voxel(sum.field("output0"), 4), 15 + 2 * 1004);
+    KXFieldDisconnect(sum.field("input1"));
+    EXPECT_EQ(voxel(sum.field("output0"), 4), 15);
+    KXFieldDisconnect(sum.field("input0"));
+    EXPECT_EQ(KXGetImageState(sum.field("output0")), 3);
+}
+
+TEST(KXImages, whoeverFollowsAnImageHearsOfANewOne)
+{
+    KXModuleHandle source("TestFormula"), filter("TestSmooth"), last("TestScale");
+    KXFieldConnectFrom(filter.field("input0"), source.field("output0"));
+    KXFieldConnectFrom(last.field("input0"), filter.field("output0"));
+    int heard = 0;
+    double seen = 0;
+    KXSensor sensor(last.field("output0"), [&](void* output) {
+        ++heard;
+        seen = voxel(output, 3);
+    });
+    source.set("offset", "5");
+    EXPECT_EQ(heard, 1);
+    EXPECT_EQ(seen, 8);
+    KXFieldTouch(source.field("output0"));
+    EXPECT_EQ(heard, 2);
+}
+
+TEST(KXImages, faultsStayWhereTheyAreAndHeal)
+{
+    KXModuleHandle source("TestFormula"), faulty("TestFaulty"), last("TestScale"), sum("TestSum");
+    KXFieldConnectFrom(faulty.field("input0"), source.field("output0"));
+    KXFieldConnectFrom(last.field("input0"), faulty.field("output0"));
+    KXFieldConnectFrom(sum.field("input0"), source.field("output0"));
+    KXFieldConnectFrom(sum.field("input1"), faulty.field("output0"));
+    const std::pair<const char*, int> cases[] = {{"InvalidType", 10}, {"EmptyImage", 10}, {"MinimumAboveMaximum", 10}, {"ThrowInProperties", 17}};
+    for (const auto& [fault, code] : cases) {
+        faulty.set("fault", fault);
+        EXPECT_EQ(KXGetImageState(faulty.field("output0")), code) << fault;
+        EXPECT_EQ(KXGetImageState(faulty.field("output0")), code) << fault;
+        EXPECT_EQ(KXGetImageState(last.field("output0")), 25) << fault;
+        EXPECT_EQ(KXGetImageState(sum.field("output0")), 0) << fault;
+        EXPECT_EQ(voxel(sum.field("output0"), 3), 3) << fault;
+        faulty.set("fault", "None");
+        EXPECT_EQ(KXGetImageState(last.field("output0")), 0) << fault;
+    }
+    faulty.set("fault", "ThrowInPage");
+    EXPECT_EQ(KXGetImageState(last.field("output0")), 0);
+    tile<short>(last.field("output0"), ImageVector(0), ImageVector(1), 2, 16);
+    faulty.set("fault", "None");
+    EXPECT_EQ(voxel(last.field("output0"), 3), 0);
+
+    short value = 0;
+    void* buffer = &value;
+    EXPECT_EQ(KXImageGetTile3D(source.field("output0"), nullptr, 0, 0, 0, 1, 1, 1, 2), 41);
+    EXPECT_EQ(KXImageGetTile3D(source.field("output0"), &buffer, 0, 0, 0, 0, 1, 1, 2), 21);
+    EXPECT_EQ(KXImageGetTile3D(source.field("output0"), &buffer, 0, 0, 0, 1, 1, 1, 20), 13);
+    EXPECT_EQ(KXImageGetTile3D(source.field("offset"), &buffer, 0, 0, 0, 1, 1, 1, 2), 29);
+}
+
+TEST(KXImages, aCycleIsAnErrorAndNothingMore)
+{
+    KXModuleHandle a("TestScale"), b("TestScale"), source("TestFormula");
+    KXFieldConnectFrom(a.field("input0"), b.field("output0"));
+    KXFieldConnectFrom(b.field("input0"), a.field("output0"));
+    EXPECT_EQ(KXGetImageState(a.field("output0")), 4);
+    EXPECT_EQ(KXGetImageState(b.field("output0")), 4);
+    KXFieldConnectFrom(a.field("input0"), source.field("output0"));
+    EXPECT_EQ(voxel(b.field("output0"), 3), 3);
+}
+
+/// Random networks, changed at random: an image is never older than what it was made from.
+TEST(KXImages, noImageIsEverStale)
+{
+    std::mt19937 random(17);
+    const auto below = [&](size_t count) { return size_t(random() % count); };
+    for (int network = 0; network < 150; ++network) {
+        struct Node
+        {
+            std::unique_ptr<KXModuleHandle> module;
+            int first = -1, second = -1;
+            double own = 0;
+        };
+        std::vector<Node> nodes(3 + below(8));
+        for (size_t i = 0; i < nodes.size(); ++i) {
+            nodes[i].module = std::make_unique<KXModuleHandle>(i < 2 ? "TestFormula" : "TestSum");
+            nodes[i].module->set("extent", "4 1 1 1 1 1");
+        }
+        const std::function<double(int)> expected = [&](int i) -> double {
+            const Node& node = nodes[size_t(i)];
+            if (i < 2)
+                return node.own;
+            const double first = node.first < 0 ? NAN : expected(node.first);
+            const double second = node.second < 0 ? 0 : expected(node.second);
+            return first + (std::isnan(second) ? 0 : second);
+        };
+        for (int step = 0; step < 40; ++step) {
+            const size_t i = below(nodes.size());
+            Node& node = nodes[i];
+            if (i < 2) {
+                node.own = double(below(1000));
+                node.module->set("offset", std::to_string(node.own));
+            } else {
+                const bool isFirst = below(2);
+                int& source = isFirst ? node.first : node.second;
+                void* const input = node.module->field(isFirst ? "input0" : "input1");
+                source = int(below(i + 1)) - 1;
+                if (source < 0)
+                    KXFieldDisconnect(input);
+                else if (below(2))
+                    KXFieldConnectFrom(input, nodes[size_t(source)].module->field("output0"));
+                else
+                    KXImageFieldConnectFromNoNotify(input, nodes[size_t(source)].module->field("output0"));
+            }
+            const int asked = int(below(nodes.size()));
+            void* const output = nodes[size_t(asked)].module->field("output0");
+            const double value = expected(asked);
+            if (std::isnan(value))
+                ASSERT_NE(KXGetImageState(output), 0);
+            else
+                ASSERT_EQ(voxel(output), value) << "network " << network << ", step " << step;
+        }
+    }
+}
+
+TEST(KXImages, memoryStaysAtTheLimit)
+{
+    CacheLimit limit(2000);
+    KXModuleHandle source("TestFormula"), a("TestScale"), b("TestSmooth"), c("TestScale");
+    source.set("extent", "512 512 40 1 1 1");
+    KXFieldConnectFrom(a.field("input0"), source.field("output0"));
+    KXFieldConnectFrom(b.field("input0"), a.field("output0"));
+    KXFieldConnectFrom(c.field("input0"), b.field("output0"));
+    for (int z = 0; z < 40; ++z) {
+        const std::vector<short> slice = tile<short>(c.field("output0"), {0, 0, z, 0, 0, 0}, {512, 512, 1, 1, 1, 1}, 2);
+        ASSERT_EQ(slice[512 * 100 + 100], formula({100, 100, z, 0, 0, 0}));
+        ASSERT_LE(KXCacheGetCurrentSizeKB(), 2000);
+    }
+    EXPECT_GT(KXGetPageMemorySize(c.field("output0")), 0);
+    EXPECT_EQ(KXImageIsTileCached(c.field("output0"), 0, 0, 39, 0, 0, 0, 512, 512, 1, 1, 1, 1), 1);
+    EXPECT_EQ(KXImageIsTileCached(c.field("output0"), 0, 0, 0, 0, 0, 0, 1, 1, 1, 1, 1, 1), 0);
+    KXClearPages(c.field("output0"));
+    EXPECT_EQ(KXGetPageMemorySize(c.field("output0")), 0);
+    KXCacheClear();
+    EXPECT_EQ(KXCacheGetCurrentSizeKB(), 0);
+    // Pages larger than the limit are computed all the same.
+    KXCacheSetMaxSizeKB(1);
+    EXPECT_EQ(voxel(c.field("output0"), 5, 5, 5), formula({5, 5, 5, 0, 0, 0}));
+}
+
+TEST(KXImages, theHostMayDoAnythingDuringAComputation)
+{
+    struct Case
+    {
+        const char* name;
+        std::function<bool(KXModuleHandle&, Slow&, KXModuleHandle&)> act;
+        int expected;
+    };
+    const Case cases[] = {
+        {"stop", [](KXModuleHandle&, Slow&, KXModuleHandle&) { return true; }, 59},
+        {"nothing", [](KXModuleHandle&, Slow&, KXModuleHandle&) { return false; }, 0},
+        {"change the source", [](KXModuleHandle& source, Slow&, KXModuleHandle&) { source.set("offset", "3"); return false; }, 59},
+        {"delete the source", [](KXModuleHandle& source, Slow&, KXModuleHandle&) { KXDeleteModule(source.release()); return false; }, 59},
+        {"delete the module that is asked", [](KXModuleHandle&, Slow&, KXModuleHandle& last) { KXDeleteModule(last.release()); return false; }, 59},
+        {"disconnect", [](KXModuleHandle&, Slow&, KXModuleHandle& last) { KXFieldDisconnect(last.field("input0")); return false; }, 59},
+        {"ask for another image", [](KXModuleHandle& source, Slow&, KXModuleHandle&) { return voxel(source.field("output0"), 1) < 0; }, 0},
+        {"empty the cache", [](KXModuleHandle&, Slow&, KXModuleHandle&) { KXCacheClear(); return false; }, 0},
+    };
+    for (const Case& c : cases) {
+        KXModuleHandle source("TestFormula"), last("TestScale");
+        source.set("extent", "8 8 1 1 1 1");
+        source.set("pageExtent", "1 8 1 1 1 1");
+        Slow slow;
+        KXFieldConnectFrom(slow.getOutputField(0) ? static_cast<kx::Field*>(slow.getInputField(0)) : nullptr, source.field("output0"));
+        KXFieldConnectFrom(last.field("input0"), static_cast<kx::Field*>(slow.getOutputField(0)));
+        bool isDone = false;
+        HostBreak host([&] { return !std::exchange(isDone, true) && c.act(source, slow, last); });
+        std::vector<short> voxels(64);
+        void* buffer = voxels.data();
+        EXPECT_EQ(KXImageGetTile3D(last.field("output0"), &buffer, 0, 0, 0, 8, 8, 1, 2), c.expected) << c.name;
+        EXPECT_TRUE(isDone) << c.name;
+        // The next request does not suffer from it, and finished pages are still there.
+        if (c.expected == 59 && std::string(c.name) == "stop") {
+            slow.wait = 0;
+            const int before = slow.pages;
+            EXPECT_EQ(KXImageGetTile3D(last.field("output0"), &buffer, 0, 0, 0, 8, 8, 1, 2), 0);
+            EXPECT_EQ(slow.pages, 8);
+            EXPECT_GT(before, 0);
+        }
+    }
+}
+
+TEST(KXImages, longWorkCanBeStoppedAndSkipped)
+{
+    KXModuleHandle module("TestSlow");
+    module.set("seconds", "20");
+    {
+        HostBreak host([] { return true; });
+        KXFieldTouch(module.field("start"));
+        EXPECT_EQ(module.value("status"), "stopped");
+    }
+    void* const skip = module.field("skip");
+    KXHostSetBreakCheckCB(skip, [](void* field, void** pressed) {
+        *pressed = field;
+        return 0;
+    });
+    KXFieldTouch(module.field("start"));
+    KXHostSetBreakCheckCB(nullptr, nullptr);
+    EXPECT_EQ(module.value("status"), "skipped");
+}
+
+TEST(KXImages, otherThreadsAreRefused)
+{
+    KXModuleHandle source("TestFormula");
+    EXPECT_EQ(KXGetImageState(source.field("output0")), 0);
+    int code = 0;
+    KXModuleHandle fresh("TestFormula");
+    std::thread([&] { code = KXGetImageState(fresh.field("output0")); }).join();
+    EXPECT_EQ(code, 42);
 }
