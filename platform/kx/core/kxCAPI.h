@@ -120,8 +120,9 @@ KX_EXPORT int KXImageGetFirstImagePropertyExtensionByType(void* output, const ch
 KX_EXPORT int KXImageGetDicomTagList(void* output, void** list);
 
 /// Tiles: `*buffer` is the caller's and holds every voxel of the box in `type`, x fastest, then y, z, c, t, u.
-/// A box is given by its first voxel and its extent; one that leaves the image is an error. The scaled forms map sourceMin..sourceMax to targetMin..targetMax;
-/// values are then cut to the range of `type`, and towards zero for its integers.
+/// A box is given by its first voxel and its extent; one that leaves the image is an error. The scaled forms map
+/// sourceMin..sourceMax to targetMin..targetMax; values are then cut to the range of `type`, and towards zero for its
+/// integers.
 KX_EXPORT int KXImageGetTile3D(void* output, void** buffer, int x, int y, int z, int sx, int sy, int sz, int type);
 KX_EXPORT int KXImageGetScaledTile3D(void* output, void** buffer, int x, int y, int z, int sx, int sy, int sz, int type,
     double sourceMin, double sourceMax, double targetMin, double targetMax);

@@ -37,6 +37,16 @@ std::vector<T> tile(void* output, const ImageVector& start, const ImageVector& e
     return voxels;
 }
 
+/// As modules ask: voxels outside the image are 0.
+std::vector<float> moduleTile(const KXModuleHandle& module, const ImageVector& start, const ImageVector& extent)
+{
+    std::vector<float> voxels(size_t(extent.componentProduct()), 99.f);
+    void* buffer = voxels.data();
+    auto* const op = static_cast<kx::BaseOp*>(static_cast<kx::Base*>(module.get()));
+    EXPECT_EQ(kx::BaseOp::getTile(op, 0, {start, start + extent + -1}, 6, &buffer), 0);
+    return voxels;
+}
+
 double voxel(void* output, int x = 0, int y = 0, int z = 0)
 {
     return tile<double>(output, {x, y, z, 0, 0, 0}, ImageVector(1), 7)[0];
@@ -112,7 +122,7 @@ TEST(KXImages, anyPagingTypeAndBoxGivesTheSamePicture)
         for (const ImageVector& pageExtent : pageExtents) {
             source.set("pageExtent", pageExtent.print("", " ", ""));
             for (const auto& [start, size] : boxes) {
-                const std::vector<float> voxels = tile<float>(scale.field("output0"), start, size, 6);
+                const std::vector<float> voxels = moduleTile(scale, start, size);
                 forEachVoxel(start, size, [&](const ImageVector& at, size_t i) {
                     double expected = 0;
                     if (isInside(at, extent)) {
@@ -297,6 +307,7 @@ TEST(KXImages, faultsStayWhereTheyAreAndHeal)
     void* buffer = &value;
     EXPECT_EQ(KXImageGetTile3D(source.field("output0"), nullptr, 0, 0, 0, 1, 1, 1, 2), 41);
     EXPECT_EQ(KXImageGetTile3D(source.field("output0"), &buffer, 0, 0, 0, 0, 1, 1, 2), 21);
+    EXPECT_EQ(KXImageGetTile3D(source.field("output0"), &buffer, 100, 0, 0, 1, 1, 1, 2), 21);
     EXPECT_EQ(KXImageGetTile3D(source.field("output0"), &buffer, 0, 0, 0, 1, 1, 1, 20), 13);
     EXPECT_EQ(KXImageGetTile3D(source.field("offset"), &buffer, 0, 0, 0, 1, 1, 1, 2), 29);
 }
