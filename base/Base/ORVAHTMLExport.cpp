@@ -165,20 +165,26 @@ bool ORVAHTMLExport::exportToHTML(
     _p->initTemplateFiles();
 
     emit progress(QStringLiteral("HTML Preprocessing"), 0);
-    if (modules) {
-        for (auto module = modules->begin(); module != modules->end(); ++module) {
-            if (orvaIsBelowDirectory(module.value()->getFile(), pathPrefix)) {
-                _p->modules.insert(module.key(), module.value());
-            }
-        }
-    } else {
+    bool ok = true;
+    if (!modules) {
         genreSource->fillMap(_p->modules, ORVATree::moduleNames(), false, false);
+    } else {
+        for (auto module = modules->begin(); module != modules->end(); ++module) {
+            if (!orvaIsBelowDirectory(module.value()->getFile(), pathPrefix)) {
+                continue;
+            }
+            if (module.key().contains(QLatin1Char('/'))) {
+                orvaSemanticWarning(module.value()) << "no documentation for a name with a \"/\"";
+                ok = false;
+                continue;
+            }
+            _p->modules.insert(module.key(), module.value());
+        }
     }
     _p->fillDicts();
     emit progress(QStringLiteral("HTML Copying files"), 0);
     _p->copyRequiredFiles();
 
-    bool ok = true;
     if (_p->exportAll) {
         int done = 0;
         int reported = 0;
@@ -251,12 +257,10 @@ void ORVAHTMLExport::Private::copyRequiredFiles() const
 
 bool ORVAHTMLExport::Private::writeFileFromString(const QString& name, const QString& text) const
 {
-    // The names of the pages are names of modules.
     const QString path = target.filePath(name);
     QSaveFile file(path);
     const QByteArray bytes = text.toUtf8() + '\n';
-    if (name.contains(QLatin1Char('/')) || !file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size()
-        || !file.commit()) {
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit()) {
         orvaWarning("ORVAHTMLExport::writeFileFromString") << "Can not write file \"" << path.toHtmlEscaped() << '"';
         return false;
     }
