@@ -36,6 +36,36 @@ private:
     InvSensorCB* _callback;
 };
 
+/// Its callback may delete it, although the scene graph still uses a sensor after that.
+class FieldSensor : public HandleSensor<SoFieldSensor>
+{
+public:
+    using HandleSensor::HandleSensor;
+
+    void trigger() override
+    {
+        ++_running;
+        SoFieldSensor::trigger();
+        if (--_running == 0 && _isDeleted) {
+            delete this;
+        }
+    }
+
+    void deleteWhenIdle()
+    {
+        detach();
+        if (_running == 0) {
+            delete this;
+        } else {
+            _isDeleted = true;
+        }
+    }
+
+private:
+    int _running = 0;
+    bool _isDeleted = false;
+};
+
 SoFieldSensor* fieldSensorOf(void* handle)
 {
     return static_cast<SoFieldSensor*>(handle);
@@ -61,7 +91,7 @@ void* InvCreateFieldSensor(void* userData, InvSensorCB* callback, unsigned int p
         sceneBridgeReport(__func__, ": no callback");
         return nullptr;
     }
-    SoFieldSensor* sensor = new HandleSensor<SoFieldSensor>(userData, callback);
+    SoFieldSensor* sensor = new FieldSensor(userData, callback);
     sensor->setPriority(priority);
     return sensor;
 }
@@ -99,7 +129,9 @@ void* InvFieldSensorGetField(void* sensor)
 
 void InvDeleteFieldSensor(void* sensor)
 {
-    delete fieldSensorOf(sensor);
+    if (sensor) {
+        static_cast<FieldSensor*>(fieldSensorOf(sensor))->deleteWhenIdle();
+    }
 }
 
 // ---- Connections
