@@ -359,6 +359,11 @@ int KXFieldGetValue(void* field, char* buffer, int size)
     });
 }
 
+int KXFieldGetNumbers(void* field, double* numbers, int size)
+{
+    return field && numbers ? fieldOf(field)->getNumbers(numbers, size) : 0;
+}
+
 int KXFieldSetValue(void* field, const char* text)
 {
     if (!field || !text)

@@ -62,6 +62,9 @@ KX_EXPORT int KXFieldGetNumEnums(void* field);
 KX_EXPORT const char* KXFieldGetEnumName(void* field, int index, int* value);
 /// Copies the value's text, cut and terminated to fit; returns the size that the whole text needs with its zero.
 KX_EXPORT int KXFieldGetValue(void* field, char* buffer, int size);
+/// The value of a field of one to six numbers (flags are 0 and 1) without its text. Returns how many it wrote, 0 for
+/// every other field.
+KX_EXPORT int KXFieldGetNumbers(void* field, double* numbers, int size);
 /// Notifies on every call, also when the value stays the same.
 KX_EXPORT int KXFieldSetValue(void* field, const char* text);
 KX_EXPORT int KXFieldSetIntValue(void* field, int value);

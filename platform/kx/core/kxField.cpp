@@ -74,6 +74,11 @@ void Field::isolate()
     _destinations.clear();
 }
 
+int Field::getNumbers(double* /*numbers*/, int /*size*/) const
+{
+    return 0;
+}
+
 void Field::copyValue(const Field& source)
 {
     setFromOutside(source.getStringValue());

@@ -37,6 +37,8 @@ public:
 
     virtual void setStringValue(const std::string& text) = 0;
     virtual std::string getStringValue() const = 0;
+    /// The value without its text, for fields of one or a few numbers: at most size of them. Returns how many, else 0.
+    virtual int getNumbers(double* numbers, int size) const;
     virtual int isValidValue() const { return 1; }
     /// 1 where the value is something that the field only refers to, as with images.
     virtual int hasReferencedValue() const { return 0; }

@@ -5,6 +5,7 @@
 #include "kxRefCounting.h"
 #include "kxSubImgBox.h"
 
+#include <algorithm>
 #include <cstring>
 #include <type_traits>
 
@@ -23,6 +24,14 @@ protected:
         const bool hasChanged = !isSame(_value, value);
         _value = value;
         valueSet(hasChanged);
+    }
+
+    static int giveNumber(double value, double* numbers, int size)
+    {
+        if (size < 1)
+            return 0;
+        *numbers = value;
+        return 1;
     }
 
     T _value{};
@@ -46,6 +55,7 @@ public:
     explicit BoolField(const std::string& name = std::string()) : ValueField(name) {}
     void setStringValue(const std::string& text) override;
     std::string getStringValue() const override;
+    int getNumbers(double* numbers, int size) const override { return giveNumber(static_cast<double>(_value), numbers, size); }
     void setBoolValue(bool value) { store(value); }
     bool getBoolValue() const { return _value; }
 };
@@ -66,6 +76,7 @@ public:
     explicit IntField(const std::string& name = std::string()) : ValueField(name) {}
     void setStringValue(const std::string& text) override;
     std::string getStringValue() const override;
+    int getNumbers(double* numbers, int size) const override { return giveNumber(static_cast<double>(_value), numbers, size); }
     void setIntValue(KXint64 value) { store(value); }
     KXint64 getIntValue() const { return _value; }
 };
@@ -97,6 +108,7 @@ public:
     explicit FloatField(const std::string& name = std::string()) : ValueField(name) {}
     void setStringValue(const std::string& text) override;
     std::string getStringValue() const override;
+    int getNumbers(double* numbers, int size) const override { return giveNumber(static_cast<double>(_value), numbers, size); }
     void setFloatValue(float value) { store(value); }
     float getFloatValue() const { return _value; }
     void setDoubleValue(double value);
@@ -118,6 +130,7 @@ public:
     explicit DoubleField(const std::string& name = std::string()) : ValueField(name) {}
     void setStringValue(const std::string& text) override;
     std::string getStringValue() const override;
+    int getNumbers(double* numbers, int size) const override { return giveNumber(static_cast<double>(_value), numbers, size); }
     void setDoubleValue(double value) { store(value); }
     double getDoubleValue() const { return _value; }
 };
@@ -158,6 +171,12 @@ public:
     const NumberVector<Count>& getVectorValue() const { return this->_value; }
     KX_EXPORT void setStringValue(const std::string& text) override;
     KX_EXPORT std::string getStringValue() const override;
+    int getNumbers(double* numbers, int size) const override
+    {
+        const int count = size < Count ? size : Count;
+        std::copy_n(this->_value.data(), count, numbers);
+        return count;
+    }
 };
 
 #define KX_NUMBERS_FIELD(Name, Count)                                                                                  \
