@@ -52,6 +52,26 @@ function(orva_test SOURCE)
     set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT "UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1")
 endfunction()
 
+# orva_german_tests(test ...)
+#
+# Runs test programs again as NAMEGerman in a German locale, where C writes half as 0,5. Qt applications take over the
+# system's locale. The locale is made in the build folder.
+function(orva_german_tests)
+    set(folder ${CMAKE_BINARY_DIR}/locale)
+    if(NOT EXISTS ${folder}/de_DE.UTF-8)
+        file(MAKE_DIRECTORY ${folder})
+        execute_process(COMMAND localedef -i de_DE -f UTF-8 ${folder}/de_DE.UTF-8 RESULT_VARIABLE failed)
+        if(failed)
+            message(FATAL_ERROR "No German locale for tests: is Debian's package \"locales\" installed?")
+        endif()
+    endif()
+    foreach(test IN LISTS ARGN)
+        get_property(environment TEST ${test} PROPERTY ENVIRONMENT)
+        add_test(NAME ${test}German COMMAND ${test})
+        set_property(TEST ${test}German PROPERTY ENVIRONMENT ${environment} LOCPATH=${folder} LC_ALL=de_DE.UTF-8)
+    endforeach()
+endfunction()
+
 # orva_library(NAME
 #     [PLUGIN]                  loaded by name at run time, not linked
 #     [FOLDERS folder ...]      further folders with sources (the library's own is always one)

@@ -33,7 +33,8 @@ int readNumber(void* field, double* numbers)
 
 int readUnsigned(void* field, double* numbers)
 {
-    // Integer fields hold large unsigned values as the negative int of the same bits.
+    // Beyond the range of int a negative number: the scene graph refuses that one when it is written back, so that
+    // touching the field doesn't change the value.
     *numbers = static_cast<int>(InvSFUInt32FieldGetValue(field));
     return 1;
 }
@@ -358,7 +359,14 @@ void ORVAField::updateValue()
 
 void ORVAField::getValueFromKX()
 {
-    pullText(KXFieldGetValue);
+    double numbers[4];
+    const int count = has(TakesNumbers) ? KXFieldGetNumbers(_wrappedField, numbers, 4) : 0;
+    if (count > 0) {
+        takeNumbers(numbers, count);
+        mark(NotifyEnabled, true);
+    } else {
+        pullText(KXFieldGetValue);
+    }
 }
 
 void ORVAField::getValueFromInventor()

@@ -185,7 +185,7 @@ protected:
         Utf8Text = 1u << 19,
         Notifying = 1u << 20,
         ObserversRemoved = 1u << 21,
-        /// The observers run because a scene-graph sensor fired after the change.
+        /// The change comes from a scene-graph sensor that fired after it.
         LateNotification = 1u << 22,
         TakesNumbers = 1u << 23,
     };

@@ -295,12 +295,20 @@ void ORVAField::connectedFieldChanged()
 
 void ORVAField::copyChange(ORVAField* source)
 {
-    if (source->has(LateNotification)) {
-        const QString value = valueKey();
-        if (!value.isNull() && value == source->valueKey())
-            return;
+    if (!source->has(LateNotification)) {
+        setFromField(source);
+        return;
     }
+    const QString value = valueKey();
+    if (!value.isNull() && value == source->valueKey())
+        return;
+    // Whoever takes the value on from here may have had it before, too.
+    const Watch watch(this);
+    const bool wasLate = has(LateNotification);
+    mark(LateNotification, true);
     setFromField(source);
+    if (watch.alive())
+        mark(LateNotification, wasLate);
 }
 
 void ORVAField::setFromField(ORVAField* field)

@@ -32,7 +32,6 @@ public slots:
     double maxValue() const;
     bool hasMin() const;
     bool hasMax() const;
-    /// With the minimum above the maximum, the maximum holds.
     QVariant validate(const QVariant& value, bool* changed = nullptr) override;
     void validate() override;
     /// Takes over v's limits and follows their later changes.

@@ -59,13 +59,10 @@ int orvaScanInteger(const QString& text)
     const QByteArray latin = text.toLatin1();
     const char* const end = latin.constData() + latin.size();
     const char* const start = numberStart(latin.constData(), end);
-    qint64 number = 0;
+    int number = 0;
     if (std::from_chars(start, end, number).ec == std::errc::result_out_of_range)
-        number = *start == '-' ? std::numeric_limits<qint64>::min() : std::numeric_limits<qint64>::max();
-    // Unsigned 32-bit values of wrapped fields travel through an int and back.
-    if (number > std::numeric_limits<quint32>::max())
-        return std::numeric_limits<int>::max();
-    return number < std::numeric_limits<int>::min() ? std::numeric_limits<int>::min() : static_cast<int>(number);
+        return *start == '-' ? std::numeric_limits<int>::min() : std::numeric_limits<int>::max();
+    return number;
 }
 
 QString orvaNumberText(double number)
