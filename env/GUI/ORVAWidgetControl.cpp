@@ -45,6 +45,7 @@ QWidget* ORVAWidgetControl::createWidget(
     _tree = tree;
     _module = module;
     _windowID = contextInfo->windowID();
+    _isSecondRun = contextInfo->isSecondRun();
     const float outerScale = contextInfo->scale();
     setupScaleFactor();
     contextInfo->setScale(_scaleFactor);
@@ -71,7 +72,6 @@ QWidget* ORVAWidgetControl::createWidget(
     setupTypicalTags();
     setStyle(ORVAStyle::top());
 
-    _isSecondRun = contextInfo->isSecondRun();
     registerControl();
     contextInfo->pushWidgetControlAlignGroups(_alignGroupX, _alignGroupY);
     setupChildren();

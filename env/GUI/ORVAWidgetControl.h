@@ -207,7 +207,7 @@ protected:
     QSize defaultIconSize() const;
 
     bool _registered = false;
-    /// Made from a node that another control was made from before; that one has the node's commands.
+    /// Made from a node that another control was made from before; commands, visibility and enabling are that one's.
     bool _isSecondRun = false;
     bool _needsPostLayout = true;
     bool _ignoreAutoLayout = false;

@@ -64,11 +64,13 @@ void ORVAWidgetControl::setupControlTags()
 {
     static const ControlTags tags;
 
-    if (ORVATree* visible = constFindLocal(tags.visible); visible && !visible->boolValue()) {
-        _widget->hide();
-    }
-    if (ORVATree* enabled = constFindLocal(tags.enabled)) {
-        setEnabled(enabled->boolValue());
+    if (!_isSecondRun) {
+        if (ORVATree* visible = constFindLocal(tags.visible); visible && !visible->boolValue()) {
+            _widget->hide();
+        }
+        if (ORVATree* enabled = constFindLocal(tags.enabled)) {
+            setEnabled(enabled->boolValue());
+        }
     }
     const auto translated = [this](ORVATree* text) { return _module ? _module->translate(text) : text->getValue(); };
     if (ORVATree* tooltip = constFindLocal(tags.tooltip)) {
@@ -93,8 +95,10 @@ void ORVAWidgetControl::setupControlTags()
     }
     _widget->setSizePolicy(policy);
 
-    setupFieldExpression("dependsOn", SLOT(setEnabled(bool)));
-    setupFieldExpression("visibleOn", SLOT(setVisible(bool)));
+    if (!_isSecondRun) {
+        setupFieldExpression("dependsOn", SLOT(setEnabled(bool)));
+        setupFieldExpression("visibleOn", SLOT(setVisible(bool)));
+    }
 
     const auto group = [this](const QString* tag, const QString& otherwise) {
         ORVATree* found = constFindLocal(tag);

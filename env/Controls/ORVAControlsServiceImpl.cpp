@@ -1,0 +1,10 @@
+#include "ORVAControlsServiceImpl.h"
+
+#include "ORVACoreServices.h"
+
+void ORVAControlsServiceImpl::init()
+{
+    ORVACoreServices::installControlsService(new ORVAControlsServiceImpl);
+}
+
+void ORVAControlsServiceImpl::reparentMenuBar(QWidget*) {}

@@ -1,0 +1,38 @@
+#include "ORVAFrameControl.h"
+
+#include "ORVAEnumResolve.h"
+
+#include <QFrame>
+
+ORVAFrameControl::ORVAFrameControl()
+{
+    _controlType = FrameType;
+}
+
+void ORVAFrameControl::handleFrameTags()
+{
+    static const QString* const shapeTag = ORVATree::constString("frameShape");
+    static const QString* const shadowTag = ORVATree::constString("frameShadow");
+    static const QString* const lineWidthTag = ORVATree::constString("frameLineWidth");
+    static const QString* const midLineWidthTag = ORVATree::constString("frameMidLineWidth");
+    static const QString* const marginTag = ORVATree::constString("frameMargin");
+
+    if (ORVATree* shape = constFindLocal(shapeTag)) {
+        _frame->setFrameShape(ORVAEnumResolve::shape(shape, QFrame::NoFrame));
+    }
+    if (ORVATree* shadow = constFindLocal(shadowTag)) {
+        _frame->setFrameShadow(ORVAEnumResolve::shadow(shadow, QFrame::Plain));
+    }
+    if (ORVATree* width = constFindLocal(lineWidthTag)) {
+        _frame->setLineWidth(width->scaledIntValue(_scaleFactor));
+    }
+    if (ORVATree* width = constFindLocal(midLineWidthTag)) {
+        _frame->setMidLineWidth(width->scaledIntValue(_scaleFactor));
+    }
+    if (ORVATree* margin = constFindLocal(marginTag)) {
+        const int size = margin->scaledIntValue(_scaleFactor);
+        _frame->setContentsMargins(size, size, size, size);
+    }
+}
+
+#include "moc_ORVAFrameControl.cpp"

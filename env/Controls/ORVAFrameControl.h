@@ -1,0 +1,19 @@
+#pragma once
+
+#include "ORVAControlsExport.h"
+#include "ORVASimpleWidgetControl.h"
+
+class QFrame;
+
+/// Base of the controls whose widget is a frame: the tags "frameShape" to "frameMargin" draw its border.
+class ORVACONTROLS_EXPORT ORVAFrameControl : public ORVASimpleWidgetControl
+{
+    Q_OBJECT
+public:
+    ORVAFrameControl();
+    /// Called at the end of setup(), once _frame is there.
+    virtual void handleFrameTags();
+
+protected:
+    QFrame* _frame = nullptr;
+};

@@ -1,0 +1,52 @@
+#include "ORVAScrollViewControl.h"
+
+#include "ORVAEnumResolve.h"
+#include "ORVALayoutOfNode.h"
+#include "ORVAMessage.h"
+#include "ORVAWidgetResizeEventFilter.h"
+
+#include <QScrollArea>
+#include <QStyle>
+#include <QStyleOptionSlider>
+
+ORVAScrollViewControl::ORVAScrollViewControl()
+{
+    _controlType = ScrollViewType;
+    _ignoreAutoLayout = true;
+    _expandX = true;
+    _expandY = true;
+}
+
+void ORVAScrollViewControl::setup(QWidget* parent)
+{
+    _scrollArea = new QScrollArea(parent);
+    _scrollArea->setWidgetResizable(true);
+    _frame = _scrollArea;
+    _widget = _scrollArea;
+    handleFrameTags();
+}
+
+void ORVAScrollViewControl::setupChildren()
+{
+    static const QString* const verticalTag = ORVATree::constString("vscroller");
+    static const QString* const horizontalTag = ORVATree::constString("hscroller");
+
+    QString layoutName;
+    QWidget* inner = orvaCreateLayoutOfNode(this, nullptr, _contextInfo, layoutName);
+    if (!inner) {
+        orvaSemanticError(_tree) << "Layout could not be created: " << layoutName;
+        return;
+    }
+    QStyleOptionSlider option;
+    const int inset = _scrollArea->style()->pixelMetric(QStyle::PM_ScrollBarExtent, &option);
+    auto* filter = new ORVAWidgetResizeEventFilter(inner);
+    filter->setObservedWidgetsInsets(inset, inset, inset, inset);
+    filter->setWidgetToResize(inner);
+    filter->setWidgetToObserve(_scrollArea->viewport());
+    filter->setSizeHintMode(ORVAWidgetResizeEventFilter::MINIMUM_SIZE_HINT_AS_MINIMUM_SIZE);
+    _scrollArea->setWidget(inner);
+    _scrollArea->setVerticalScrollBarPolicy(
+        ORVAEnumResolve::scrollBarMode(constFindLocal(verticalTag), Qt::ScrollBarAsNeeded));
+    _scrollArea->setHorizontalScrollBarPolicy(
+        ORVAEnumResolve::scrollBarMode(constFindLocal(horizontalTag), Qt::ScrollBarAsNeeded));
+}
