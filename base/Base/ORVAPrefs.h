@@ -136,6 +136,8 @@ public:
     /// Loads the library and calls its initORVAPlugin, on every call. A failure is reported.
     bool loadLibrary(const QString& name);
     bool isLibraryLoaded(const QString& name) const;
+    /// The file that loadLibrary takes for the name; the name itself when only the system's search can find it.
+    QString findLibrary(const QString& name) const;
     /// Forgets the library; its code stays mapped, since objects and creators may still point into it.
     bool unloadLibrary(const QString& name);
 

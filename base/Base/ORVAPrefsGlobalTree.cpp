@@ -262,16 +262,19 @@ QString ORVAPrefs::Private::internalHelpDirectory() const
 
 // --- libraries ---
 
-bool ORVAPrefs::loadLibrary(const QString& name)
+QString ORVAPrefs::findLibrary(const QString& name) const
 {
-    QString file = name;
     for (const QString& candidate : _p->libraryCandidates(*this, name)) {
         if (QFileInfo(candidate).isFile()) {
-            file = candidate;
-            break;
+            return candidate;
         }
     }
-    auto library = std::make_unique<QLibrary>(file);
+    return name;
+}
+
+bool ORVAPrefs::loadLibrary(const QString& name)
+{
+    auto library = std::make_unique<QLibrary>(findLibrary(name));
     // All symbols are looked up now, so that a library that does not fit is refused here and not in its first call.
     library->setLoadHints(QLibrary::ResolveAllSymbolsHint | QLibrary::PreventUnloadHint);
     if (!library->load()) {

@@ -43,8 +43,7 @@ QWidget* ORVACustomControl::createCustomWidget(QWidget* parent)
         orvaSemanticError(_tree) << "module is not in a C++ library";
         return nullptr;
     }
-    const QString file = orvaPrefs->findLibrary(libraryName);
-    QLibrary library(file.isEmpty() ? libraryName : file);
+    QLibrary library(orvaPrefs->findLibrary(libraryName));
     if (!library.load()) {
         orvaSemanticError(_tree) << "library could not be loaded: " << libraryName;
         return nullptr;

@@ -39,12 +39,12 @@ void ORVADynamicFrameControl::setSizeHint(const QSize& size)
 
 void ORVADynamicFrameControl::setContentFile(const QString& file)
 {
-    setContent([&file](ORVAODLParser& parser) { parser.parseFile(file); });
+    setContent([&file](ORVAODLParser& parser) { parser.parseORVAODL(file); });
 }
 
 void ORVADynamicFrameControl::setContentString(const QString& string)
 {
-    setContent([&string](ORVAODLParser& parser) { parser.parseString(string); });
+    setContent([&string](ORVAODLParser& parser) { parser.parseORVAODLString(string); });
 }
 
 template <class Parse>
@@ -56,7 +56,7 @@ void ORVADynamicFrameControl::setContent(Parse parse)
     removeContent();
     const std::unique_ptr<ORVAODLParser> parser(orvaPrefs->createODLParser());
     parse(*parser);
-    ORVATree* const root = parser->rootTree();
+    ORVATree* const root = parser->getTree();
     if (root && root->count() > 0) {
         _contentTree = root->getChild(0);
         buildContent();
