@@ -130,7 +130,7 @@ void ORVATabViewControl::addPage(QWidget* page, ORVAWidgetControl* child, ORVATr
     } else {
         _toolBox->addItem(page, icon, title);
     }
-    _pages.append({page, content});
+    _pages.append(Page{page, content});
 
     if (ORVATree* initial = tree->constFindLocal(initialTag); initial && initial->boolValue()) {
         _initialIndex = index;

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "ORVAAbstractScriptContext.h"
+#include "ORVAQtCommandHandler.h"
 
-class ORVAQtCommandHandler;
+#include <QPointer>
 
 /// The script language "qt": its functions are the slots of command handlers, named "handler.slot".
 class ORVANETWORK_EXPORT ORVAQtScriptContext : public ORVAAbstractScriptContext
@@ -36,5 +37,6 @@ signals:
 private:
     QObject* findNamedObject(const QString& path, QString& rest) const;
 
-    QList<ORVAQtCommandHandler*> _handlers;
+    /// In the order of their creation. They are the module's children, too, so either may delete them.
+    QList<QPointer<ORVAQtCommandHandler>> _handlers;
 };

@@ -4,6 +4,7 @@
 #include "ORVANetworkExport.h"
 #include "ORVATree.h"
 
+#include <QHash>
 #include <QList>
 #include <QObject>
 #include <QPointer>
@@ -68,6 +69,10 @@ public:
     /// The language prefix of a function name; empty when it has none.
     static QString extensionForFunction(const QString& function);
     static QString extensionForFunction(const QString& function, QString& name);
+    /// Inline code becomes a function once, not at every run: its name by language, place and code; empty when new.
+    QString temporaryFunction(const QString& key) const;
+    void setTemporaryFunction(const QString& key, const QString& name);
+
     static QString valueToString(const QVariant& value);
     /// Splits "file$line" and adds the offset to the line.
     static QString getFileAndLine(const QString& location, int lineOffset, int& line);
@@ -86,4 +91,5 @@ private:
     QStringList _importPaths;
     int _runningDepth = 0;
     QList<ORVAAbstractScriptContext*> _contexts;
+    QHash<QString, QString> _temporaryFunctions;
 };

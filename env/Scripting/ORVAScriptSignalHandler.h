@@ -79,11 +79,12 @@ public slots:
 
 private:
     bool initSignalHandler(QObject* sender, const QString& signalSignature);
-    int beforeScript();
-    void afterScript(int token);
+
+    class Bracket;
 
     QPointer<ORVAModule> _module;
     int _windowId;
+    bool _isBound = false;
     QString _command;
     ORVATreePtr _commandTree;
     ORVATreePtr _scopeTree;

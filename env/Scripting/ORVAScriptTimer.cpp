@@ -1,0 +1,83 @@
+#include "ORVAScriptTimer.h"
+
+#include "ORVAMessage.h"
+#include "ORVAModule.h"
+#include "ORVAScriptContext.h"
+
+#include <limits>
+#include <QSet>
+#include <QTimerEvent>
+
+namespace {
+
+/// The numbers of living timers: scripts stop a timer by its number, so no other may have it.
+QSet<int>& numbersInUse()
+{
+    static QSet<int> numbers;
+    return numbers;
+}
+
+int newNumber()
+{
+    static int last = 0;
+    do {
+        last = last == std::numeric_limits<int>::max() ? 1 : last + 1;
+    } while (numbersInUse().contains(last));
+    numbersInUse().insert(last);
+    return last;
+}
+
+} // namespace
+
+ORVAScriptTimer::ORVAScriptTimer(
+    QObject* parent, double seconds, bool repeat, ORVAModule* module, int windowId, const QString& function,
+    const QList<QVariant>& arguments) :
+    QObject(parent), _module(module), _windowId(windowId), _number(newNumber()), _function(function),
+    _arguments(arguments), _repeat(repeat)
+{
+    if (!module->scriptContext()->hasFunction(function)) {
+        orvaSemanticError(module->odlTree()) << "ScriptTimer: Scripting function not found: " << function;
+    }
+    _timerId = startTimer(qMax(0, static_cast<int>(seconds * 1000)));
+}
+
+ORVAScriptTimer::~ORVAScriptTimer()
+{
+    numbersInUse().remove(_number);
+}
+
+void ORVAScriptTimer::timerEvent(QTimerEvent*)
+{
+    if (!_repeat) {
+        killTimer(_timerId);
+        _timerId = 0;
+    }
+    trigger();
+}
+
+void ORVAScriptTimer::trigger()
+{
+    if (!_module) {
+        return;
+    }
+    if (!_repeat) {
+        deleteLater();
+    }
+    const QPointer<ORVAModule> module = _module;
+    const int previousWindow = module->setCurrentWindowID(_windowId);
+    module->scriptContext()->call(_function, _arguments);
+    if (module) {
+        module->setCurrentWindowID(previousWindow);
+    }
+}
+
+void ORVAScriptTimer::kill()
+{
+    if (_timerId != 0) {
+        killTimer(_timerId);
+        _timerId = 0;
+    }
+    deleteLater();
+}
+
+#include "moc_ORVAScriptTimer.cpp"
