@@ -90,11 +90,12 @@ void keepCursor(int shape, const QCursor& cursor)
 /// Takes the cursor from the application's own directory if it has one there.
 bool overrideCursor(int shape, const char* name)
 {
-    static const char* directory = kx::ApplicationProperties::getString("OverrideCursorDirectory", nullptr);
-    if (!directory) {
+    static const QString directory
+        = QString::fromUtf8(kx::ApplicationProperties::getString("OverrideCursorDirectory", nullptr));
+    if (directory.isNull()) {
         return false;
     }
-    const QString file = QDir(QString::fromUtf8(directory)).absoluteFilePath(QLatin1String(name) + ".png");
+    const QString file = QDir(directory).absoluteFilePath(QLatin1String(name) + ".png");
     return SoQtViewerProxy::forceDefineCursor(shape, file.toLatin1(), -1, -1);
 }
 

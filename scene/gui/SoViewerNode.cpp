@@ -36,19 +36,19 @@ void SoViewerNode::syncFromViewerNode(SoViewerNode*)
 {
 }
 
-void SoViewerNode::setKeyPressedCB(InvViewerEventCB* callback, void* userData)
+void SoViewerNode::setKeyPressedCB(InvViewerEventCB* function, void* userData)
 {
-    _keyPressed = { callback, userData };
+    _keyPressed = { function, userData };
 }
 
-void SoViewerNode::setHandleEventCB(InvViewerEventCB* callback, void* userData)
+void SoViewerNode::setHandleEventCB(InvViewerEventCB* function, void* userData)
 {
-    _handleEvent = { callback, userData };
+    _handleEvent = { function, userData };
 }
 
-void SoViewerNode::setGenerateMovieCB(InvGenerateMovieCB* callback, void* userData)
+void SoViewerNode::setGenerateMovieCB(InvGenerateMovieCB* function, void* userData)
 {
-    _generateMovie = { callback, userData };
+    _generateMovie = { function, userData };
 }
 
 bool SoViewerNode::notify(const Registration<InvViewerEventCB>& registration, void* event)

@@ -1,0 +1,111 @@
+#pragma once
+
+#include "SoQtMouseWheel.h"
+#include "SoQtSpacemouse.h"
+#include "SoQtViewerProxy.h"
+#include "SoViewerElement.h"
+#include "YTStatus.h"
+
+#include <QCursor>
+#include <QEvent>
+#include <QWidget>
+
+#include <Inventor/Qt/viewers/SoQtViewer.h>
+#include <Inventor/SoSceneManager.h>
+#include <Inventor/actions/SoHandleEventAction.h>
+
+/// One of SoQt's render areas as nodes of this system expect it.
+///
+/// Nodes reach the viewer through SoViewerElement, get the cursor that they ask for, one event for a turn of the wheel,
+/// and the 3D mouse. A viewer that is navigating keeps cursor and events to itself.
+template <class Area>
+class SceneArea : public Area
+{
+public:
+    template <class... Arguments>
+    explicit SceneArea(Arguments... arguments) : Area(arguments...), _proxy(this)
+    {
+        this->registerDevice(&_spacemouse);
+    }
+
+    ~SceneArea() override { this->unregisterDevice(&_spacemouse); }
+
+    /// For an SoCallback node ahead of the scene, with the area as user data.
+    static void announceCB(void* area, SoAction* action)
+    {
+        auto* self = static_cast<SceneArea*>(area);
+        SoViewerElement::setViewerProxyCB(&self->_proxy, action);
+        SoQtViewerProxy::resetCursorCB(&self->_proxy, action);
+        self->_hasTraversed = true;
+    }
+
+protected:
+    void processEvent(QEvent* event) override
+    {
+        const Active active(this);
+        if (event->type() == QEvent::Wheel && !isNavigating()) {
+            // SoQt would make mouse buttons of it as well.
+            _wheel.setWindowSize(this->getGLSize());
+            this->processSoEvent(_wheel.translateEvent(event));
+            return;
+        }
+        Area::processEvent(event);
+    }
+
+    SbBool processSoEvent(const SoEvent* const event) override
+    {
+        _hasTraversed = false;
+        const SbBool isHandled = Area::processSoEvent(event);
+        // While a node has grabbed the events, the cursor stays as it was.
+        if (_hasTraversed && !isNavigating()) {
+            SoQtViewerProxy::evaluateCursorCB(&_proxy, this->getSceneManager()->getHandleEventAction());
+        }
+        return isHandled;
+    }
+
+    void actualRedraw() override
+    {
+        const Active active(this);
+        Area::actualRedraw();
+    }
+
+private:
+    /// Lets YTStatus serve this area while it handles an event or draws.
+    class Active
+    {
+    public:
+        explicit Active(SceneArea* area) { YTStatus::setActiveViewer(area, setCursorCB, getMouseCB); }
+        ~Active() { YTStatus::unsetActiveViewer(); }
+        Active(const Active&) = delete;
+        Active& operator=(const Active&) = delete;
+    };
+
+    static void setCursorCB(void* area, void* cursor)
+    {
+        QWidget* widget = static_cast<SceneArea*>(area)->getGLWidget();
+        widget->setCursor(cursor ? *static_cast<QCursor*>(cursor) : QCursor());
+    }
+
+    static bool getMouseCB(void* area, SbVec2s& position, SbVec2s& size)
+    {
+        const QWidget* widget = static_cast<SceneArea*>(area)->getGLWidget();
+        const QPoint mouse = widget->mapFromGlobal(QCursor::pos());
+        position.setValue(short(mouse.x()), short(widget->height() - mouse.y() - 1));
+        size.setValue(short(widget->width()), short(widget->height()));
+        return widget->rect().contains(mouse);
+    }
+
+    bool isNavigating() const
+    {
+        if constexpr (std::is_base_of_v<SoQtViewer, Area>) {
+            return this->isViewing();
+        } else {
+            return false;
+        }
+    }
+
+    SoQtViewerProxy _proxy;
+    SoQtMouseWheel _wheel;
+    SoQtSpacemouse _spacemouse;
+    bool _hasTraversed = false;
+};

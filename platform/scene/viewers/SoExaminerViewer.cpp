@@ -1,0 +1,73 @@
+#include "SoExaminerViewer.h"
+
+#include "SceneArea.h"
+
+#include <Inventor/Qt/viewers/SoQtExaminerViewer.h>
+
+namespace {
+
+SoQtExaminerViewer* examinerOf(SoQtRenderArea* area)
+{
+    return static_cast<SoQtExaminerViewer*>(area);
+}
+
+} // namespace
+
+SO_NODE_SOURCE(SoExaminerViewer);
+
+void SoExaminerViewer::initClass()
+{
+    if (classTypeId == SoType::badType()) {
+        SO_NODE_INIT_CLASS(SoExaminerViewer, SoQtViewerNode, "SoQtViewerNode");
+    }
+}
+
+SoExaminerViewer::SoExaminerViewer()
+{
+    SO_NODE_CONSTRUCTOR(SoExaminerViewer);
+    SO_NODE_ADD_FIELD(viewing, (TRUE));
+    SO_NODE_ADD_FIELD(popupMenuEnabled, (TRUE));
+    SO_NODE_ADD_FIELD(decoration, (TRUE));
+}
+
+SoExaminerViewer::~SoExaminerViewer() = default;
+
+SoQtRenderArea* SoExaminerViewer::makeArea(QWidget* parent, Announcement& announcement)
+{
+    using Area = SceneArea<SoQtExaminerViewer>;
+    auto* area = new Area(parent);
+    announcement = { Area::announceCB, area };
+    return area;
+}
+
+void SoExaminerViewer::applyFields(SoQtRenderArea* area)
+{
+    inherited::applyFields(area);
+    SoQtExaminerViewer* examiner = examinerOf(area);
+    if (examiner->isViewing() != viewing.getValue()) {
+        examiner->setViewing(viewing.getValue());
+    }
+    if (examiner->isPopupMenuEnabled() != popupMenuEnabled.getValue()) {
+        examiner->setPopupMenuEnabled(popupMenuEnabled.getValue());
+    }
+    if (examiner->isDecoration() != decoration.getValue()) {
+        examiner->setDecoration(decoration.getValue());
+    }
+}
+
+void SoExaminerViewer::showScene(SoQtRenderArea* area, SoNode* scene)
+{
+    // It looks for a camera only in a scene that it does not know yet.
+    area->setSceneGraph(nullptr);
+    area->setSceneGraph(scene);
+}
+
+void SoExaminerViewer::viewAll(SoQtRenderArea* area)
+{
+    examinerOf(area)->viewAll();
+}
+
+SoCamera* SoExaminerViewer::getCamera(SoQtRenderArea* area) const
+{
+    return examinerOf(area)->getCamera();
+}

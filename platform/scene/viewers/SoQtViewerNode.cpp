@@ -1,0 +1,219 @@
+#include "SoQtViewerNode.h"
+
+#include <QEvent>
+#include <QLayout>
+#include <QTimer>
+#include <QWidget>
+
+#include <Inventor/Qt/SoQtRenderArea.h>
+#include <Inventor/actions/SoGetBoundingBoxAction.h>
+#include <Inventor/actions/SoSearchAction.h>
+#include <Inventor/nodes/SoCallback.h>
+#include <Inventor/nodes/SoCamera.h>
+#include <Inventor/sensors/SoNodeSensor.h>
+#include <Inventor/sensors/SoOneShotSensor.h>
+
+namespace {
+
+/// What a panel may want to know of. The viewer's own painting is none of its business.
+bool isPanelEvent(QEvent::Type type)
+{
+    switch (type) {
+    case QEvent::ContextMenu:
+    case QEvent::FocusIn:
+    case QEvent::FocusOut:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseMove:
+    case QEvent::Wheel:
+        return true;
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+/// The viewer with what exists as long as it does.
+class SoQtViewerNode::Viewer : public QObject, public SoViewerNode::OwnedObject
+{
+public:
+    Viewer(SoQtViewerNode& node, QWidget* parent, SoNode* scene)
+        : _node(node), _sensor(nodeChangedCB, this), _structureSensor(structureChangedCB, this), _root(new SoSeparator)
+    {
+        Announcement announcement;
+        _area.reset(node.makeArea(parent, announcement));
+        if (QLayout* layout = parent ? parent->layout() : nullptr) {
+            layout->addWidget(_area->getWidget());
+        }
+
+        _root->ref();
+        // The announcement says something new in every traversal.
+        _root->renderCaching = SoSeparator::OFF;
+        auto* callback = new SoCallback;
+        callback->setCallback(announcement.callback, announcement.userData);
+        _root->addChild(callback);
+        _root->addChild(node.getNumChildren() == 0 && scene ? scene : &node);
+
+        node.applyFields(_area.get());
+        showScene();
+        // Tells what changed only when it is not delayed.
+        _sensor.setPriority(0);
+        _sensor.attach(_root);
+        _area->getGLWidget()->installEventFilter(this);
+        _area->show();
+    }
+
+    ~Viewer() override
+    {
+        _sensor.detach();
+        _area->getGLWidget()->removeEventFilter(this);
+        _area->setSceneGraph(nullptr);
+        _area.reset();
+        _root->unref();
+    }
+
+    SoQtRenderArea* area() const { return _area.get(); }
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::Resize) {
+            // Without a window manager the X server learns the new size after the first frame.
+            QTimer::singleShot(30, this, [this] { _area->scheduleRedraw(); });
+        }
+        if (!isPanelEvent(event->type())) {
+            return false;
+        }
+        return (event->type() == QEvent::KeyPress && _node.keyPressedNotify(event)) || _node.handleEventNotify(event);
+    }
+
+private:
+    static void nodeChangedCB(void* self, SoSensor*) { static_cast<Viewer*>(self)->nodeChanged(); }
+    static void structureChangedCB(void* self, SoSensor*) { static_cast<Viewer*>(self)->followScene(); }
+
+    void nodeChanged()
+    {
+        if (_sensor.getTriggerNode() == &_node && _sensor.getTriggerField()) {
+            _node.applyFields(_area.get());
+        } else if (_sensor.getTriggerOperationType() != SoNotRec::UNSPECIFIED) {
+            _structureSensor.schedule();
+        }
+    }
+
+    void showScene()
+    {
+        _sceneCamera = findCamera(_root);
+        _isEmpty = isEmpty();
+        _node.showScene(_area.get(), _root);
+    }
+
+    /// A scene is often built while one looks at it: its first object should be seen, its camera should be used.
+    void followScene()
+    {
+        if (findCamera(_root) != _sceneCamera) {
+            showScene();
+        } else if (_isEmpty && !isEmpty()) {
+            _isEmpty = false;
+            if (!_sceneCamera) {
+                _node.viewAll(_area.get());
+            }
+        }
+    }
+
+    bool isEmpty() const
+    {
+        SoGetBoundingBoxAction box(_area->getViewportRegion());
+        box.apply(_root);
+        return box.getBoundingBox().isEmpty();
+    }
+
+    SoQtViewerNode& _node;
+    SoNodeSensor _sensor;
+    SoOneShotSensor _structureSensor;    ///< Fires once for many changes, before the next frame.
+    SoSeparator* _root;
+    std::unique_ptr<SoQtRenderArea> _area;
+    SoCamera* _sceneCamera = nullptr;
+    bool _isEmpty = true;
+};
+
+SO_NODE_ABSTRACT_SOURCE(SoQtViewerNode);
+
+void SoQtViewerNode::initClass()
+{
+    if (classTypeId == SoType::badType()) {
+        SO_NODE_INIT_ABSTRACT_CLASS(SoQtViewerNode, SoViewerNode, "SoViewerNode");
+    }
+}
+
+SoQtViewerNode::SoQtViewerNode()
+{
+    SO_NODE_CONSTRUCTOR(SoQtViewerNode);
+    SO_NODE_ADD_FIELD(background, (0, 0, 0));
+}
+
+SoQtViewerNode::~SoQtViewerNode()
+{
+    if (_cameraToTakeOver) {
+        _cameraToTakeOver->unref();
+    }
+}
+
+SoCamera* SoQtViewerNode::findCamera(SoNode* scene)
+{
+    SoSearchAction search;
+    search.setType(SoCamera::getClassTypeId());
+    search.setInterest(SoSearchAction::FIRST);
+    search.apply(scene);
+    return search.getPath() ? static_cast<SoCamera*>(search.getPath()->getTail()) : nullptr;
+}
+
+SoQtViewerNode::Viewer* SoQtViewerNode::viewer() const
+{
+    return static_cast<Viewer*>(_ownedObject.get());
+}
+
+void* SoQtViewerNode::createViewer(void* parent, SoNode* scene)
+{
+    if (!_viewer) {
+        _ownedObject = std::make_unique<Viewer>(*this, static_cast<QWidget*>(parent), scene);
+        _viewer = viewer()->area();
+        SoCamera* camera = getCamera(viewer()->area());
+        if (_cameraToTakeOver && camera && camera->getTypeId() == _cameraToTakeOver->getTypeId()) {
+            camera->copyFieldValues(_cameraToTakeOver);
+        }
+    }
+    return _viewer;
+}
+
+void SoQtViewerNode::deleteViewer(void* viewer)
+{
+    if (viewer && viewer == _viewer) {
+        _viewer = nullptr;
+        _ownedObject.reset();
+    }
+}
+
+void SoQtViewerNode::syncFromViewerNode(SoViewerNode* other)
+{
+    if (!other->isOfType(getClassTypeId()) || !other->getCurrentViewer()) {
+        return;
+    }
+    auto* otherNode = static_cast<SoQtViewerNode*>(other);
+    SoCamera* camera = otherNode->getCamera(otherNode->viewer()->area());
+    if (!camera) {
+        return;
+    }
+    if (_cameraToTakeOver) {
+        _cameraToTakeOver->unref();
+    }
+    _cameraToTakeOver = static_cast<SoCamera*>(camera->copy());
+    _cameraToTakeOver->ref();
+}
+
+void SoQtViewerNode::applyFields(SoQtRenderArea* area)
+{
+    area->setBackgroundColor(background.getValue());
+}

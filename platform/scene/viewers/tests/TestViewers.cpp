@@ -1,0 +1,309 @@
+#include "ScriptedPad.h"
+
+#include "SoMouseWheelEvent.h"
+#include "SoViewerElement.h"
+#include "SoViewers.h"
+#include "sceneBridge.h"
+#include "sceneBridgeGUI.h"
+
+#include <QApplication>
+#include <QHBoxLayout>
+#include <QScreen>
+#include <QTemporaryDir>
+#include <QWheelEvent>
+#include <QtTest>
+
+#include <Inventor/Qt/SoQtRenderArea.h>
+#include <Inventor/Qt/viewers/SoQtViewer.h>
+#include <Inventor/actions/SoHandleEventAction.h>
+#include <Inventor/events/SoMotion3Event.h>
+#include <Inventor/events/SoMouseButtonEvent.h>
+#include <Inventor/nodes/SoCamera.h>
+#include <Inventor/nodes/SoEventCallback.h>
+#include <Inventor/nodes/SoNode.h>
+#include <Inventor/nodes/SoTranslation.h>
+
+/// A window with a viewer for the nodes of a scene text, as panels have them.
+class ViewerWindow
+{
+public:
+    explicit ViewerWindow(const char* type, const char* scene = nullptr, void* copyOf = nullptr)
+    {
+        node = copyOf ? InvNodeCopy(copyOf) : InvCreateNodeFromName(type);
+        InvNodeRef(node);
+        if (copyOf) {
+            InvViewerNodeSyncFromViewerNode(node, copyOf);
+        }
+        if (scene) {
+            InvGroupAddChild(node, InvCreateSceneFromString((QByteArray("#Inventor V2.1 ascii\n") + scene).constData()));
+        }
+        auto* container = new QWidget;
+        (new QHBoxLayout(container))->setContentsMargins(0, 0, 0, 0);
+        auto* layout = new QHBoxLayout(&window);
+        layout->setContentsMargins(0, 0, 0, 0);
+        layout->addWidget(container);
+        window.resize(400, 400);
+        viewer = InvViewerNodeCreateViewer(node, container, node);
+        window.show();
+        static_cast<void>(QTest::qWaitForWindowExposed(&window));
+        window.activateWindow();
+        glWidget()->setFocus();
+        settle();
+    }
+
+    ~ViewerWindow()
+    {
+        InvViewerNodeDeleteViewer(node, viewer);
+        InvNodeUnref(node);
+    }
+
+    static void settle() { QTest::qWait(100); }
+
+    QWidget* glWidget() const { return static_cast<SoQtRenderArea*>(viewer)->getGLWidget(); }
+    SoCamera* camera() const { return static_cast<SoQtViewer*>(static_cast<SoQtRenderArea*>(viewer))->getCamera(); }
+
+    QImage picture() const
+    {
+        settle();
+        const QRect place(glWidget()->mapToGlobal(QPoint()), glWidget()->size());
+        return QGuiApplication::primaryScreen()->grabWindow(0).copy(place).toImage();
+    }
+
+    /// The colour in the middle.
+    QColor middle() const
+    {
+        const QImage image = picture();
+        return image.pixelColor(image.rect().center());
+    }
+
+    void turnWheel(QPoint angle) const
+    {
+        const QPointF position(10, 20);
+        QWheelEvent event(position, glWidget()->mapToGlobal(position.toPoint()), QPoint(), angle, Qt::NoButton,
+            Qt::NoModifier, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(glWidget(), &event);
+    }
+
+    void drag(QPoint from, QPoint to) const
+    {
+        QTest::mousePress(glWidget(), Qt::LeftButton, Qt::NoModifier, from);
+        for (int step = 1; step <= 10; ++step) {
+            const QPoint position = from + (to - from) * step / 10;
+            QMouseEvent event(QEvent::MouseMove, position, glWidget()->mapToGlobal(position), Qt::NoButton,
+                Qt::LeftButton, Qt::NoModifier);
+            QCoreApplication::sendEvent(glWidget(), &event);
+            QTest::qWait(5);
+        }
+        // A viewer that is let go in full motion keeps spinning.
+        QTest::qWait(200);
+        QTest::mouseRelease(glWidget(), Qt::LeftButton, Qt::NoModifier, to);
+    }
+
+    QWidget window;
+    void* node;
+    void* viewer;
+};
+
+class TestViewers : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void mouseTurnsAndWheelZooms();
+    void plainAreaShowsSceneWithoutCamera();
+    void fieldsSetTheViewer();
+    void sceneMayComeLater();
+    void copyStartsWithTheSameView();
+    void sceneReceivesOneEventForTheWheel();
+    void nodesAskForCursors();
+    void panelSeesEventsFirst();
+    void spacemouseMovesAnObject();
+    void cleanupTestCase();
+
+private:
+    ScriptedPad* _pad = nullptr;
+};
+
+void TestViewers::initTestCase()
+{
+    auto pad = std::make_unique<ScriptedPad>();
+    _pad = pad.get();
+    PadLink::install(std::move(pad));
+    InvInitToolkit();
+    initORVAPlugin();
+}
+
+void TestViewers::cleanupTestCase()
+{
+    QCOMPARE(_pad->numClosed, _pad->numOpened);
+    PadLink::install(nullptr);
+}
+
+void TestViewers::mouseTurnsAndWheelZooms()
+{
+    ViewerWindow viewer("SoExaminerViewer", "Cone {}");
+    QVERIFY(viewer.viewer);
+    const QImage before = viewer.picture();
+    const QColor cone = before.pixelColor(before.rect().center());
+    QVERIFY2(cone.red() > 100 && cone.red() == cone.blue(), "a lit, grey cone");
+    QCOMPARE(before.pixelColor(5, 5), QColor(Qt::black));
+
+    QTemporaryDir folder;
+    const QString file = folder.filePath("cone.png");
+    QVERIFY(before.save(file));
+    QCOMPARE(QImage(file).size(), viewer.glWidget()->size());
+
+    const SbRotation orientation = viewer.camera()->orientation.getValue();
+    viewer.drag(QPoint(150, 150), QPoint(150, 250));
+    QVERIFY(!viewer.camera()->orientation.getValue().equals(orientation, 0.01f));
+    QVERIFY(viewer.picture() != before);
+
+    const auto distance = [&] { return viewer.camera()->position.getValue().length(); };
+    const float start = distance();
+    viewer.turnWheel(QPoint(0, 120));
+    const float afterOneWay = distance();
+    QVERIFY(std::abs(afterOneWay - start) > 0.1f);
+    viewer.turnWheel(QPoint(0, -120));
+    QVERIFY(std::abs(distance() - start) < 0.01f);
+}
+
+void TestViewers::plainAreaShowsSceneWithoutCamera()
+{
+    ViewerWindow viewer("SoRenderArea", "Separator { Material { diffuseColor 1 0 0 } Cube {} }");
+    const QColor middle = viewer.middle();
+    QVERIFY(middle.red() > 100);
+    QVERIFY(middle.green() < middle.red() / 2);
+}
+
+void TestViewers::fieldsSetTheViewer()
+{
+    ViewerWindow viewer("SoExaminerViewer", "Separator {}");
+    QCOMPARE(InvNodeSetValues(viewer.node, "viewing FALSE popupMenuEnabled FALSE background 0 0 1 decoration FALSE"), 1);
+    QVERIFY(!static_cast<SoQtViewer*>(static_cast<SoQtRenderArea*>(viewer.viewer))->isViewing());
+    QCOMPARE(viewer.middle(), QColor(Qt::blue));
+    QCOMPARE(viewer.glWidget()->mapTo(&viewer.window, QPoint()), QPoint());
+}
+
+void TestViewers::sceneMayComeLater()
+{
+    for (const char* type : { "SoExaminerViewer", "SoRenderArea" }) {
+        ViewerWindow viewer(type);
+        QCOMPARE(viewer.middle(), QColor(Qt::black));
+        void* scene = InvCreateSceneFromString(
+            "#Inventor V2.1 ascii\nSeparator { Translation { translation 100 0 0 } Sphere { radius 20 } }");
+        InvGroupAddChild(viewer.node, scene);
+        QVERIFY2(viewer.middle().red() > 100, type);
+
+        // A camera that looks elsewhere takes over.
+        void* camera = InvCreateSceneFromString("#Inventor V2.1 ascii\nPerspectiveCamera { position 0 500 0 }");
+        InvGroupInsertChild(viewer.node, camera, 0);
+        QVERIFY2(viewer.middle().red() < 10, type);
+        InvGroupRemoveChildAtIndex(viewer.node, 0);
+        QVERIFY2(viewer.middle().red() > 100, type);
+    }
+}
+
+void TestViewers::copyStartsWithTheSameView()
+{
+    ViewerWindow viewer("SoExaminerViewer", "Cone {}");
+    viewer.drag(QPoint(150, 150), QPoint(200, 250));
+    ViewerWindow copy(nullptr, "Cone {}", viewer.node);
+    QVERIFY(copy.viewer != viewer.viewer);
+    QVERIFY(copy.camera() != viewer.camera());
+    QCOMPARE(copy.camera()->orientation.getValue(), viewer.camera()->orientation.getValue());
+}
+
+namespace {
+
+/// Lets a scene in a viewer write down which events reach it.
+SoEventCallback* makeLogNode(QStringList& log)
+{
+    auto* node = new SoEventCallback;
+    node->addEventCallback(SoEvent::getClassTypeId(), [](void* user, SoEventCallback* callback) {
+        *static_cast<QStringList*>(user) += callback->getEvent()->getTypeId().getName().getString();
+    }, &log);
+    return node;
+}
+
+} // namespace
+
+void TestViewers::sceneReceivesOneEventForTheWheel()
+{
+    for (const char* type : { "SoExaminerViewer", "SoRenderArea" }) {
+        ViewerWindow viewer(type, "Cone {}");
+        QStringList log;
+        InvGroupInsertChild(viewer.node, makeLogNode(log), 0);
+        if (type == QByteArray("SoExaminerViewer")) {
+            InvNodeSetFieldValue(viewer.node, "viewing", "FALSE");
+        }
+        viewer.turnWheel(QPoint(0, 120));
+        QCOMPARE(log, QStringList("SoMouseWheelEvent"));
+    }
+}
+
+void TestViewers::nodesAskForCursors()
+{
+    ViewerWindow viewer("SoRenderArea", "Cone {}");
+    static int shape;
+    shape = 15;
+    auto* node = new SoEventCallback;
+    node->addEventCallback(SoEvent::getClassTypeId(), [](void*, SoEventCallback* callback) {
+        SoViewerElement::setCursor(callback->getAction()->getState(), shape);
+        callback->setHandled();
+    });
+    InvGroupInsertChild(viewer.node, node, 0);
+    QTest::mouseMove(viewer.glWidget(), QPoint(50, 50));
+    QTRY_COMPARE(viewer.glWidget()->cursor().shape(), Qt::BitmapCursor);
+    QCOMPARE(viewer.glWidget()->cursor().pixmap().toImage(), QPixmap(":/cursors/zoomCursor.png").toImage());
+
+    shape = 2;
+    QTest::mouseMove(viewer.glWidget(), QPoint(60, 50));
+    QTRY_COMPARE(viewer.glWidget()->cursor().shape(), Qt::PointingHandCursor);
+    shape = -1;
+    QTest::mouseMove(viewer.glWidget(), QPoint(70, 50));
+    QTRY_COMPARE(viewer.glWidget()->cursor().shape(), Qt::ArrowCursor);
+}
+
+void TestViewers::panelSeesEventsFirst()
+{
+    ViewerWindow viewer("SoRenderArea", "Cone {}");
+    QStringList log;
+    InvGroupInsertChild(viewer.node, makeLogNode(log), 0);
+    static QList<int> seen;
+    seen.clear();
+    InvViewerNodeSetHandleEventCB(viewer.node, [](void*, void*, void* event) {
+        const QEvent::Type type = static_cast<QEvent*>(event)->type();
+        seen += type;
+        return int(type == QEvent::KeyPress);
+    }, &seen);
+    QTest::keyClick(viewer.glWidget(), Qt::Key_F11);
+    QContextMenuEvent menu(QContextMenuEvent::Mouse, QPoint(5, 5));
+    QCoreApplication::sendEvent(viewer.glWidget(), &menu);
+    QCOMPARE(seen, QList<int>({ QEvent::KeyPress, QEvent::KeyRelease, QEvent::ContextMenu }));
+    QCOMPARE(log, QStringList("SoKeyboardEvent"));
+    InvViewerNodeSetHandleEventCB(viewer.node, nullptr, nullptr);
+}
+
+void TestViewers::spacemouseMovesAnObject()
+{
+    ViewerWindow viewer("SoRenderArea", "Cone {}");
+    auto* place = new SoTranslation;
+    auto* node = new SoEventCallback;
+    node->addEventCallback(SoMotion3Event::getClassTypeId(), [](void* user, SoEventCallback* callback) {
+        auto* motion = static_cast<const SoMotion3Event*>(callback->getEvent());
+        auto* translation = &static_cast<SoTranslation*>(user)->translation;
+        translation->setValue(translation->getValue() + motion->getTranslation());
+    }, place);
+    InvGroupInsertChild(viewer.node, place, 0);
+    InvGroupInsertChild(viewer.node, node, 0);
+    const QImage before = viewer.picture();
+    for (int i = 0; i < 10; ++i) {
+        _pad->scriptMotion(50, 0, 0, 0, 0, 0);
+    }
+    QTRY_VERIFY(std::abs(place->translation.getValue()[0] - 3) < 0.001f);
+    QVERIFY(viewer.picture() != before);
+}
+
+QTEST_MAIN(TestViewers)
+#include "TestViewers.moc"

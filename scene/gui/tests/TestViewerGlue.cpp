@@ -1,0 +1,170 @@
+#include "SoMouseWheelEvent.h"
+#include "SoQtMouseWheel.h"
+#include "SoQtViewerProxy.h"
+#include "SoViewerNode.h"
+#include "YTStatus.h"
+#include "sceneBridge.h"
+#include "sceneBridgeGUI.h"
+
+#include "kxUtilsAPI.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+#include <QWheelEvent>
+#include <QtTest>
+
+#include <Inventor/Qt/SoQtRenderArea.h>
+#include <Inventor/actions/SoGLRenderAction.h>
+#include <Inventor/actions/SoHandleEventAction.h>
+
+class TestViewerGlue : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void baseViewerNodeHasNoViewer();
+    void callbacksDecideOverEvents();
+    void cursorsAreLoadedWithTheFirstOne();
+    void cursorsAreDefinedOnce();
+    void wheelEventsAreTranslated_data();
+    void wheelEventsAreTranslated();
+
+private:
+    QTemporaryDir _folder;
+};
+
+namespace {
+
+QByteArray _overrideFolder;
+
+const char* propertyOf(void*, const char* name, short* found)
+{
+    *found = QByteArray(name) == "OverrideCursorDirectory";
+    return _overrideFolder.constData();
+}
+
+} // namespace
+
+void TestViewerGlue::initTestCase()
+{
+    _overrideFolder = _folder.path().toUtf8();
+    QImage image(16, 16, QImage::Format_ARGB32);
+    image.fill(Qt::red);
+    QVERIFY(image.save(_folder.filePath("zoomCursor.png")));
+    KXApplicationPropertiesHook hook;
+    hook.getString = propertyOf;
+    KXSetApplicationPropertiesHook(&hook);
+
+    QCOMPARE(InvInitToolkit(), 0);
+    QCOMPARE(InvInitToolkit(), 0);
+}
+
+void TestViewerGlue::baseViewerNodeHasNoViewer()
+{
+    void* node = InvCreateNodeFromName("SoViewerNode");
+    QVERIFY(node);
+    InvNodeRef(node);
+    QVERIFY(InvNodeIsDerivedFrom(node, "SoSeparator"));
+    QCOMPARE(InvViewerNodeCreateViewer(node, nullptr, nullptr), nullptr);
+    QCOMPARE(InvViewerNodeIsViewerCreated(node), 0);
+    QCOMPARE(InvViewerNodeCreateViewer(nullptr, nullptr, nullptr), nullptr);
+    InvNodeUnref(node);
+}
+
+void TestViewerGlue::callbacksDecideOverEvents()
+{
+    auto* node = static_cast<SoViewerNode*>(InvCreateNodeFromName("SoViewerNode"));
+    node->ref();
+    int event = 7;
+    QVERIFY(!node->handleEventNotify(&event));
+    InvViewerNodeSetHandleEventCB(node, [](void* user, void*, void* given) { return int(user == given); }, &event);
+    QVERIFY(node->handleEventNotify(&event));
+    QVERIFY(!node->keyPressedNotify(&event));
+
+    static QString movie;
+    InvViewerNodeSetGenerateMovieCB(node,
+        [](void*, void*, const char* prefix, const char* suffix, int count, float rate, const char* file) {
+            movie = QString("%1 %2 %3 %4 %5").arg(prefix, suffix).arg(count).arg(rate).arg(file);
+        },
+        nullptr);
+    node->generateMovie("frame", "png", 10, 25, "a.avi");
+    QCOMPARE(movie, QString("frame png 10 25 a.avi"));
+    node->unref();
+
+    InvSetBreakCheckCallback([] { return 1; });
+    QVERIFY(YTStatus::_breakCallback);
+    InvSetBreakCheckCallback(nullptr);
+}
+
+void TestViewerGlue::cursorsAreLoadedWithTheFirstOne()
+{
+    SoQtRenderArea area;
+    SoQtViewerProxy proxy(&area);
+    QVERIFY(!proxy.hasShape(5));
+
+    SoHandleEventAction events(SbViewportRegion(100, 100));
+    SoGLRenderAction rendering(SbViewportRegion(100, 100));
+    const auto cursorFor = [&](int shape) {
+        SoQtViewerProxy::resetCursorCB(&proxy, &events);
+        proxy.setCursor(shape);
+        // Only events move the cursor.
+        SoQtViewerProxy::resetCursorCB(&proxy, &rendering);
+        SoQtViewerProxy::evaluateCursorCB(&proxy, &events);
+        return area.getGLWidget()->cursor();
+    };
+    QCOMPARE(cursorFor(5).shape(), Qt::SizeAllCursor);
+    QVERIFY(proxy.hasShape(5));
+    QCOMPARE(cursorFor(-1).shape(), Qt::ArrowCursor);
+    QCOMPARE(cursorFor(1000).shape(), Qt::ArrowCursor);
+    for (int shape = 10; shape < 40; ++shape) {
+        const QCursor cursor = cursorFor(shape);
+        QCOMPARE(cursor.shape(), Qt::BitmapCursor);
+        // One shape has an image of its own, whose centre is the hot spot.
+        QCOMPARE(cursor.pixmap().width(), shape == 15 ? 16 : 32);
+    }
+    QCOMPARE(cursorFor(15).hotSpot(), QPoint(8, 8));
+    QCOMPARE(cursorFor(11).hotSpot(), QPoint(10, 8));
+}
+
+void TestViewerGlue::cursorsAreDefinedOnce()
+{
+    SoQtViewerProxy proxy(nullptr);
+    const QByteArray file = _folder.filePath("zoomCursor.png").toLatin1();
+    const int first = proxy.defineCursor(file, 1, 2, -1);
+    QVERIFY(first >= 40);
+    QCOMPARE(proxy.defineCursor(file, 1, 2, -1), first + 1);
+    QCOMPARE(proxy.defineCursor("/no/such/image.png", 1, 2, first), first);
+    QCOMPARE(proxy.defineCursor("/no/such/image.png", 1, 2, -1), -1);
+}
+
+void TestViewerGlue::wheelEventsAreTranslated_data()
+{
+    QTest::addColumn<QPoint>("turn");
+    QTest::addColumn<int>("rotation");
+    QTest::addColumn<int>("orientation");
+    QTest::newRow("vertical") << QPoint(0, -120) << -120 << 1;
+    QTest::newRow("horizontal") << QPoint(240, 0) << 240 << 0;
+    QTest::newRow("both") << QPoint(8, 120) << 120 << 1;
+}
+
+void TestViewerGlue::wheelEventsAreTranslated()
+{
+    QFETCH(QPoint, turn);
+    SoQtMouseWheel device;
+    device.setWindowSize(SbVec2s(200, 100));
+    QWheelEvent event(QPointF(7, 0), QPointF(7, 0), QPoint(), turn, Qt::NoButton, Qt::ShiftModifier,
+        Qt::NoScrollPhase, false);
+    const auto* translated = static_cast<const SoMouseWheelEvent*>(device.translateEvent(&event));
+    QVERIFY(translated);
+    QTEST(int(translated->getWheelRotation()), "rotation");
+    QTEST(int(translated->getWheelOrientation()), "orientation");
+    QCOMPARE(translated->getPosition(), SbVec2s(7, 99));
+    QVERIFY(translated->wasShiftDown() && !translated->wasCtrlDown());
+
+    QEvent other(QEvent::User);
+    QCOMPARE(device.translateEvent(&other), nullptr);
+}
+
+QTEST_MAIN(TestViewerGlue)
+#include "TestViewerGlue.moc"
