@@ -1,0 +1,58 @@
+#include "NetworkEnvironment.h"
+#include "ORVAInventorModule.h"
+#include "ORVASoNodeField.h"
+
+/// The modules that the build makes of the scene graph's nodes and engines.
+class TestSceneModules : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void allCanBeCreated();
+    void sceneIsAssembled();
+
+private:
+    std::unique_ptr<NetworkEnvironment> _environment;
+};
+
+void TestSceneModules::initTestCase()
+{
+    _environment = std::make_unique<NetworkEnvironment>();
+    _environment->define(QStringLiteral("nodes.def"),
+        NetworkEnvironment::read(QString::fromLocal8Bit(buildFolder()) + "/OrvaModules/std/scene/nodes.def"));
+}
+
+void TestSceneModules::allCanBeCreated()
+{
+    ORVANetwork network;
+    int numModules = 0;
+    const QStringList names = ORVAModuleDatabase::self()->getAllModules(true).keys();
+    for (const QString& name : names) {
+        if (!name.startsWith(QLatin1String("So"))) {
+            continue;
+        }
+        NetworkEnvironment::takeMessages();
+        ORVAModule* module = network.createModule(name);
+        QVERIFY2(module && module->isValid(), qPrintable(name));
+        QCOMPARE(NetworkEnvironment::takeMessages(), QString());
+        ++numModules;
+    }
+    QVERIFY2(numModules > 200, qPrintable(QString::number(numModules)));
+}
+
+void TestSceneModules::sceneIsAssembled()
+{
+    ORVANetwork network;
+    auto* viewer = qobject_cast<ORVAInventorModule*>(network.createModule(QStringLiteral("SoExaminerViewer")));
+    QVERIFY(viewer && viewer->isGroup());
+    for (const char* name : { "SoMaterial", "SoCone" }) {
+        viewer->addChild(network.createModule(QLatin1String(name))->field(QStringLiteral("self")));
+    }
+    void* node = viewer->internalModule();
+    QCOMPARE(InvGroupGetNumChildren(node), 2);
+    QCOMPARE(InvNodeGetType(InvGroupGetChildAtIndex(node, 1)), "Cone");
+}
+
+QTEST_MAIN(TestSceneModules)
+#include "TestSceneModules.moc"
