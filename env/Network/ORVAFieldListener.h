@@ -31,6 +31,8 @@ public:
     void removeFields();
     const QList<QPointer<ORVAField>>& fields() const { return _fields; }
     ORVATree* tree() const { return _tree; }
+    /// Its command is running.
+    bool isRunning() const { return _busy; }
     /// How often the command ran; merged and ignored changes do not count.
     int callCount() const { return _callCount; }
 

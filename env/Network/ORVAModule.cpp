@@ -196,7 +196,11 @@ void ORVAModule::deleteYourself()
     } catch (const std::exception&) {
         orvaError("ORVAModule").escaped(QStringLiteral("exception thrown while deleting ") + name);
     }
-    deleteLater();
+    if (_owner && _owner->isClosing()) {
+        delete this;
+    } else {
+        deleteLater();
+    }
 }
 
 void ORVAModule::remove()
@@ -382,6 +386,9 @@ void ORVAModule::setupInstanceNameValidatorAndUniqueName()
     const QString name = _instanceNameField->stringValue();
     if (!name.isEmpty()) {
         setObjectName(name);
+    } else if (!objectName().isEmpty()) {
+        const QScopedValueRollback<bool> guard(_updatingName, true);
+        _instanceNameField->setStringValue(objectName());
     }
     setUniqueName();
     _instanceNameField->setValidator(new ORVAInstanceNameValidator(_instanceNameField, this));

@@ -87,7 +87,8 @@ public:
     /// Reloads when the definition's files changed and automatic reloading is on; true when it did.
     virtual bool reloadIfNeeded();
     virtual void willBeRemoved();
-    /// Finalizes the module and frees it once control is back in the event loop: the caller may be its own script.
+    /// Finalizes the module and frees it once control is back in the event loop: the caller may be its own script. A
+    /// network that closes takes it along at once.
     void deleteYourself();
 
     ORVATree* odlTree() const { return _tree; }

@@ -470,10 +470,15 @@ ORVAFieldListener* ORVAModule::addFieldListener(ORVAField* f, const QString& scr
 
 void ORVAModule::removeFieldListener(ORVAFieldListener* listener)
 {
-    if (_fieldListeners.removeOne(listener)) {
-        // Its own command may have asked for this.
+    if (!_fieldListeners.removeOne(listener)) {
+        return;
+    }
+    if (listener->isRunning()) {
+        // Its own command asks for this.
         listener->removeFields();
         listener->deleteLater();
+    } else {
+        delete listener;
     }
 }
 

@@ -114,8 +114,9 @@ ORVANetwork::ORVANetwork(QObject* parent) : QObject(parent)
 
 ORVANetwork::~ORVANetwork()
 {
+    _closing = true;
     removeAllModules();
-    // Removed modules wait for the event loop; these can't, for their network goes now.
+    // Modules removed before wait for the event loop; their network can't.
     qDeleteAll(findChildren<ORVAModule*>(QString(), Qt::FindDirectChildrenOnly));
 }
 

@@ -45,6 +45,8 @@ public:
     static int creationStackDepth() { return _creationDepth; }
 
     bool redrawLocked() const { return _redrawLocked; }
+    /// The network is being deleted.
+    bool isClosing() const { return _closing; }
     /// Recording of undo steps is on.
     bool isRecording() const;
 
@@ -209,6 +211,7 @@ private:
     ORVAModuleGroupList _moduleGroups;
     ORVAMacroModule* _owner = nullptr;
     QHash<QString, ORVAModule*> _modulesByName;
+    bool _closing = false;
     bool _redrawLocked = false;
     bool _redrawPending = false;
     bool _visualsCreated = false;

@@ -1,33 +1,465 @@
 #include "NetworkEnvironment.h"
 #include "ORVAField.h"
+#include "ORVAInventorModule.h"
+#include "ORVAMacroModule.h"
+#include "ORVAModuleGroup.h"
+#include "ORVAUndoManager.h"
 
+#include <QRandomGenerator>
+#include <QSignalSpy>
+
+#include <csignal>
+#include <sys/wait.h>
+#include <unistd.h>
+
+/// Networks as documents: edited, undone, copied, saved and loaded.
 class TestNetworkDocument : public QObject
 {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { _environment = std::make_unique<NetworkEnvironment>(); }
-    void survivesSaveAndLoad();
+    void initTestCase();
+    void staysTheSameThroughEditing();
+    void undoRestoresRemovedModulesWithTheirConnections();
+    void plainRemovalLeavesNoUndoSteps();
+    void undoneModuleGetsFreeName();
+    void keepsWhatMissingModulesHeld();
+    void savedFileIsOldOrNewWhenKilled();
+    void refusesBadFiles_data();
+    void refusesBadFiles();
+    void refusesMacrosThatContainThemselves();
+    void pastesUnderNewNames();
+    void watchListFollowsSavedNames();
+    void groupsFollowTheirModules();
+    void redrawsOnceForABurst();
 
 private:
+    QString tree(ORVANetwork& network) { return network.storeToTree()->writeToString(); }
+    static ORVAField* field(ORVANetwork& network, const QString& name)
+    {
+        bool caseWarning = false;
+        bool deprecated = false;
+        return network.lookupField(name, caseWarning, deprecated);
+    }
+    static bool connect(ORVANetwork& network, const QString& target, const QString& source)
+    {
+        return field(network, target)->connectFromUndoable(field(network, source));
+    }
+    /// A macro module around one module, with its first image in- and output and one parameter.
+    void defineMacro(const QString& name, const QString& inner, const QString& input, const QString& output,
+                     const QString& parameter);
+
     std::unique_ptr<NetworkEnvironment> _environment;
 };
 
-void TestNetworkDocument::survivesSaveAndLoad()
+void TestNetworkDocument::defineMacro(
+    const QString& name, const QString& inner, const QString& input, const QString& output, const QString& parameter)
 {
-    const QString file = _environment->path(QStringLiteral("two.orva"));
     ORVANetwork network;
-    network.createModule(QStringLiteral("TestFormula"))->setName(QStringLiteral("image"));
-    ORVAModule* scale = network.createModule(QStringLiteral("TestScale"));
-    scale->field(QStringLiteral("factor"))->setStringValue(QStringLiteral("3"));
-    QVERIFY(scale->field(QStringLiteral("input0"))
-                ->connectFrom(network.lookupModule(QStringLiteral("image"))->field(QStringLiteral("output0"))));
-    QVERIFY(network.saveToFile(file));
+    QVERIFY(network.createModule(inner));
+    QVERIFY(network.saveToFile(_environment->path(name + QStringLiteral(".orva"))));
+    const QString script = _environment->write(
+        name + QStringLiteral(".script"),
+        QStringLiteral("Interface {\n"
+                       "  Inputs { Field image { internalName = %1.%2 } }\n"
+                       "  Outputs { Field result { internalName = %1.%3 } }\n"
+                       "  Parameters { Field amount { internalName = %1.%4 } }\n"
+                       "}\n")
+            .arg(inner, input, output, parameter));
+    _environment->define(
+        name + QStringLiteral(".def"),
+        QStringLiteral("MacroModule %1 { externalDefinition = \"%2\" }\n").arg(name, script));
+}
 
+void TestNetworkDocument::initTestCase()
+{
+    _environment = std::make_unique<NetworkEnvironment>();
+    _environment->define(
+        QStringLiteral("scene.def"),
+        QStringLiteral("InventorModule SoSeparator { genre = Other }\nInventorModule SoCube { genre = Other }\n"
+                       "InventorModule SoMaterial { genre = Other }\n"
+                       "KXModule MissingLibrary { class = NoSuchClass }\n"));
+    defineMacro(
+        QStringLiteral("Inner"), QStringLiteral("TestScale"), QStringLiteral("input0"), QStringLiteral("output0"),
+        QStringLiteral("factor"));
+    defineMacro(
+        QStringLiteral("Middle"), QStringLiteral("Inner"), QStringLiteral("image"), QStringLiteral("result"),
+        QStringLiteral("amount"));
+    defineMacro(
+        QStringLiteral("Outer"), QStringLiteral("Middle"), QStringLiteral("image"), QStringLiteral("result"),
+        QStringLiteral("amount"));
+    NetworkEnvironment::takeMessages();
+}
+
+void TestNetworkDocument::staysTheSameThroughEditing()
+{
+    ORVANetwork network;
+    const QString empty = tree(network);
+    network.createModule(QStringLiteral("TestFormula"));
+    network.createModule(QStringLiteral("Outer"));
+    network.createModule(QStringLiteral("TestSum"));
+    network.createModule(QStringLiteral("SoSeparator"));
+    network.createModule(QStringLiteral("SoMaterial"));
+    network.createModule(QStringLiteral("SoCube"));
+    QVERIFY(connect(network, QStringLiteral("Outer.image"), QStringLiteral("TestFormula.output0")));
+    QVERIFY(connect(network, QStringLiteral("TestSum.input0"), QStringLiteral("Outer.result")));
+    QVERIFY(connect(network, QStringLiteral("TestSum.input1"), QStringLiteral("TestFormula.output0")));
+    auto* group = qobject_cast<ORVAInventorModule*>(network.lookupModule(QStringLiteral("SoSeparator")));
+    group->addChild(field(network, QStringLiteral("SoCube.self")));
+    group->addChildAtIndex(field(network, QStringLiteral("SoMaterial.self")), 0);
+    network.lookupModule(QStringLiteral("TestFormula"))->setName(QStringLiteral("phantom"));
+    ORVAField* amount = field(network, QStringLiteral("Outer.amount"));
+    amount->owner()->fieldSetStringValueUndoable(amount, QStringLiteral("7"));
+
+    // Three networks deep.
+    QCOMPARE(
+        field(network, QStringLiteral("Outer.Middle.Inner.TestScale.factor"))->stringValue(), QStringLiteral("7"));
+    const QString edited = tree(network);
+    QVERIFY2(edited.contains(QStringLiteral("SoSeparator.children = \"SoMaterial.self SoCube.self\"")), qPrintable(edited));
+
+    while (network.undoManager()->canUndo()) {
+        network.undo();
+    }
+    QCOMPARE(tree(network), empty);
+    while (network.undoManager()->canRedo()) {
+        network.redo();
+    }
+    QCOMPARE(tree(network), edited);
+
+    const QString file = _environment->path(QStringLiteral("edited.orva"));
+    QVERIFY(network.saveToFile(file));
     ORVANetwork loaded;
     QVERIFY(loaded.loadFromFile(file));
-    QCOMPARE(loaded.storeToTree()->writeToString(), network.storeToTree()->writeToString());
-    QVERIFY(loaded.lookupModule(QStringLiteral("TestScale"))->field(QStringLiteral("input0"))->isConnected());
+    QCOMPARE(tree(loaded), edited);
+    QVERIFY(!loaded.undoManager()->hasChanged());
+
+    loaded.selectAll();
+    loaded.copySelection();
+    ORVANetwork pasted;
+    pasted.pasteSelection();
+    QCOMPARE(tree(pasted).size(), edited.size());
+    QCOMPARE(pasted.selectedModules().size(), 6);
+    pasted.undo();
+    QCOMPARE(tree(pasted), empty);
+    QCOMPARE(NetworkEnvironment::takeMessages(), QString());
+}
+
+void TestNetworkDocument::undoRestoresRemovedModulesWithTheirConnections()
+{
+    ORVANetwork network;
+    for (const char* type : {"TestFormula", "TestScale", "TestSum"}) {
+        network.createModule(QLatin1String(type));
+    }
+    connect(network, QStringLiteral("TestScale.input0"), QStringLiteral("TestFormula.output0"));
+    connect(network, QStringLiteral("TestSum.input0"), QStringLiteral("TestScale.output0"));
+    const int connections = tree(network).count(QStringLiteral(" = TestFormula.")) + 1;
+
+    network.removeModuleUndoable(network.lookupModule(QStringLiteral("TestScale")));
+    QVERIFY(!network.lookupModule(QStringLiteral("TestScale")));
+    network.undo();
+    QVERIFY(field(network, QStringLiteral("TestScale.input0"))->isConnected());
+    QVERIFY(field(network, QStringLiteral("TestSum.input0"))->isConnected());
+    QCOMPARE(network.modules().first()->name(), QStringLiteral("TestScale"));
+    QCOMPARE(connections, 2);
+
+    network.selectAll();
+    const QString before = tree(network);
+    network.removeSelection();
+    QVERIFY(network.modules().isEmpty());
+    network.undo();
+    QCOMPARE(tree(network), before);
+}
+
+void TestNetworkDocument::plainRemovalLeavesNoUndoSteps()
+{
+    ORVANetwork network;
+    network.createModule(QStringLiteral("TestFormula"));
+    const QPointer<ORVAModule> scale = network.createModule(QStringLiteral("TestScale"));
+    connect(network, QStringLiteral("TestScale.input0"), QStringLiteral("TestFormula.output0"));
+    network.removeModule(scale);
+    QVERIFY2(scale, "a script of the module may still be running");
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    QVERIFY(!scale);
+    // Of the three steps made before, two belong to the dead module and do nothing.
+    while (network.undoManager()->canUndo()) {
+        network.undo();
+    }
+    QVERIFY(network.modules().isEmpty());
+    while (network.undoManager()->canRedo()) {
+        network.redo();
+    }
+    QCOMPARE(network.modules().size(), 1);
+}
+
+void TestNetworkDocument::undoneModuleGetsFreeName()
+{
+    ORVANetwork network;
+    ORVAModule* first = network.createModule(QStringLiteral("TestScale"));
+    network.removeModuleUndoable(first);
+    network.clearUndoHistory();
+    ORVAModule* second = network.createModule(QStringLiteral("TestScale"));
+    network.removeModuleUndoable(second);
+    ORVAModule* third = network.createModule(QStringLiteral("TestScale"));
+    QCOMPARE(third->name(), QStringLiteral("TestScale"));
+    network.removeModuleUndoable(third);
+    network.undo();
+    network.undo();
+    network.undo();
+    QCOMPARE(network.modules().size(), 1);
+    QCOMPARE(network.lookupModule(QStringLiteral("TestScale")), second);
+}
+
+void TestNetworkDocument::keepsWhatMissingModulesHeld()
+{
+    // As another machine saved it that has all module libraries.
+    const QString file = _environment->write(QStringLiteral("missing.orva"), QStringLiteral(R"(// ODL v1 utf8
+network  {
+  watchlist  {
+    field = lost.level
+  }
+}
+module TypeNobodyHas {
+  internal  {
+    frame = "10 20 30 40"
+    secret = inside
+  }
+  fields  {
+    instanceName = lost
+    level 5 {
+      ignore = 1
+    }
+  }
+}
+module MissingLibrary {
+  internal  {
+    frame = "1 2 3 4"
+  }
+  fields  {
+    instanceName = noLibrary
+    radius = 12
+  }
+}
+module SoSeparator {
+  internal  {
+    frame = "0 0 0 0"
+  }
+  fields  {
+    instanceName = root
+    renderCaching = AUTO
+    boundingBoxCaching = AUTO
+    renderCulling = AUTO
+    pickCulling = AUTO
+  }
+}
+module SoCube {
+  internal  {
+    frame = "0 0 0 0"
+  }
+  fields  {
+    instanceName = cube
+    width = 2
+    height = 2
+    depth = 2
+  }
+}
+connections  {
+  lost.input = noLibrary.output
+  noLibrary.children = "cube.self lost.self"
+  root.children = "lost.self cube.self noLibrary.self"
+}
+)"));
+    ORVANetwork network;
+    QVERIFY(network.loadFromFile(file));
+    QVERIFY(network.hasInvalidModules());
+    QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("TypeNobodyHas")));
+    const QString again = _environment->path(QStringLiteral("missing2.orva"));
+    QVERIFY(network.saveToFile(again));
+    QString saved = NetworkEnvironment::read(again);
+    QCOMPARE(saved, NetworkEnvironment::read(file));
+
+    // Moved, renamed and copied they keep it as well.
+    ORVAModule* lost = network.lookupModule(QStringLiteral("lost"));
+    lost->setFrameTopLeft(5, 6);
+    lost->setName(QStringLiteral("found"));
+    network.selectAll();
+    network.copySelection();
+    ORVANetwork copy;
+    copy.pasteSelection();
+    saved = tree(copy);
+    for (const char* text :
+         {"frame = \"5 6 30 40\"", "secret = inside", "level 5 {", "root.children = \"found.self cube.self noLibrary.self\"",
+          "found.input = noLibrary.output"}) {
+        QVERIFY2(saved.contains(QLatin1String(text)), text);
+    }
+    NetworkEnvironment::takeMessages();
+}
+
+void TestNetworkDocument::savedFileIsOldOrNewWhenKilled()
+{
+    const QString file = _environment->path(QStringLiteral("killed.orva"));
+    ORVANetwork network;
+    for (int i = 0; i < 20; ++i) {
+        network.createModule(QStringLiteral("TestFormula"));
+    }
+    QVERIFY(network.saveToFile(file));
+    const QString first = NetworkEnvironment::read(file);
+    network.modules().first()->setFrame(QRect(1, 2, 3, 4));
+    const QString second = QString(first).replace(first.indexOf(QStringLiteral("0 0 0 0")), 7, QStringLiteral("1 2 3 4"));
+
+    int interrupted = 0;
+    for (int i = 0; i < 100; ++i) {
+        const pid_t saver = fork();
+        if (saver == 0) {
+            for (;;) {
+                network.modules().first()->setFrame(QRect());
+                network.saveToFile(file);
+                network.modules().first()->setFrame(QRect(1, 2, 3, 4));
+                network.saveToFile(file);
+            }
+        }
+        usleep(QRandomGenerator::global()->bounded(20000));
+        kill(saver, SIGKILL);
+        waitpid(saver, nullptr, 0);
+        const QString text = NetworkEnvironment::read(file);
+        QVERIFY(text == first || text == second);
+        interrupted += text == second;
+    }
+    QVERIFY2(interrupted > 0, "no process came far enough to save");
+}
+
+void TestNetworkDocument::refusesBadFiles_data()
+{
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<bool>("loads");
+    QTest::addColumn<QString>("message");
+    const QString module = QStringLiteral("module %1 { fields { instanceName = x } }\nconnections = \"\"\n");
+    const QString saved = QStringLiteral("network { watchlist = \"\" }\n") + module.arg(QStringLiteral("TestScale"));
+
+    QTest::newRow("half a file") << saved.left(60) << false << "damaged or incomplete";
+    QTest::newRow("cut between two entries") << saved.section('\n', 0, 1) << false << "damaged or incomplete";
+    QTest::newRow("path upwards") << module.arg(QStringLiteral("\"../../evil\"")) << true << "may not name a path";
+    QTest::newRow("absolute script") << module.arg(QStringLiteral("/tmp/evil.script")) << true << "may not name a path";
+    QTest::newRow("script beside it") << module.arg(QStringLiteral("evil.script")) << true << "may not name a path";
+}
+
+void TestNetworkDocument::refusesBadFiles()
+{
+    QFETCH(QString, text);
+    QFETCH(bool, loads);
+    QFETCH(QString, message);
+    _environment->write(QStringLiteral("evil.script"), QStringLiteral("scriptOnly = yes"));
+    const QString file = _environment->write(QStringLiteral("bad.orva"), text);
+
+    ORVANetwork network;
+    NetworkEnvironment::takeMessages();
+    QCOMPARE(network.loadFromFile(file), loads);
+    const QString messages = NetworkEnvironment::takeMessages();
+    QVERIFY2(messages.contains(message), qPrintable(messages));
+    if (loads) {
+        QVERIFY(network.modules().isEmpty());
+    } else {
+        // Nothing may be saved over the damaged file by itself.
+        QCOMPARE(network.filename(), QString());
+        QVERIFY(network.undoManager()->hasChanged());
+    }
+}
+
+void TestNetworkDocument::refusesMacrosThatContainThemselves()
+{
+    // By its name in the database, and by the local script that another type name leads to.
+    const QString inner = QStringLiteral("module %1 { fields { instanceName = again } }\nconnections = \"\"\n");
+    _environment->write(QStringLiteral("Snake.orva"), inner.arg(QStringLiteral("Snake")));
+    const QString script = _environment->write(QStringLiteral("Snake.script"), QStringLiteral("comment = x\n"));
+    _environment->define(
+        QStringLiteral("Snake.def"), QStringLiteral("MacroModule Snake { externalDefinition = \"%1\" }").arg(script));
+    _environment->write(QStringLiteral("Ring.orva"), inner.arg(QStringLiteral("Ring")));
+    const QString ring = _environment->write(QStringLiteral("Ring.script"), QStringLiteral("comment = x\n"));
+
+    for (const QString& type : {QStringLiteral("Snake"), ring}) {
+        ORVANetwork network;
+        NetworkEnvironment::takeMessages();
+        ORVAModule* macro = network.createModule(type);
+        QVERIFY(macro && macro->isValid());
+        QVERIFY(macro->network()->modules().isEmpty());
+        const QString messages = NetworkEnvironment::takeMessages();
+        QVERIFY2(messages.contains(QStringLiteral("Tried to create MacroModule recursively")), qPrintable(messages));
+        QVERIFY(messages.contains(QStringLiteral("creation stack: %1(").arg(macro->type())));
+    }
+}
+
+void TestNetworkDocument::pastesUnderNewNames()
+{
+    ORVANetwork network;
+    network.createModule(QStringLiteral("TestFormula"));
+    network.createModule(QStringLiteral("TestScale"));
+    connect(network, QStringLiteral("TestScale.input0"), QStringLiteral("TestFormula.output0"));
+    network.selectAll();
+    network.cloneSelection();
+    QCOMPARE(network.modules().size(), 4);
+    ORVAField* input = field(network, QStringLiteral("TestScale1.input0"));
+    QCOMPARE(input->connectedField(), field(network, QStringLiteral("TestFormula1.output0")));
+    QCOMPARE(network.lookupModule(QStringLiteral("TestScale1"))->frame().topLeft(), QPoint(16, 16));
+    network.undo();
+    QCOMPARE(network.modules().size(), 2);
+
+    // Type names with a number up to 19, then numbers that never come again.
+    QSet<QString> names;
+    for (int i = 0; i < 30; ++i) {
+        names.insert(network.createModule(QStringLiteral("TestScale"))->name());
+    }
+    QCOMPARE(names.size(), 30);
+    QVERIFY(names.contains(QStringLiteral("TestScale19")));
+}
+
+void TestNetworkDocument::watchListFollowsSavedNames()
+{
+    ORVANetwork saved;
+    saved.createModule(QStringLiteral("TestScale"));
+    saved.insertWatchField(field(saved, QStringLiteral("TestScale.factor")));
+    ORVANetwork network;
+    ORVAModule* resident = network.createModule(QStringLiteral("TestScale"));
+    const QSignalSpy changes(&network, &ORVANetwork::watchListChanged);
+    network.loadFromTree(saved.storeToTree());
+    QCOMPARE(network.fieldWatchList().size(), 1);
+    QVERIFY(network.fieldWatchList().first()->owner() != resident);
+    QCOMPARE(changes.size(), 1);
+
+    network.removeModule(network.modules().last());
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    QVERIFY(!tree(network).contains(QStringLiteral("field =")));
+}
+
+void TestNetworkDocument::groupsFollowTheirModules()
+{
+    ORVANetwork network;
+    ORVAModule* module = network.createModule(QStringLiteral("TestScale"));
+    ORVAModuleGroup* views = network.appendModuleGroup(QStringLiteral("views"));
+    ORVAModuleGroup* data = network.appendModuleGroup(QStringLiteral("data"));
+    const QSignalSpy emptied(views, &ORVAModuleGroup::gotEmpty);
+    views->addModule(module);
+    data->addModule(module);
+    QCOMPARE(emptied.size(), 1);
+    QCOMPARE(module->group(), data);
+    network.removeModuleUndoable(module);
+    QVERIFY(data->modules().isEmpty());
+    network.undo();
+    QVERIFY(data->containsModule(module));
+}
+
+void TestNetworkDocument::redrawsOnceForABurst()
+{
+    ORVANetwork network;
+    QSignalSpy redraws(&network, &ORVANetwork::needsRedraw);
+    network.selectAll();
+    QTest::qWait(250);
+    QCOMPARE(redraws.size(), 0);
+    network.createVisuals();
+    network.createModule(QStringLiteral("TestScale"));
+    network.selectAll();
+    network.translateSelection(QPoint(1, 1));
+    QTRY_COMPARE(redraws.size(), 1);
+    QTest::qWait(250);
+    QCOMPARE(redraws.size(), 1);
 }
 
 QTEST_MAIN(TestNetworkDocument)

@@ -1,0 +1,127 @@
+// Speed of networks: loading, saving, removing and undoing, field changes, expressions.
+// Each figure stands beside what Qt needs for the same kind of work in the same run.
+
+#include "NetworkEnvironment.h"
+#include "ORVAField.h"
+#include "ORVAModule.h"
+#include "ORVAUndoManager.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QUndoStack>
+
+#include <cstdio>
+
+namespace {
+
+double milliseconds(const QElapsedTimer& timer)
+{
+    return static_cast<double>(timer.nsecsElapsed()) / 1e6;
+}
+
+/// The best of some runs: what the machine does meanwhile only makes it slower.
+template <class Function> double best(int runs, Function function)
+{
+    double result = 1e9;
+    for (int i = 0; i < runs; ++i) {
+        QElapsedTimer timer;
+        timer.start();
+        function();
+        result = qMin(result, milliseconds(timer));
+    }
+    return result;
+}
+
+QString networkText(const QString& type, int modules, const QStringList& connected)
+{
+    QString text = QStringLiteral("// ODL v1 utf8\nnetwork { watchlist = \"\" }\n");
+    for (int i = 0; i < modules; ++i) {
+        text += QStringLiteral("module %1 { internal { frame = \"%2 0 10 10\" } fields { instanceName = m%2 } }\n")
+                    .arg(type)
+                    .arg(i);
+    }
+    text += QStringLiteral("connections {\n");
+    for (int i = 1; i < modules; ++i) {
+        for (const QString& field : connected) {
+            text += QStringLiteral("m%1.%3 = m%2.%3\n").arg(i).arg(i / 2).arg(field);
+        }
+    }
+    return text + QStringLiteral("}\n");
+}
+
+/// As many objects with as many named properties, in QObjects: the floor under any network of them.
+void makeObjects(int modules, int fields)
+{
+    QObject network;
+    for (int i = 0; i < modules; ++i) {
+        auto* module = new QObject(&network);
+        module->setObjectName(QStringLiteral("m%1").arg(i));
+        for (int j = 0; j < fields; ++j) {
+            auto* field = new QObject(module);
+            field->setObjectName(QStringLiteral("field%1").arg(j));
+            field->setProperty("value", QStringLiteral("0"));
+        }
+    }
+}
+
+void measureFiles(const NetworkEnvironment& environment, const QString& type, const QStringList& connected)
+{
+    for (const int modules : {5000, 50000}) {
+        const QString file = environment.write(QStringLiteral("bench.orva"), networkText(type, modules, connected));
+        const int runs = modules > 5000 ? 1 : 3;
+        ORVANetwork made;
+        made.loadFromFile(file);
+        const int fields = made.modules().first()->parameterFields().size();
+        const double save = best(runs, [&] { made.saveToFile(file); });
+        made.removeAllModules();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+
+        double load = 1e9;
+        double close = 1e9;
+        for (int i = 0; i < runs; ++i) {
+            auto network = std::make_unique<ORVANetwork>();
+            load = qMin(load, best(1, [&] { network->loadFromFile(file); }));
+            close = qMin(close, best(1, [&] { network.reset(); }));
+        }
+        const double objects = best(runs, [&] { makeObjects(modules, fields); });
+        std::printf(
+            "%-12s %5d modules, %d parameters, %d connections: load %.0f ms, save %.0f, close %.0f; bare QObjects %.0f, "
+            "load is %.1f times that\n",
+            qPrintable(type), modules, fields, (modules - 1) * connected.size(), load, save, close, objects,
+            load / objects);
+    }
+}
+
+void measureUndo(const NetworkEnvironment& environment, const QString& type, const QStringList& connected)
+{
+    const QString file = environment.write(QStringLiteral("undo.orva"), networkText(type, 5000, connected));
+    ORVANetwork network;
+    network.loadFromFile(file);
+    int selected = 0;
+    for (ORVAModule* module : network.modules()) {
+        module->setSelected(selected++ % 5 == 0);
+    }
+    const double remove = best(1, [&] { network.removeSelection(true); });
+    const double undo = best(1, [&] { network.undo(); });
+    std::printf("%-12s 1000 of 5000 modules: removed in %.0f ms, undone in %.0f\n", qPrintable(type), remove, undo);
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    const NetworkEnvironment environment;
+    QString interface;
+    for (int i = 0; i < 19; ++i) {
+        interface += QStringLiteral("Field field%1 { type = %2 value = 3 }\n").arg(i).arg(i % 2 ? "int" : "string");
+    }
+    environment.define(
+        QStringLiteral("bench.def"),
+        QStringLiteral("MacroModule Twenty { scriptOnly = yes Interface { Parameters { %1 } } }").arg(interface));
+    measureFiles(environment, QStringLiteral("TestFields"), {QStringLiteral("int"), QStringLiteral("float")});
+    measureFiles(environment, QStringLiteral("Twenty"), {QStringLiteral("field1"), QStringLiteral("field3")});
+    measureUndo(environment, QStringLiteral("TestFields"), {QStringLiteral("int"), QStringLiteral("float")});
+    measureUndo(environment, QStringLiteral("Twenty"), {QStringLiteral("field1"), QStringLiteral("field3")});
+}
