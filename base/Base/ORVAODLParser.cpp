@@ -4,7 +4,7 @@
 #include "ORVAFile.h"
 #include "ORVAMessage.h"
 #include "ORVAODLScanner.h"
-#include "ORVATextCache.h"
+#include "ORVANameCache.h"
 #include "ORVAUtils.h"
 #include "ORVAVerboseTree.h"
 #include "ORVAodlFileRead.h"
@@ -23,7 +23,6 @@ using Token = ORVAODLToken;
 
 constexpr int maximumIncludes = 64;
 constexpr int utf8Mib = 106;
-constexpr int longestSharedValue = 16;
 constexpr char byteOrderMark[] = "\xEF\xBB\xBF";
 
 const QStringList& directives()
@@ -73,7 +72,7 @@ bool declaresUtf8(const char* begin, const char* end)
 }
 
 template <class Value>
-bool compare(const Value& left, const QString& comparison, const Value& right)
+bool compareOperands(const Value& left, const QString& comparison, const Value& right)
 {
     if (comparison == QLatin1String("==")) {
         return left == right;
@@ -95,11 +94,14 @@ bool compare(const Value& left, const QString& comparison, const Value& right)
 
 } // namespace
 
-/// One text being parsed, with its encoding.
+/// One text being parsed.
 class ORVAODLParser::Input
 {
 public:
-    Input(const char* begin, const char* end, bool utf8) : _scanner(begin, end), _utf8(utf8) {}
+    Input(const ORVATree::Source& source, const char* begin)
+        : _scanner(begin, source.bytes.constData() + source.bytes.size()), _source(source)
+    {
+    }
 
     Token next()
     {
@@ -112,24 +114,12 @@ public:
     ORVAODLScanner::Mark mark() const { return _scanner.mark(); }
     void goBack(const ORVAODLScanner::Mark& mark) { _scanner.goBack(mark); }
     int line() const { return _scanner.line(); }
+
+    QString text(const Token& token) const { return _source.decode(token.text, token.size); }
     QString lastString() const { return text(_lastString); }
-
-    QString text(const Token& token) const
+    uint32_t offset(const Token& token) const
     {
-        if (!_utf8) {
-            return QString::fromLatin1(token.text, token.size);
-        }
-        // The decoder takes a byte order mark at the beginning for no part of the text.
-        const bool mark = hasByteOrderMark(token.text, token.text + token.size);
-        return (mark ? QString(QChar(QChar::ByteOrderMark)) : QString()) + QString::fromUtf8(token.text, token.size);
-    }
-
-    /// Short values that occur again share their memory.
-    QString value(const Token& token)
-    {
-        const auto decode = [&] { return text(token); };
-        return token.isInText && token.size <= longestSharedValue ? _values.find(token.text, token.size, decode)
-                                                                  : decode();
+        return static_cast<uint32_t>(token.begin - _source.bytes.constData());
     }
 
     /// The interned name; "Name<anything>" is a Name.
@@ -138,17 +128,16 @@ public:
         const auto decode = [&] {
             const QString name = text(token);
             const int suffix = name.endsWith(QLatin1Char('>')) ? name.indexOf(QLatin1Char('<')) : -1;
-            return ORVATree::constString(suffix < 0 ? name : name.left(suffix));
+            return suffix < 0 ? name : name.left(suffix);
         };
-        return token.isInText ? _names.find(token.text, token.size, decode) : decode();
+        return token.isInInput ? _names.find(token.text, token.size, decode) : ORVATree::constString(decode());
     }
 
 private:
     ORVAODLScanner _scanner;
-    bool _utf8;
+    const ORVATree::Source& _source;
     Token _lastString;
-    ORVATextCache<const QString*, 1024> _names;
-    ORVATextCache<QString, 4096> _values;
+    ORVANameCache _names;
 };
 
 ORVAODLParser::ORVAODLParser(int mode)
@@ -239,12 +228,10 @@ bool ORVAODLParser::parseORVAODL(const ORVAodlFileRead& reader, bool reset)
         restart();
     }
     const QByteArray bytes = reader.data();
-    const char* begin = bytes.constData() + reader.tell();
+    const char* const begin = bytes.constData() + reader.tell();
     const char* const end = bytes.constData() + bytes.size();
-    if (hasByteOrderMark(begin, end)) {
-        return parseText(begin + 3, end, true);
-    }
-    return parseText(begin, end, declaresUtf8(begin, end));
+    const bool mark = hasByteOrderMark(begin, end);
+    return parseText(bytes, reader.tell() + (mark ? 3 : 0), mark || declaresUtf8(begin, end));
 }
 
 bool ORVAODLParser::parseORVAODLString(const QString& text, bool reset)
@@ -255,21 +242,22 @@ bool ORVAODLParser::parseORVAODLString(const QString& text, bool reset)
     _errorFile = QStringLiteral("<unknown file>");
     const bool isLatin1 = std::all_of(text.begin(), text.end(), [](QChar character) { return character <= 0xFF; });
     const QByteArray bytes = isLatin1 ? text.toLatin1() : text.toUtf8();
-    const char* const begin = bytes.constData();
-    const char* const end = begin + bytes.size();
     // The text of a UTF-8 file is often handed over with one character for each byte.
-    return parseText(begin, end, !isLatin1 || (declaresUtf8(begin, end) && isValidUtf8(bytes)));
+    return parseText(bytes, 0, !isLatin1 || (declaresUtf8(bytes.begin(), bytes.end()) && isValidUtf8(bytes)));
 }
 
-bool ORVAODLParser::parseText(const char* begin, const char* end, bool utf8)
+bool ORVAODLParser::parseText(const QByteArray& bytes, int position, bool utf8)
 {
-    const auto input = std::make_unique<Input>(begin, end, utf8);
+    _source = new ORVATree::Source(_source->file);
+    _source->bytes = bytes;
+    _source->form = utf8 ? ORVATree::Source::Utf8Text : ORVATree::Source::Latin1Text;
     _current = nullptr;
-    if (!parseEntries(*input)) {
+    Input input(*_source, bytes.constData() + position);
+    if (!parseEntries(input)) {
         return false;
     }
     if (!_outerScopes.empty()) {
-        fail(*input, QStringLiteral("Missing %1 close-brace(s) at end of file").arg(_outerScopes.size()));
+        fail(input, QStringLiteral("Missing %1 close-brace(s) at end of file").arg(_outerScopes.size()));
     }
     return _numErrors == 0;
 }
@@ -355,17 +343,19 @@ void ORVAODLParser::makeNode(Input& input, const Token& tag, const Token& value)
     if (skipping()) {
         return;
     }
-    const QString written = input.value(value);
-    QString resolved = written;
-    if (_expandVariables && std::memchr(value.text, '$', static_cast<size_t>(value.size))) {
-        resolveVar(written, resolved);
-    }
+    const bool hasReference =
+        _expandVariables && std::memchr(value.text, '$', static_cast<size_t>(value.size)) != nullptr;
     const QString* const name = input.name(tag);
-    if (_keepUnresolved) {
-        _current = new ORVAVerboseTree(*name, resolved, QString(), tag.line, true, written);
-        _current->_source = _source;
+    if (_keepUnresolved || hasReference) {
+        const QString written = input.text(value);
+        QString resolved;
+        resolveVar(written, resolved);
+        _current = _keepUnresolved ? new ORVAVerboseTree(name, _source, tag.line)
+                                   : new ORVATree(name, _source, tag.line);
+        _current->setValue(resolved, written);
     } else {
-        _current = new ORVATree(name, resolved, _source, tag.line);
+        _current = new ORVATree(name, _source, tag.line);
+        _current->_valueOffset = value.size > 0 ? input.offset(value) : 0;
     }
     _current->setValueLineOffset(static_cast<uint16_t>(std::min(value.line - tag.line, UINT16_MAX)));
     _scope->append(_current);
@@ -545,8 +535,8 @@ bool ORVAODLParser::resolveCond(const QString& left, const QString& comparison, 
     bool rightIsNumber = false;
     const double leftNumber = left.toDouble(&leftIsNumber);
     const double rightNumber = right.toDouble(&rightIsNumber);
-    return leftIsNumber && rightIsNumber ? compare(leftNumber, comparison, rightNumber)
-                                         : compare(left, comparison, right);
+    return leftIsNumber && rightIsNumber ? compareOperands(leftNumber, comparison, rightNumber)
+                                         : compareOperands(left, comparison, right);
 }
 
 bool ORVAODLParser::resolveIfdef(const QString& name) const

@@ -43,6 +43,7 @@ ORVAODLToken ORVAODLScanner::next()
     } while (_at < _end && *_at == '/' && skipComment());
 
     ORVAODLToken token;
+    token.begin = _at;
     token.line = _line;
     if (_at == _end) {
         return token;
@@ -159,5 +160,5 @@ void ORVAODLScanner::readEscaped(ORVAODLToken& token, const char* closingMark)
     }
     token.text = text.constData();
     token.size = text.size();
-    token.isInText = false;
+    token.isInInput = false;
 }

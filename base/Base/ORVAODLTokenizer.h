@@ -28,9 +28,10 @@ public:
 private:
     Token readToken();
     Token readString();
-    Token readWord();
+    void readUpTo(const char* closingMark);
     Token readComment();
     Token readLineComment();
+    bool isAt(const char* mark) const;
 
     Token _token = EndOfInput;
     StringType _stringType = Word;

@@ -2,6 +2,7 @@
 
 #include "ORVAMessage.h"
 #include "ORVATreeCompare.h"
+#include "ORVATreePool.h"
 
 #include <algorithm>
 #include <cmath>
@@ -30,13 +31,9 @@ QRegularExpression separatorExpression(const char* pattern)
 } // namespace
 
 ORVATree::ORVATree(const QString& name, const QString& value, const QString& file, int line, bool)
-    : ORVATree(constString(name), value, file.isEmpty() ? noSource() : SourcePtr(new Source(file)), line)
+    : ORVATree(constString(name), file.isEmpty() ? noSource() : SourcePtr(new Source(file)), line)
 {
-}
-
-ORVATree::ORVATree(const QString* constName, const QString& value, const SourcePtr& source, int line)
-    : _name(constName), _value(value), _source(source), _line(line)
-{
+    _value = value;
 }
 
 ORVATree::~ORVATree()
@@ -44,14 +41,42 @@ ORVATree::~ORVATree()
     clearChildren();
 }
 
+// Derived nodes are larger; and the sanitizer can watch only single allocations.
+#ifdef __SANITIZE_ADDRESS__
+constexpr size_t pooledSize = 0;
+#else
+constexpr size_t pooledSize = sizeof(ORVATree);
+#endif
+
+void* ORVATree::operator new(size_t size)
+{
+    return size == pooledSize ? ORVATreePool::allocate(size) : ::operator new(size);
+}
+
+void ORVATree::operator delete(void* node, size_t size)
+{
+    if (size == pooledSize) {
+        ORVATreePool::release(node);
+    } else {
+        ::operator delete(node);
+    }
+}
+
 void ORVATree::setValue(const QString& value)
 {
     _value = value;
+    _valueOffset = 0;
 }
 
 void ORVATree::setValue(const QString& value, const QString&)
 {
-    _value = value;
+    ORVATree::setValue(value);
+}
+
+void ORVATree::readValue() const
+{
+    _value = _source->value(_valueOffset);
+    _valueOffset = 0;
 }
 
 const QString& ORVATree::getUnresolvedValue() const
@@ -68,6 +93,7 @@ void ORVATree::setName(const QString& name)
 void ORVATree::setFile(const QString& file)
 {
     if (file != _source->file) {
+        getValue();
         _source = file.isEmpty() ? noSource() : SourcePtr(new Source(file));
     }
 }
@@ -166,7 +192,8 @@ bool ORVATree::insert(ORVATree* child, ORVATree* referenceNode)
 
 ORVATree* ORVATree::addTree(const QString& name, const QString& value)
 {
-    auto* child = new ORVATree(constString(name), value, noSource(), 0);
+    auto* child = new ORVATree(constString(name), noSource(), 0);
+    child->_value = value;
     append(child);
     return child;
 }
@@ -459,7 +486,9 @@ bool ORVATree::compareTree(const ORVATree* other, bool report) const
 
 ORVATree* ORVATree::treeCopy() const
 {
-    auto* copy = new ORVATree(_name, getValue(), _source, _line);
+    auto* copy = new ORVATree(_name, _source, _line);
+    copy->_value = _value;
+    copy->_valueOffset = _valueOffset;
     for (const ORVATree* child : children()) {
         copy->append(child->treeCopy());
     }

@@ -3,6 +3,7 @@
 #include "ORVABaseExport.h"
 #include "ORVASmartPtr.h"
 
+#include <QByteArray>
 #include <QKeySequence>
 #include <QMap>
 #include <QRect>
@@ -50,6 +51,9 @@ public:
     ORVATree& operator=(const ORVATree&) = delete;
     virtual ~ORVATree();
 
+    static void* operator new(size_t size);
+    static void operator delete(void* node, size_t size);
+
     virtual void setValue(const QString& value);
     /// Only a node that keeps its unresolved value stores the second text.
     virtual void setValue(const QString& value, const QString& unresolvedValue);
@@ -60,7 +64,13 @@ public:
     /// The interned name, to be compared by identity with constString().
     const QString* constName() const { return _name; }
     void setName(const QString& name);
-    const QString& getValue() const { return _value; }
+    const QString& getValue() const
+    {
+        if (_valueOffset) {
+            readValue();
+        }
+        return _value;
+    }
     /// The value as it is shown to users.
     QString getValueTr() const { return getValue(); }
     /// The source file; null for nodes made in code.
@@ -216,8 +226,10 @@ private:
 
     enum Flag : uint8_t { Valid = 1, Static = 2, Expanded = 4, Deleted = 8, NeedsTranslation = 16 };
 
-    /// What the nodes of one file share.
+    /// What the nodes of one file share: its name and its text, in which values wait until somebody reads them.
     struct Source {
+        enum Form { Latin1Text, Utf8Text, Packed };
+
         explicit Source(const QString& fileName) : file(fileName) {}
         void ref() { ++references; }
         void unref()
@@ -226,28 +238,40 @@ private:
                 delete this;
             }
         }
+        /// The value that starts at this offset.
+        QString value(uint32_t offset) const;
+        QString packedValue(uint32_t offset) const;
+        QString decode(const char* text, int size) const;
 
         QString file;
+        QByteArray bytes;
+        Form form = Latin1Text;
         int references = 0;
     };
     using SourcePtr = ORVASmartPtr<Source>;
 
     /// For readers, which know the interned name and share the source.
-    ORVATree(const QString* constName, const QString& value, const SourcePtr& source, int line);
+    ORVATree(const QString* constName, const SourcePtr& source, int line)
+        : _name(constName), _source(source), _line(line)
+    {
+    }
 
     void setFlag(Flag flag, bool on) { _flags = static_cast<uint8_t>(on ? _flags | flag : _flags & ~flag); }
     void append(ORVATree* child);
+    void readValue() const;
     void reportZombie(const char* message) const;
     static const ORVATreeVector& noChildren();
     static const SourcePtr& noSource();
 
     std::unique_ptr<ORVATreeVector> _children;
     const QString* _name;
-    QString _value;
+    mutable QString _value;
     SourcePtr _source;
     void* _userData = nullptr;
     int32_t _line;
     int32_t _references = 0;
+    /// Where the value starts in the source's bytes, or 0 once it is in _value.
+    mutable uint32_t _valueOffset = 0;
     uint16_t _valueLineOffset = 0;
     uint8_t _flags = Static;
 };

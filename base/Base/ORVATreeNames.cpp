@@ -3,7 +3,7 @@
 
 #include <unordered_set>
 
-// The interned tag names.
+// The interned tag internedNames.
 
 namespace {
 
@@ -11,12 +11,12 @@ struct TextHash {
     size_t operator()(const QString& text) const { return qHash(text, 0); }
 };
 
-// Its elements never move, so their addresses stand for the names.
+// Its elements never move, so their addresses stand for the internedNames.
 using Names = std::unordered_set<QString, TextHash>;
 
 constexpr size_t expectedNames = 8000;
 
-std::unique_ptr<Names> names;
+std::unique_ptr<Names> internedNames;
 
 const QString& emptyName()
 {
@@ -31,10 +31,10 @@ const QString* ORVATree::constString(const QString& text)
     if (text.isEmpty()) {
         return &emptyName();
     }
-    if (!names) {
-        names = std::make_unique<Names>(expectedNames);
+    if (!internedNames) {
+        internedNames = std::make_unique<Names>(expectedNames);
     }
-    return &*names->insert(text).first;
+    return &*internedNames->insert(text).first;
 }
 
 const QString* ORVATree::constString(const char* latin1Text)
@@ -47,19 +47,19 @@ const QString* ORVATree::constStringLookup(const QString& text)
     if (text.isEmpty()) {
         return &emptyName();
     }
-    if (!names) {
+    if (!internedNames) {
         return &text;
     }
-    const auto found = names->find(text);
-    return found == names->end() ? &text : &*found;
+    const auto found = internedNames->find(text);
+    return found == internedNames->end() ? &text : &*found;
 }
 
 QStringList ORVATree::allTagNames()
 {
     QStringList result;
-    if (names) {
-        result.reserve(static_cast<int>(names->size()));
-        std::copy(names->begin(), names->end(), std::back_inserter(result));
+    if (internedNames) {
+        result.reserve(static_cast<int>(internedNames->size()));
+        std::copy(internedNames->begin(), internedNames->end(), std::back_inserter(result));
         result.sort();
     }
     return result;
@@ -73,5 +73,5 @@ void ORVATree::printConstStrings()
 
 void ORVATree::cleanup()
 {
-    names.reset();
+    internedNames.reset();
 }

@@ -12,4 +12,7 @@ public:
 
     /// By character code: negative, 0 or positive.
     static int compareItems(const ORVATreeValidatorTagEntry* a, const ORVATreeValidatorTagEntry* b);
+
+private:
+    void sort();
 };

@@ -49,9 +49,20 @@ protected:
     void setup(ORVATreeValidatorGroupEntry* group);
 
 private:
+    void addControls();
+    void allowTags(ORVATreeValidatorGroupEntry* group, const ORVATree* tags);
+    void allowGroup(ORVATreeValidatorGroupEntry* group, const ORVATree* rule);
+    void allowChildren(ORVATreeValidatorGroupEntry* group, const ORVATree* children);
+    bool validateChild(ORVATree* node, ORVATree* child, ORVATreeValidatorGroupEntry* group);
+    bool validateAs(ORVATree* node, ORVATreeValidatorGroupEntry* group);
+    ORVATreeValidatorGroupEntry* prototypeParent(const ORVATree* prototype) const;
+    ORVATreeValidatorGroupEntry* stylePrototypeGroup(const ORVATree* node,
+                                                     const ORVATreeValidatorGroupEntry* group) const;
+
     QHash<QString, ORVATreeValidatorGroupEntry*> _groups;
     ORVATreePtr _definition;
     std::vector<std::unique_ptr<ORVATreeValidatorTagEntry>> _entries;
+    std::vector<ORVATreeValidatorGroupEntry*> _groupsInSetup;
     bool _silent = false;
     bool _withStyles = false;
 

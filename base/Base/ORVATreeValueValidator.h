@@ -8,6 +8,7 @@
 #include <QStringList>
 
 #include <cstdint>
+#include <memory>
 
 class ORVATree;
 
@@ -90,19 +91,19 @@ private:
 struct ORVATreeValueRule {
     QString message;
     QRegularExpression expression;
-    bool fileCheck = false;
+    /// Empty when the value is no file.
     QStringList fileExtensions;
 };
 
 class ORVABASE_EXPORT ORVATreeValueRegExpValidator : public ORVATreeValueValidator
 {
 public:
-    ORVATreeValueRegExpValidator(ORVATree* definition, const ORVATreeValueRule* rule);
+    ORVATreeValueRegExpValidator(ORVATree* definition, std::shared_ptr<const ORVATreeValueRule> rule);
     bool validate(ORVATree* node) override;
     QStringList possibleFileExtensions() const override;
 
 private:
     void checkFile(const ORVATree* node) const;
 
-    const ORVATreeValueRule* _rule;
+    std::shared_ptr<const ORVATreeValueRule> _rule;
 };

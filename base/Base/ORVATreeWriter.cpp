@@ -15,7 +15,7 @@ constexpr int indentation = 2;
 constexpr int manyChildren = 3;
 constexpr int manyDescendants = 8;
 
-QString blanks(int level, int indent)
+QString indentBlanks(int level, int indent)
 {
     return QString((level - 1) * indent, QLatin1Char(' '));
 }
@@ -79,7 +79,7 @@ void ORVATree::writeToTextStream(QTextStream& stream, int level, int indent) con
 {
     if (level > 0) {
         const QString value = escapeString(getValue());
-        stream << blanks(level, indent) << escapeString(getName());
+        stream << indentBlanks(level, indent) << escapeString(getName());
         if (count() == 0) {
             stream << " = " << (value.isEmpty() ? QStringLiteral("\"\"") : value) << '\n';
             return;
@@ -90,7 +90,7 @@ void ORVATree::writeToTextStream(QTextStream& stream, int level, int indent) con
         child->writeToTextStream(stream, level + 1, indent);
     }
     if (level > 0) {
-        stream << blanks(level, indent) << "}\n";
+        stream << indentBlanks(level, indent) << "}\n";
     }
 }
 
@@ -112,7 +112,7 @@ bool ORVATree::printToStream(std::ostream& stream, int number, bool useUnresolve
         const QByteArray name = escapeString(getName()).toLatin1();
         const QByteArray value =
             escapeString(useUnresolved && !unresolved.isEmpty() ? unresolved : getValue()).toLatin1();
-        stream << blanks(level, indent).toLatin1().constData() << name.constData() << ' ';
+        stream << indentBlanks(level, indent).toLatin1().constData() << name.constData() << ' ';
         if (count() == 0) {
             stream << "= " << (value.isEmpty() ? "\"\"" : value.constData()) << '\n';
             return true;
@@ -127,7 +127,7 @@ bool ORVATree::printToStream(std::ostream& stream, int number, bool useUnresolve
         }
     }
     if (level > 0) {
-        stream << blanks(level, indent).toLatin1().constData() << '}'
+        stream << indentBlanks(level, indent).toLatin1().constData() << '}'
                << (deepCount() >= manyDescendants ? marker.constData() : "") << '\n';
     }
     return true;

@@ -15,5 +15,8 @@ public:
     const QString& getUnresolvedValue() const override;
 
 private:
+    friend class ORVAODLParser;
+    using ORVATree::ORVATree;
+
     QString _unresolvedValue;
 };

@@ -2,12 +2,16 @@
 
 #include "ORVAFile.h"
 
+#include <cstring>
+
 bool ORVAodlFileRead::readFile(const QString& path)
 {
     setByteArray(ORVAFile::readFileAsBytes(path, false));
     const bool complete = !ORVAFile::exists(path) ||
                           (!ORVAFile::isDir(path) && ORVAFile::isReadable(path) && getSize() >= ORVAFile::fileSize(path));
-    _bytes.replace("\r\n", "\n");
+    if (std::memchr(_bytes.constData(), '\r', static_cast<size_t>(_bytes.size()))) {
+        _bytes.replace("\r\n", "\n");
+    }
     return complete;
 }
 
