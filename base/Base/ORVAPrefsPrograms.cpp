@@ -353,8 +353,9 @@ QString ORVAPrefs::createHtmlDocs(const QString& moduleName, bool internal)
 {
     auto* database = ORVAModuleDatabase::self();
     const QString modulePath = variable(QStringLiteral("ModulePath"));
+    const ORVATree* module = nullptr;
     if (!moduleName.isEmpty()) {
-        const ORVATree* module = database->findModule(moduleName);
+        module = database->findModule(moduleName);
         if (!module) {
             orvaError("ORVAPrefs") << "Module \"" << moduleName.toHtmlEscaped() << "\" not found in database";
             return {};
@@ -379,6 +380,11 @@ QString ORVAPrefs::createHtmlDocs(const QString& moduleName, bool internal)
             return {};
         }
         base = ORVAUtils::cleanupPath(userPaths.first());
+        for (const QString& path : userPaths) {
+            if (module && orvaIsBelowDirectory(module->getFile(), ORVAUtils::cleanupPath(path))) {
+                base = ORVAUtils::cleanupPath(path);
+            }
+        }
         target = base + QStringLiteral("/html");
     }
 

@@ -1,0 +1,166 @@
+#include "kxApplicationProperties.h"
+#include "PreferencesEnvironment.h"
+#include "TestFolders.h"
+
+#include <QSignalSpy>
+#include <QtTest>
+
+class TestORVAPrefs : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init() { _environment = std::make_unique<PreferencesEnvironment>(); }
+    void cleanup() { _environment.reset(); }
+
+    void laterFilesAndStoredSettingsWin()
+    {
+        _environment->write("orvane.prefs", R"(
+            Settings {
+                Colour = blue  Size = 3  Reach = $(HOME)/data  Shade = dark
+                SetEnv { ORVANE_TEST_VARIABLE = on }
+                ExternalCommands { Extension = "txt" { } }
+            })");
+        qputenv("ORVANE_PREFS", _environment->write("more.prefs", "Settings { Colour = red }").toLocal8Bit());
+        _environment->start();
+        qunsetenv("ORVANE_PREFS");
+
+        QCOMPARE(orvaPrefs->variable("Colour"), QString("red"));
+        QCOMPARE(orvaPrefs->variableToInt("Size", 0), 3);
+        QCOMPARE(orvaPrefs->variable("Reach"), _environment->home() + "/data");
+        QVERIFY(!orvaPrefs->hasVariable("SetEnv"));
+        QCOMPARE(qgetenv("ORVANE_TEST_VARIABLE"), QByteArray("on"));
+
+        orvaPrefs->setRegistryValue("Colour", "green");
+        orvaPrefs->setRegistryValue("Shade", "");
+        QCOMPARE(orvaPrefs->variable("Colour"), QString("green"));
+        QCOMPARE(orvaPrefs->variable("Colour", false), QString("red"));
+        QCOMPARE(orvaPrefs->variable("Shade"), QString("dark"));
+    }
+
+    void missingPreferencesFileIsReported()
+    {
+        orvaSetUserPrefsFile(_environment->home() + "/gone.prefs");
+        _environment->start();
+        orvaSetUserPrefsFile(QString());
+        QCOMPARE(_environment->reported("could not read the preferences file"), 1);
+        QCOMPARE(orvaPrefs->variable("FontMinSize"), QString("8"));
+    }
+
+    void settingsSurviveARestart()
+    {
+        _environment->start();
+        orvaPrefs->setRegistryValue("ModuleSearch/activeEntries", "3");
+        orvaPrefs->setRegistryValue("Text", "a, b; c=\"d\"\n%1 \u00e4");
+        orvaPrefs->setRegistryValue("ReleaseOptimized", "on");
+        orvaPrefs->setRegistryFloat("Zoom", 0.75f);
+        orvaPrefs->writeRegistry();
+
+        ORVAPrefs::cleanup();
+        ORVAPrefs::init();
+        _environment->start();
+        QCOMPARE(orvaPrefs->registryInt("ModuleSearch/activeEntries"), 3);
+        QCOMPARE(orvaPrefs->registryValue("Text"), QString("a, b; c=\"d\"\n%1 \u00e4"));
+        QCOMPARE(orvaPrefs->registryFloat("Zoom"), 0.75f);
+        QVERIFY(orvaPrefs->isReleaseOptimized());
+        QVERIFY(!orvaPrefs->hasUndo());
+        QCOMPARE(orvaPrefs->quickSearchMode(), 6);
+    }
+
+    void fileNamesAreAbbreviated_data()
+    {
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("shortened");
+        QTest::newRow("below a variable") << "/home/al/x/../y.def" << "$(Base)/y.def";
+        QTest::newRow("first key in order") << "/home/al/mods/a.def" << "$(Base)/mods/a.def";
+        QTest::newRow("longer name beside it") << "/home/alice/x" << "/home/alice/x";
+        QTest::newRow("other letter case") << "/Home/al/x" << "/Home/al/x";
+        QTest::newRow("the map comes first") << "/net/a/b" << "$(NETWORK)/b";
+    }
+
+    void fileNamesAreAbbreviated()
+    {
+        QFETCH(QString, file);
+        QFETCH(QString, shortened);
+        orvaPrefs->setVariable("Base", "/home/al/");
+        orvaPrefs->setVariable("Mods", "/home/al/mods");
+        orvaPrefs->setVariable("Relative", "home");
+        orvaPrefs->setVariable("Switch", "1");
+        orvaPrefs->setVariable("ZNet", "/net");
+        const QMap<QString, QString> map{{"NETWORK", "/net/a"}};
+        QCOMPARE(orvaPrefs->unexpandFilename(file, map), shortened);
+        QCOMPARE(orvaPrefs->expandFilename(shortened, map), QDir::cleanPath(file));
+    }
+
+    void unknownVariablesStayInFileNames()
+    {
+        QCOMPARE(orvaPrefs->expandFilename("$(Nothing)/a//b"), QString("$(Nothing)/a/b"));
+        QCOMPARE(orvaPrefs->expandFilename("$(Nothing/a//b"), QString("$(Nothing/a/b"));
+    }
+
+    void kernelSideReadsPropertiesByName()
+    {
+        _environment->start();
+        orvaPrefs->setRegistryValue("Fast", "1");
+        QCOMPARE(kx::ApplicationProperties::getInt("TextureMemoryInMB", 1), 128);
+        QCOMPARE(kx::ApplicationProperties::getString("TextureMemoryInMB", nullptr), "128");
+        QVERIFY(kx::ApplicationProperties::getBool("Fast", false));
+        QCOMPARE(kx::ApplicationProperties::getDouble("Absent", 2.5), 2.5);
+        QVERIFY(!kx::ApplicationProperties::getString("OverrideCursorDirectory", nullptr));
+        ORVAPrefs::cleanup();
+        QCOMPARE(kx::ApplicationProperties::getInt("TextureMemoryInMB", 1), 1);
+    }
+
+    void filesOpenWhereTheyBelong()
+    {
+        _environment->start();
+        QSignalSpy networks(orvaPrefs, &ORVAPrefs::requestLoadNetworkDocument);
+        const QString network = _environment->write("a net.orva", "");
+        QVERIFY(orvaPrefs->openFileAtPath(network));
+        QVERIFY(orvaPrefs->openFileAtPath(QUrl::fromLocalFile(network).toString()));
+        QCOMPARE(networks.count(), 2);
+        QCOMPARE(networks.last().first().toString(), network);
+
+        // A program that notes its arguments, one on each line.
+        const QString noted = _environment->home() + "/noted";
+        const QString program =
+            _environment->write("program", "#!/bin/sh\nprintf '%s\\n' \"$@\" > " + noted.toUtf8() + "\n");
+        QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+        orvaPrefs->setVariable("ImageViewer_Ext", "png,jpg");
+        orvaPrefs->setVariable("ImageViewer_Cmd", program);
+        orvaPrefs->setVariable("ImageViewer_Args", "+%l x%f");
+        const QString image = _environment->write("scan 12:30 %l $(id).png", "");
+        QVERIFY(orvaPrefs->runCommandOnFile("open", image, 7));
+        QTRY_COMPARE(ORVAFile::readFileAsString(noted), QString("+7\nx%1\n").arg(image));
+
+        QVERIFY(!orvaPrefs->openFileAtPath(_environment->home() + "/gone.png"));
+        QCOMPARE(_environment->reported("File does not exist: "), 1);
+        QVERIFY(!orvaPrefs->openFileAtPath("application:xterm"));
+    }
+
+    void plugInsLoadByName()
+    {
+        const QString name = "TestPlugin";
+        orvaPrefs->setVariable("UserLibraryPath", QString(buildFolder()) + "/tests/plugin");
+        QVERIFY(orvaPrefs->loadLibrary(name));
+        QVERIFY(orvaPrefs->isLibraryLoaded(name));
+        QCOMPARE(orvaPrefs->variable("TestPlugin"), QString("registered"));
+
+        const QString broken = _environment->write("libBroken.so", "no library");
+        orvaPrefs->setVariable("UserLibraryPath", _environment->home());
+        for (const QString& library : {QString("Broken"), QString("Missing")}) {
+            _environment->reported({});
+            QVERIFY(!orvaPrefs->loadLibrary(library));
+            QVERIFY(!orvaPrefs->isLibraryLoaded(library));
+            QCOMPARE(_environment->reported("LoadLibrary failed: .*" + library), 1);
+        }
+        QVERIFY(orvaPrefs->unloadLibrary(name));
+        QVERIFY(!orvaPrefs->unloadLibrary(name));
+    }
+
+private:
+    std::unique_ptr<PreferencesEnvironment> _environment;
+};
+
+QTEST_MAIN(TestORVAPrefs)
+#include "TestORVAPrefs.moc"

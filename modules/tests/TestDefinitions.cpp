@@ -1,0 +1,128 @@
+#include "ORVAODLParser.h"
+#include "PreferencesEnvironment.h"
+#include "TestFolders.h"
+
+#include <QRegularExpression>
+#include <QSet>
+#include <QtTest>
+#include <QUrl>
+
+/// The definition files that the program is delivered with.
+class TestDefinitions : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        _environment.start();
+        orvaPrefs->setVariable("ModulePath", QString(buildFolder()) + "/OrvaModules");
+        orvaPrefs->setVariable("ModuleCache", "no");
+        orvaPrefs->setVariable("ValidatorFileExistsCheck", "yes");
+        orvaPrefs->setupFromPrefs();
+        orvaPrefs->reloadGlobalTree();
+    }
+
+    void startPrintsNoComplaint()
+    {
+        const QStringList complaints =
+            ORVADiagnosis::self()->messages().filter(QRegularExpression("ORVA(Semantic|Parser|Error|Warning)"));
+        QVERIFY2(complaints.isEmpty(), qPrintable(complaints.join('\n')));
+        QVERIFY(orvaPrefs->validator());
+    }
+
+    void modulesExpand()
+    {
+        for (const QString& name : ORVAModuleDatabase::self()->getAllModules(false).keys()) {
+            _environment.reported({});
+            QVERIFY(ORVAModuleDatabase::self()->findUpdatedModule(name));
+            QVERIFY2(_environment.reported("ORVA(Semantic|Parser|Error|Warning)") == 0, qPrintable(name));
+        }
+    }
+
+    void tagsAreKnown_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<int>("unknown");
+        QTest::newRow("panel") << R"(KXModule M { window W { w = 10  vertical { Field f { slider = yes }
+            button b { popupmenu { MenuItem x { command = f } } } } } })" << 0;
+        QTest::newRow("style") << "MacroModule M { Window { Box { style { colors { bg = red } } Label x { } } } }" << 0;
+        QTest::newRow("interface") << R"(MacroModule M { Interface { Inputs { Field a { type = int
+            items { item x { title = X } } } } } Description { Field a { min = 0 } } })" << 0;
+        QTest::newRow("misplaced") << "KXModule M { Window { Inputs { } } Interface { Button { } } }" << 2;
+        QTest::newRow("misspelt") << "KXModule M { Window { Field f { silder = yes } } }" << 1;
+    }
+
+    void tagsAreKnown()
+    {
+        QFETCH(QString, text);
+        QFETCH(int, unknown);
+        const std::unique_ptr<ORVAODLParser> parser(orvaPrefs->createODLParser());
+        QVERIFY(parser->parseORVAODLString(text));
+        _environment.reported({});
+        QCOMPARE(orvaPrefs->validator()->validate(parser->getTree()->getChild(0), false, false), unknown == 0);
+        QCOMPARE(_environment.reported("Unknown tag"), unknown);
+    }
+
+    void documentationHasNoDeadLink()
+    {
+        const QString folder = _environment.home() + "/pages";
+        orvaPrefs->globalTree()->findLocal("GlobalHelpPrivate")->setValue(folder);
+        _environment.write("Mine/A B#1/Foo.def", R"(
+            KXModule Foo { author = "Jane Doe, Max"  keywords = "Soft, edge"  seeAlso = "Bar Gone Hidden"  genre = Filter
+                comment = "holds $(COMMENT) %MODULENAME"  DLL = Foo  status = stable  exampleNetwork = $(LOCAL)/gone.orva }
+            MacroModule Bar { author = "jane doe"  keywords = "soft"  genre = Filter  externalDefinition = $(LOCAL)/Bar.script
+                documentation = $(LOCAL)/Bar.html }
+            KXModule Hidden { group = secret }
+            KXModule "bad/name" { genre = Other })");
+        _environment.write("Mine/A B#1/Bar.script", "");
+        _environment.write("Mine/A B#1/Bar.html", "<html></html>");
+        orvaPrefs->setVariable("UserModulePath", _environment.home() + "/Mine");
+        ORVAModuleDatabase::self()->loadModulesAtPath(_environment.home() + "/Mine", QString(), true);
+
+        for (const QString& index : {orvaPrefs->createHtmlForInternalModules(), orvaPrefs->createHtmlForUserModules()}) {
+            QVERIFY(QFileInfo::exists(index));
+            QSet<QString> followed;
+            QStringList dead;
+            follow(QUrl::fromLocalFile(index), followed, dead);
+            QVERIFY2(dead.isEmpty(), qPrintable(dead.join('\n')));
+            QVERIFY(followed.size() >= 6);
+        }
+        const QString banner = ORVAFile::readFileAsString(_environment.home() + "/Mine/html/FooBanner.html");
+        QVERIFY(banner.contains("holds $(COMMENT) %MODULENAME"));
+        QVERIFY(banner.contains("BarFrame.html"));
+        QCOMPARE(_environment.reported("no documentation for a name"), 1);
+    }
+
+private:
+    /// Visits all pages that can be reached, and checks each link's file and anchor.
+    static void follow(const QUrl& address, QSet<QString>& followed, QStringList& dead)
+    {
+        static const QRegularExpression link("(?:href|src)=\"([^\"]*)\"");
+        const QString file = address.toLocalFile();
+        if (followed.contains(file)) {
+            return;
+        }
+        followed.insert(file);
+        const QString text = QFile::exists(file) ? ORVAFile::readFileAsString(file) : QString();
+        for (auto found = link.globalMatch(text); found.hasNext();) {
+            const QUrl target = address.resolved(QUrl(found.next().captured(1)));
+            const QString path = target.toLocalFile();
+            const QString anchor = target.fragment(QUrl::FullyDecoded);
+            if (!target.isLocalFile()) {
+                continue;
+            }
+            if (!QFile::exists(path)
+                || (!anchor.isEmpty() && !ORVAFile::readFileAsString(path).contains("id=\"" + anchor + '"'))) {
+                dead += file + " -> " + target.toString();
+            } else if (path.endsWith(".html")) {
+                follow(target, followed, dead);
+            }
+        }
+    }
+
+    PreferencesEnvironment _environment;
+};
+
+QTEST_MAIN(TestDefinitions)
+#include "TestDefinitions.moc"
