@@ -1,9 +1,10 @@
 #include "kxRuntimeDict.h"
 #include "kxErrorOutput.h"
 #include "kxNotify.h"
-#include "kxTraceBuffer.h"
 #include "kxUtilsAPI.h"
 
+#include <cstring>
+#include <functional>
 #include <limits>
 #include <string>
 
@@ -36,79 +37,97 @@ RuntimeDict::Position RuntimeDict::positionOf(const RuntimeType& type)
     return {bucketOf(type.getName()), -type.getId()};
 }
 
+RuntimeDict::RuntimeDict()
+{
+    rebuildSlots(256);
+}
+
+const RuntimeDict::Slot& RuntimeDict::findSlot(const char* className) const
+{
+    const size_t hash = std::hash<std::string_view>()(className);
+    for (size_t i = hash;; ++i) {
+        const Slot& slot = _slots[i & (_slots.size() - 1)];
+        if (!slot.type || (slot.hash == hash && std::strcmp(slot.type->getName(), className) == 0))
+            return slot;
+    }
+}
+
+void RuntimeDict::rebuildSlots(size_t numSlots)
+{
+    _slots.assign(numSlots, Slot());
+    for (const auto& entry : _types)
+        fillSlot(*entry.second);
+}
+
+void RuntimeDict::fillSlot(const RuntimeType& type)
+{
+    const_cast<Slot&>(findSlot(type.getName())) = {std::hash<std::string_view>()(type.getName()), &type};
+}
+
 bool RuntimeDict::insert(std::unique_ptr<RuntimeType> type)
 {
-    KX_TRACE("RuntimeDict::insert( )");
-    if (_typesByName.count(type->getName())) {
+    const RuntimeType& inserted = *type;
+    if (findSlot(inserted.getName()).type) {
         KXErrorOutput.printAndNotify(
             KX_ERROR, "KX", "Function=",
-            std::string("RuntimeDict::insert: Inserting (new) type ") + type->getName() + " into runtime system:",
+            std::string("RuntimeDict::insert: Inserting (new) type ") + inserted.getName() + " into runtime system:",
             KX_PROGRAMMING_ERROR, "Ignoring insertion of new type.", __FILE__, __LINE__);
         return false;
     }
-    RuntimeType* inserted = type.get();
-    const auto entry = _types.emplace(positionOf(*inserted), std::move(type)).first;
-    try {
-        _typesByName.emplace(inserted->getName(), inserted);
-    } catch (...) {
-        _types.erase(entry);
-        throw;
-    }
+    if (_slots.size() < 2 * (_types.size() + 1))
+        rebuildSlots(2 * _slots.size());
+    _types.emplace(positionOf(inserted), std::move(type));
+    fillSlot(inserted);
     return true;
 }
 
 const RuntimeType* RuntimeDict::get(const char* className) const
 {
-    KX_TRACE("RuntimeDict::get( )");
     if (!checkClassName(
             className, "RuntimeDict::get",
             "Passed className string pointer is NULL or string is empty. Returning NULL."))
         return nullptr;
-    const auto found = _typesByName.find(className);
-    return found == _typesByName.end() ? nullptr : found->second;
+    return findSlot(className).type;
 }
 
 std::unique_ptr<RuntimeType> RuntimeDict::remove(const char* className)
 {
-    KX_TRACE("RuntimeDict::remove( )");
     if (!checkClassName(
             className, "RuntimeDict::remove", "Passed className pointer is NULL or string is empty. Returning NULL."))
         return nullptr;
-    const auto found = _typesByName.find(className);
-    if (found == _typesByName.end())
+    const RuntimeType* found = findSlot(className).type;
+    if (!found)
         return nullptr;
-    const auto entry = _types.find(positionOf(*found->second));
+    const auto entry = _types.find(positionOf(*found));
     std::unique_ptr<RuntimeType> type = std::move(entry->second);
-    _typesByName.erase(found);
     _types.erase(entry);
+    rebuildSlots(_slots.size());
     KXNotify.notify(NotifyTypeRemoved, type.get());
     return type;
 }
 
 std::vector<std::unique_ptr<RuntimeType>> RuntimeDict::removeTypesOfDll(std::string_view dllName)
 {
-    KX_TRACE("RuntimeDict::removeTypesOfDll( )");
     std::vector<std::unique_ptr<RuntimeType>> removed;
     removed.reserve(_types.size());
     for (auto entry = _types.begin(); entry != _types.end();) {
         if (entry->second->getDllName() == dllName) {
-            _typesByName.erase(entry->second->getName());
             removed.push_back(std::move(entry->second));
             entry = _types.erase(entry);
         } else {
             ++entry;
         }
     }
+    rebuildSlots(_slots.size());
     return removed;
 }
 
 void RuntimeDict::clear(bool applyFinalCheck)
 {
-    KX_TRACE("RuntimeDict::clear( )");
     std::string report;
     auto types = std::move(_types);
     _types.clear();
-    _typesByName.clear();
+    rebuildSlots(_slots.size());
     for (auto& entry : types) {
         const RuntimeType& type = *entry.second;
         if (applyFinalCheck && type.getInstanceCounter() != 0) {

@@ -11,14 +11,28 @@ namespace {
 
 using Byte = unsigned char;
 
+// Texts are mostly ASCII, which is copied eight characters at a time.
 const size_t blockSize = 8;
 
-// Texts are mostly ASCII; eight bytes are looked at in one go.
-bool isAsciiBlock(const Byte* text)
+template <class Unit> using Block __attribute__((vector_size(blockSize * sizeof(Unit)))) = Unit;
+
+template <class Unit> inline bool isAsciiBlock(const Unit* text)
 {
-    KXuint64 bytes;
-    std::memcpy(&bytes, text, blockSize);
-    return (bytes & 0x8080808080808080ull) == 0;
+    const KXuint64 otherBits = sizeof(Unit) == 1 ? 0x8080808080808080 : 0xff80ff80ff80ff80;
+    KXuint64 words[sizeof(Unit)];
+    std::memcpy(words, text, sizeof words);
+    KXuint64 bits = 0;
+    for (const KXuint64 word : words)
+        bits |= word;
+    return (bits & otherBits) == 0;
+}
+
+template <class Source, class Target> inline void copyBlock(const Source* source, Target* target)
+{
+    Block<Source> characters;
+    std::memcpy(&characters, source, sizeof characters);
+    const auto converted = __builtin_convertvector(characters, Block<Target>);
+    std::memcpy(target, &converted, sizeof converted);
 }
 
 template <class Unit> Unit* allocateUnits(size_t count)
@@ -88,8 +102,7 @@ template <class Unit> bool convertUTF8(const Byte* text, const Byte* end, Unit* 
 {
     while (text < end) {
         while (size_t(end - text) >= blockSize && isAsciiBlock(text)) {
-            for (size_t i = 0; i < blockSize; ++i)
-                target[i] = Unit(text[i]);
+            copyBlock(text, target);
             text += blockSize;
             target += blockSize;
         }
@@ -139,6 +152,27 @@ KXint64 lengthOfUTF16(const uint16_t* text, const char* functionName)
     return -1;
 }
 
+bool isSurrogatePair(const uint16_t* text)
+{
+    return (text[0] & 0xfc00) == 0xd800 && (text[1] & 0xfc00) == 0xdc00;
+}
+
+size_t sizeInUTF8(const uint16_t* text, const uint16_t* end)
+{
+    size_t size = size_t(end - text);
+    while (text < end) {
+        while (size_t(end - text) >= blockSize && isAsciiBlock(text))
+            text += blockSize;
+        for (size_t i = 0; i < blockSize && text < end; ++i, ++text) {
+            size += (*text >= 0x80) + (*text >= 0x800);
+            // Four bytes instead of twice three.
+            if (isSurrogatePair(text))
+                size -= 2;
+        }
+    }
+    return size;
+}
+
 inline char* putUTF8(char* target, uint32_t character)
 {
     if (character < 0x80) {
@@ -185,21 +219,27 @@ char* KXConvertUTF16ToUTF8(const uint16_t* text)
     const KXint64 length = text ? lengthOfUTF16(text, "KXConvertUTF16ToUTF8()") : -1;
     if (length < 0)
         return nullptr;
-    // A unit becomes three bytes at most, a pair of surrogates four. What is too much is given back.
-    char* result = allocateUnits<char>(size_t(length) * 3 + 1);
+    const uint16_t* const end = text + length;
+    char* result = allocateUnits<char>(sizeInUTF8(text, end) + 1);
     if (!result)
         return nullptr;
     char* target = result;
-    const uint16_t* const end = text + length;
     while (text < end) {
-        uint32_t character = *text++;
-        if (character >= 0xd800 && character < 0xdc00 && *text >= 0xdc00 && *text < 0xe000)
-            character = 0x10000 + ((character - 0xd800) << 10) + (*text++ - 0xdc00u);
-        target = putUTF8(target, character);
+        while (size_t(end - text) >= blockSize && isAsciiBlock(text)) {
+            copyBlock(text, target);
+            text += blockSize;
+            target += blockSize;
+        }
+        for (size_t i = 0; i < blockSize && text < end; ++i) {
+            uint32_t character = *text;
+            if (isSurrogatePair(text))
+                character = 0x10000 + ((character & 0x3ff) << 10) + (*++text & 0x3ff);
+            target = putUTF8(target, character);
+            ++text;
+        }
     }
-    *target++ = 0;
-    char* shrunk = static_cast<char*>(KXRealloc(result, KXuint64(target - result), KX_MEMORY_RETURN_NULL));
-    return shrunk ? shrunk : result;
+    *target = 0;
+    return result;
 }
 
 char* KXConvertUTF16ToLatin1(const uint16_t* text)

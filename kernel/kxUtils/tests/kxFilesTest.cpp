@@ -170,6 +170,9 @@ TEST(Unicode, refusesMalformedTexts)
 
 TEST(Memory, failuresFollowTheirHandling)
 {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "the sanitizers' allocators end the process instead of failing";
+#endif
     Reports reports;
     const KXuint64 tooMuch = KXuint64(1) << 62;
     struct
