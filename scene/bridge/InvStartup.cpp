@@ -21,6 +21,7 @@
 #include <Inventor/errors/SoReadError.h>
 #include <Inventor/nodekits/SoNodeKit.h>
 
+#include <clocale>
 #include <cstdlib>
 #include <dlfcn.h>
 
@@ -56,6 +57,9 @@ void forwardMessage(const SoError* error, void*)
 
 void startSceneGraph()
 {
+    // Qt has taken over the system's locale. In any but this one the scene graph's calculator reads 2.5 as 2 where
+    // people write 2,5, and every number in a text costs two changes of the locale.
+    setlocale(LC_NUMERIC, "C");
     SoDB::init();
     SoNodeKit::init();
     SoInteraction::init();
