@@ -157,9 +157,9 @@ public:
     static void KXFieldChangedCB(void* user, void* data);
     static void connectedFieldChangedCB(void* user, ORVAField* field);
 
-    /// Copies a change of source that its observer heard of, unless a late scene-graph sensor merely repeats a value
-    /// that this field already has; two fields copying each other would never rest.
-    void copyChange(ORVAField* source);
+    /// Copies a change that source has just reported. A late scene-graph sensor fires when the re-entry guards are down
+    /// again: where the change may have come from here, it is not copied when the value is the same.
+    void copyChange(ORVAField* source, bool mayBeEcho);
 
 protected:
     enum Flag : quint32 {

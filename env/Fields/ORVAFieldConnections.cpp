@@ -287,25 +287,25 @@ void ORVAField::connectedFieldChanged()
     if (has(Copying) || !_connectedField)
         return;
     const Watch watch(this);
+    const bool isInRing = !chainStart();
     mark(Copying, true);
-    copyChange(_connectedField);
+    copyChange(_connectedField, isInRing);
     if (watch.alive())
         mark(Copying, false);
 }
 
-void ORVAField::copyChange(ORVAField* source)
+void ORVAField::copyChange(ORVAField* source, bool mayBeEcho)
 {
-    if (!source->has(LateNotification)) {
-        setFromField(source);
-        return;
+    const bool isLate = source->has(LateNotification);
+    if (isLate && mayBeEcho) {
+        const QString value = valueKey();
+        if (!value.isNull() && value == source->valueKey())
+            return;
     }
-    const QString value = valueKey();
-    if (!value.isNull() && value == source->valueKey())
-        return;
-    // Whoever takes the value on from here may have had it before, too.
+    // Whoever takes the value on from here may be the one who sent it.
     const Watch watch(this);
     const bool wasLate = has(LateNotification);
-    mark(LateNotification, true);
+    mark(LateNotification, isLate || wasLate);
     setFromField(source);
     if (watch.alive())
         mark(LateNotification, wasLate);

@@ -29,7 +29,7 @@ void ORVAFieldSynchronizer::fieldChanged(ORVAField* field)
     bool deleted = false;
     _deleted = &deleted;
     _copying = true;
-    other->copyChange(field);
+    other->copyChange(field, true);
     if (deleted)
         return;
     _copying = false;

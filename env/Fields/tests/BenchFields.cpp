@@ -1,11 +1,13 @@
 #include "ORVADoubleField.h"
 #include "ORVAFieldFactory.h"
 #include "ORVAFloatField.h"
+#include "ORVAStringField.h"
 
 #include "kxCAPI.h"
 #include "sceneBridge.h"
 
 #include <QCoreApplication>
+#include <QVariant>
 
 #include <algorithm>
 #include <chrono>
@@ -127,8 +129,12 @@ void benchSceneReads()
         for (int i = 0; i < calls; ++i)
             sum += InvFieldGetValue(height, buffer, sizeof buffer);
     });
-    heard += sum > 0;
     compare("read of a wrapped scene float", "its text alone", own, text);
+    const double direct = secondsOf(100000, [&](int calls) {
+        for (int i = 0; i < calls; ++i)
+            sum += InvSFFloatFieldGetValue(height);
+    });
+    compare("read of a wrapped scene float", "the bridge's typed read", own, direct);
 
     const double write = secondsOf(20000, [&](int calls) {
         for (int i = 0; i < calls; ++i)
@@ -138,8 +144,40 @@ void benchSceneReads()
         for (int i = 0; i < calls; ++i)
             InvFieldSetValue(height, "0.5");
     });
+    heard += sum > 0;
     compare("set of a wrapped scene float", "setting its text", write, coinWrite);
     InvNodeUnref(cone);
+}
+
+void benchManyPoints()
+{
+    constexpr int count = 1000000;
+    void* const node = InvCreateNodeFromName("Coordinate3");
+    InvNodeRef(node);
+    void* const points = InvNodeGetField(node, "point");
+    InvMFieldSetNum(points, count);
+    const auto change = [&] {
+        void* const vectors = InvMFVec3fStartEditing(points);
+        for (int i = 0; i < count; ++i) {
+            const float point[] = {i * 0.1f, i * 0.2f, 1.0f};
+            InvSbVec3fSetValue(vectors, i, point);
+        }
+        InvMFVec3fFinishEditing(points);
+        InvSensorManagerProcessDelayQueue(0);
+    };
+    const double alone = secondsOf(1, [&](int) { change(); });
+    ORVAStringField field(nullptr);
+    field.setInventorField(static_cast<SoField*>(points));
+    field.addObserver(&field, [](void*, ORVAField*) { ++heard; });
+    const double observed = secondsOf(1, [&](int) { change(); });
+    ORVAStringField copy(nullptr);
+    copy.connectFrom(&field);
+    const auto start = std::chrono::steady_clock::now();
+    change();
+    const std::chrono::duration<double> copied = std::chrono::steady_clock::now() - start;
+    std::printf("one change of 1,000,000 points: %.0f ms in the scene graph alone, %.0f ms with an observer, %.0f ms copied as "
+                "%.0f MB of text\n", alone * 1e3, observed * 1e3, copied.count() * 1e3, copy.value().size() / 1e6);
+    InvNodeUnref(node);
 }
 
 }
@@ -153,5 +191,6 @@ int main(int argc, char** argv)
         benchNotification(observers);
     benchLoading();
     benchSceneReads();
+    benchManyPoints();
     return heard == 0;
 }

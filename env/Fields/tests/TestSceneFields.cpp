@@ -158,9 +158,14 @@ void TestSceneFields::changesTravelBothWaysOnce()
     QCOMPARE(seen.calls, 2);
     QCOMPARE(plain.value(), 5.0);
 
+    // The same value again is a change like any other.
+    height->setStringValue("5");
+    QVERIFY(settleScene());
+    QCOMPARE(seenPlain.calls, 3);
+
     height->setPriority(0);
     height->setStringValue("6");
-    QCOMPARE(seen.calls, 3);
+    QCOMPARE(seen.calls, 4);
 
     // Scene fields connect inside the scene graph.
     const auto radius = wrap(cone.field("bottomRadius"));
@@ -243,7 +248,7 @@ void TestSceneFields::engineOutputs()
 {
     const SceneNode engine("SoCalculator");
     const SceneNode cone("SoCone");
-    engine.field("expression")->set("\"oa = 5 / 2\"");
+    engine.field("expression")->set("\"oa = 2.5\"");
     ORVAEngineOutputField output(nullptr);
     output.setInventorField(static_cast<SoField*>(InvEngineGetOutput(engine.handle(), "oa")));
     const FieldObserver seen(&output);
