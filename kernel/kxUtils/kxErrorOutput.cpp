@@ -87,6 +87,14 @@ void appendTraceTable(
         dump += '\n';
     }
 }
+
+template <class Value> void change(Relaxed<Value>& setting, Value value, Notification notification)
+{
+    if (setting == value)
+        return;
+    setting = value;
+    KXNotify.notify(notification);
+}
 } // namespace
 
 ErrorOutputInfos::ErrorOutputInfos()
@@ -302,33 +310,33 @@ std::string ErrorOutput::getTraceDump() const
     }
 }
 
-const Relaxed<KXTerminator>* ErrorOutput::findTerminator(KXMessageType type) const
+ErrorOutput::Terminator ErrorOutput::terminatorOf(KXMessageType type)
 {
     switch (type) {
     case KX_WARNING:
-        return &_warnTerm;
+        return &ErrorOutput::_warnTerm;
     case KX_ERROR:
-        return &_errorTerm;
+        return &ErrorOutput::_errorTerm;
     case KX_FATAL:
-        return &_fatalTerm;
+        return &ErrorOutput::_fatalTerm;
     case KX_DEBUG:
-        return &_debugTerm;
+        return &ErrorOutput::_debugTerm;
     case KX_COUT:
-        return &_coutTerm;
+        return &ErrorOutput::_coutTerm;
     case KX_CERR:
-        return &_cerrTerm;
+        return &ErrorOutput::_cerrTerm;
     case KX_INFORMATION:
-        return &_infoTerm;
+        return &ErrorOutput::_infoTerm;
     case KX_OTHER:
-        return &_otherTerm;
+        return &ErrorOutput::_otherTerm;
     }
     return nullptr;
 }
 
 KXTerminator ErrorOutput::getTerminationType(KXMessageType type) const
 {
-    if (const auto* terminator = findTerminator(type))
-        return *terminator;
+    if (const Terminator terminator = terminatorOf(type))
+        return this->*terminator;
     printAndNotify(
         KX_FATAL, "KX", "Function=", "ErrorOutput::getTerminationType", KX_BAD_PARAMETER,
         "Returning KX_FATAL termination state.", __FILE__, __LINE__);
@@ -337,28 +345,15 @@ KXTerminator ErrorOutput::getTerminationType(KXMessageType type) const
 
 void ErrorOutput::setTerminationType(KXMessageType type, KXTerminator terminator)
 {
-    auto* stored = const_cast<Relaxed<KXTerminator>*>(findTerminator(type));
+    const Terminator stored = terminatorOf(type);
     if (!stored || terminator < KX_CONTINUE || terminator > KX_EXIT_WITH_ERROR_CODE) {
         printAndNotify(
             KX_FATAL, "KX", "Function=", "ErrorOutput::setTerminationType", KX_BAD_PARAMETER, "Ignoring call.",
             __FILE__, __LINE__);
         return;
     }
-    if (*stored == terminator)
-        return;
-    *stored = terminator;
-    KXNotify.notify(NotifyTerminationType);
+    change(this->*stored, terminator, NotifyTerminationType);
 }
-
-namespace {
-template <class Value> void change(Relaxed<Value>& setting, Value value, Notification notification)
-{
-    if (setting == value)
-        return;
-    setting = value;
-    KXNotify.notify(notification);
-}
-} // namespace
 
 void ErrorOutput::setMessageFilter(unsigned messageTypeBits)
 {

@@ -123,7 +123,9 @@ private:
     void writeToConsole(const std::string& text) const;
     void terminate(KXMessageType type, int errorCode) const;
     std::string getTraceDump() const;
-    const Relaxed<KXTerminator>* findTerminator(KXMessageType type) const;
+    using Terminator = Relaxed<KXTerminator> ErrorOutput::*;
+    /// Null for a value that is not a single message type.
+    static Terminator terminatorOf(KXMessageType type);
 
     std::streambuf* _defaultCoutBuffer = nullptr;
     std::streambuf* _defaultCerrBuffer = nullptr;

@@ -42,14 +42,14 @@ RuntimeDict::RuntimeDict()
     rebuildSlots(256);
 }
 
-const RuntimeDict::Slot& RuntimeDict::findSlot(const char* className) const
+size_t RuntimeDict::findSlot(const char* className) const
 {
     const size_t hash = std::hash<std::string_view>()(className);
-    for (size_t i = hash;; ++i) {
-        const Slot& slot = _slots[i & (_slots.size() - 1)];
-        if (!slot.type || (slot.hash == hash && std::strcmp(slot.type->getName(), className) == 0))
-            return slot;
-    }
+    const size_t mask = _slots.size() - 1;
+    size_t i = hash & mask;
+    while (_slots[i].type && (_slots[i].hash != hash || std::strcmp(_slots[i].type->getName(), className) != 0))
+        i = (i + 1) & mask;
+    return i;
 }
 
 void RuntimeDict::rebuildSlots(size_t numSlots)
@@ -61,13 +61,13 @@ void RuntimeDict::rebuildSlots(size_t numSlots)
 
 void RuntimeDict::fillSlot(const RuntimeType& type)
 {
-    const_cast<Slot&>(findSlot(type.getName())) = {std::hash<std::string_view>()(type.getName()), &type};
+    _slots[findSlot(type.getName())] = {std::hash<std::string_view>()(type.getName()), &type};
 }
 
 bool RuntimeDict::insert(std::unique_ptr<RuntimeType> type)
 {
     const RuntimeType& inserted = *type;
-    if (findSlot(inserted.getName()).type) {
+    if (_slots[findSlot(inserted.getName())].type) {
         KXErrorOutput.printAndNotify(
             KX_ERROR, "KX", "Function=",
             std::string("RuntimeDict::insert: Inserting (new) type ") + inserted.getName() + " into runtime system:",
@@ -87,7 +87,7 @@ const RuntimeType* RuntimeDict::get(const char* className) const
             className, "RuntimeDict::get",
             "Passed className string pointer is NULL or string is empty. Returning NULL."))
         return nullptr;
-    return findSlot(className).type;
+    return _slots[findSlot(className)].type;
 }
 
 std::unique_ptr<RuntimeType> RuntimeDict::remove(const char* className)
@@ -95,7 +95,7 @@ std::unique_ptr<RuntimeType> RuntimeDict::remove(const char* className)
     if (!checkClassName(
             className, "RuntimeDict::remove", "Passed className pointer is NULL or string is empty. Returning NULL."))
         return nullptr;
-    const RuntimeType* found = findSlot(className).type;
+    const RuntimeType* found = _slots[findSlot(className)].type;
     if (!found)
         return nullptr;
     const auto entry = _types.find(positionOf(*found));

@@ -48,8 +48,8 @@ private:
         size_t hash = 0;
         const RuntimeType* type = nullptr;
     };
-    /// The slot that holds the name or, when it is not there, the free one where it belongs.
-    const Slot& findSlot(const char* className) const;
+    /// Index of the slot that holds the name or, when it is not there, of the free one where it belongs.
+    size_t findSlot(const char* className) const;
     void fillSlot(const RuntimeType& type);
     void rebuildSlots(size_t numSlots);
 

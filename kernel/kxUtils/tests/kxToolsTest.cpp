@@ -219,14 +219,16 @@ TEST(Threads, runDetachedAndCount)
     static std::condition_variable ended;
     static int numEnded = 0;
     static int counter = 0;
+    static int amounts[] = {1, 2, 3};
     const kx::ThreadFunction run = [](void* amount) {
         for (int i = 0; i < 1000; ++i)
             kx::ThreadSafeAdd(counter, *static_cast<int*>(amount));
         const std::lock_guard<std::mutex> lock(mutex);
         ++numEnded;
         ended.notify_one();
+        if (amount == &amounts[0])
+            kx::EndThread(); // gives the lock back like a return
     };
-    static int amounts[] = {1, 2, 3};
     EXPECT_TRUE(kx::StartThread(run, 0, &amounts[0]).isStarted());
     EXPECT_TRUE(kx::StartThread(run, 1, &amounts[1]).isStarted());
     EXPECT_TRUE(kx::StartThread(run, 1000001, &amounts[2]).isStarted());
