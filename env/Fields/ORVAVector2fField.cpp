@@ -20,4 +20,9 @@ void ORVAVector2fField::setValue(double x, double y)
     store({x, y, 0.0, 0.0});
 }
 
+void ORVAVector2fField::setValue(const QVariantList& value)
+{
+    setVectorValue(value);
+}
+
 #include "moc_ORVAVector2fField.cpp"

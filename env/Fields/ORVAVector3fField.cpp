@@ -20,4 +20,9 @@ void ORVAVector3fField::setValue(double x, double y, double z)
     store({x, y, z, 0.0});
 }
 
+void ORVAVector3fField::setValue(const QVariantList& value)
+{
+    setVectorValue(value);
+}
+
 #include "moc_ORVAVector3fField.cpp"

@@ -10,11 +10,11 @@ class ORVAFIELDS_EXPORT ORVAVector3fField : public ORVAVectorField
 public:
     explicit ORVAVector3fField(QObject* parent);
 
-    using ORVAVectorField::setValue;
-
     ORVAVec3f vec3Value();
     void setValue(const ORVAVec3f& value);
 
 public slots:
+    // Again here: scripts find only the overloads of one class.
+    void setValue(const QVariantList& value) override;
     void setValue(double x, double y, double z);
 };

@@ -19,4 +19,9 @@ void ORVAVector4fField::setValue(double a, double b, double c, double d)
     store({a, b, c, d});
 }
 
+void ORVAVector4fField::setValue(const QVariantList& value)
+{
+    setVectorValue(value);
+}
+
 #include "moc_ORVAVector4fField.cpp"

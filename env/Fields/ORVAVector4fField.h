@@ -10,11 +10,11 @@ class ORVAFIELDS_EXPORT ORVAVector4fField : public ORVAVectorField
 public:
     explicit ORVAVector4fField(QObject* parent);
 
-    using ORVAVectorField::setValue;
-
     ORVAVec4f vec4Value();
     void setValue(const ORVAVec4f& value);
 
 public slots:
+    // Again here: scripts find only the overloads of one class.
+    void setValue(const QVariantList& value) override;
     void setValue(double a, double b, double c, double d);
 };

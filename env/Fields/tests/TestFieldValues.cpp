@@ -11,6 +11,7 @@
 #include "ORVAStringField.h"
 #include "ORVATriggerField.h"
 
+#include <QQmlEngine>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -36,6 +37,8 @@ private slots:
     void vectorsAndMatricesAsLists();
     void textChangesGoThroughTheOwnerOnce();
     void typeNames();
+    void scripts_data();
+    void scripts();
 
 private:
     std::unique_ptr<ORVAField> create(const QString& type);
@@ -401,6 +404,49 @@ void TestFieldValues::typeNames()
         QCOMPARE(create(row.name)->getClassName(), QString(row.fieldClass));
     }
     QVERIFY(!ORVAFieldFactory::getCreator(""));
+}
+
+void TestFieldValues::scripts_data()
+{
+    QTest::addColumn<QString>("type");
+    QTest::addColumn<QString>("script");
+    QTest::addColumn<QString>("expected");
+    const struct {
+        const char* type;
+        const char* script;
+        const char* expected;
+    } rows[] = {
+        {"int", "f.setValue(5); f.value + 1", "6"},
+        {"int", "f.getClassName() === 'ORVAIntegerField' && f.type === 'Integer'", "true"},
+        {"int", "f.connectFrom(source); f.connectedField() === source", "true"},
+        {"int", "f.setMinField(source); f.hasMinValue()", "true"},
+        {"double", "f.value = 2.5; f.formattedStringValue('%.2f')", "2.50"},
+        {"vec3f", "f.setValue(1, 2, 3); f.setValue([4, 5]); f.value.join()", "4,5,0"},
+        {"matrix", "f.setValue([[1, 2], [3]]); f.value[1][0]", "3"},
+        {"enum", "f.addEnumItem('A', '', 1); f.addEnumItem('B', '', 2); f.value = 'B'; f.titleValue()", "B"},
+        {"image", "f.dataType() === 'invalid' && f.usedPages() + f.sizeX() === 0", "true"},
+        {"string", "source.stateChanged.connect(x => f.setValue(x.getName())); source.connectFrom(f); f.value", "source"},
+    };
+    for (const auto& row : rows)
+        QTest::addRow("%s: %s", row.type, row.script) << row.type << row.script << row.expected;
+}
+
+void TestFieldValues::scripts()
+{
+    QFETCH(QString, type);
+    QFETCH(QString, script);
+    QFETCH(QString, expected);
+    const auto field = create(type);
+    const auto source = create("int");
+    source->setObjectName("source");
+    QJSEngine engine;
+    const auto offer = [&](const char* name, ORVAField* object) {
+        QQmlEngine::setObjectOwnership(object, QQmlEngine::CppOwnership);
+        engine.globalObject().setProperty(name, engine.newQObject(object));
+    };
+    offer("f", field.get());
+    offer("source", source.get());
+    QCOMPARE(engine.evaluate(script).toString(), expected);
 }
 
 QTEST_MAIN(TestFieldValues)
