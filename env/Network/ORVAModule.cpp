@@ -567,16 +567,12 @@ void ORVAModule::clearCache()
 
 ORVAField* ORVAModule::lookupOwnField(const QString& name, bool& caseWarning) const
 {
-    ORVAField* similar = nullptr;
     for (const ORVAFieldList* list : {&_parameters, &_inputs, &_outputs}) {
-        ORVAField* found = list->findFieldByName(name, caseWarning);
-        if (found && !caseWarning) {
+        if (ORVAField* found = list->findFieldByName(name, caseWarning)) {
             return found;
         }
-        similar = similar ? similar : found;
     }
-    caseWarning = similar != nullptr;
-    return similar;
+    return nullptr;
 }
 
 ORVAField* ORVAModule::lookupField(const QString& name, bool& caseWarning, bool& deprecated)

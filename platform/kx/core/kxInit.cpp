@@ -1,8 +1,5 @@
 #include "kxBaseOp.h"
-#include "kxLUTFunction.h"
-#include "kxLists.h"
 #include "kxModuleLibrary.h"
-#include "kxTreeNode.h"
 
 namespace kx {
 
@@ -55,21 +52,6 @@ KX_MODULE_LIBRARY(KX)
 
     BaseOp::initClass();
     Engine::initClass();
-
-    TreeNode::initClass();
-    TreeNodeException::initClass();
-    ListBase::initClass();
-    XMarkerList::initClass();
-    PointList::initClass();
-    SphereList::initClass();
-    VectorList::initClass();
-    DiscList::initClass();
-    RasterFunction::initClass();
-    RasterFunctionList::initClass();
-    KeyFrameList::initClass();
-    CurveData::initClass();
-    LUTFunction::initClass();
-    LUTFRampPair::initClass();
 }
 
 }

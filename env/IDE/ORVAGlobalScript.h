@@ -1,0 +1,54 @@
+#pragma once
+
+#include "ORVAIDEExport.h"
+
+#include <QObject>
+#include <QString>
+#include <QVariant>
+
+class ORVAField;
+class ORVAModule;
+class ORVAWidgetControl;
+
+/// What scripts reach beyond their own module: the global object "ORVA".
+class ORVAIDE_EXPORT ORVAGlobalScript : public QObject
+{
+    Q_OBJECT
+public:
+    explicit ORVAGlobalScript(QObject* parent);
+
+signals:
+    void userBecameInactive(int seconds);
+    void userBecameActive(int seconds);
+
+public slots:
+    // --- messages ---
+    void log(const QString& text);
+    void logHTML(const QString& text);
+    void logError(const QString& text);
+
+    // --- the application ---
+    /// Ends the program in order.
+    void exit(int exitCode = 0);
+    void processEvents();
+    /// True when the user pressed a stop button.
+    bool shouldStop();
+    /// A field of the application's own, like "globalStatus"; null when there is none.
+    ORVAField* field(const QString& name);
+    QString variable(const QString& name) const;
+    void setVariable(const QString& name, const QString& value);
+    bool openFile(const QString& file);
+    void showStatusMessage(const QString& text);
+
+    // --- the user ---
+    void setUserActivityThreshold(int seconds);
+    void resetUserActivity();
+    bool isUserActive() const;
+    /// Waits for a click and returns the control under the mouse; null after Escape or beside every control.
+    ORVAWidgetControl* grabClick();
+
+    // --- strings ---
+    QString encrypt(const QString& text, const QString& passphrase);
+    QString decrypt(const QString& text, const QString& passphrase);
+    QString md5(const QString& text);
+};

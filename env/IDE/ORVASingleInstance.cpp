@@ -1,0 +1,64 @@
+#include "ORVASingleInstance.h"
+
+#include <memory>
+#include <QLocalSocket>
+#include <unistd.h>
+
+namespace {
+
+constexpr int connectTimeout = 500; // ms
+constexpr int maximumMessage = 1 << 20;
+const QByteArray received = QByteArrayLiteral("ok");
+
+} // namespace
+
+ORVASingleInstance::ORVASingleInstance(const QString& id) : _name(QStringLiteral("%1-%2").arg(id).arg(getuid()))
+{
+    _server.setSocketOptions(QLocalServer::UserAccessOption);
+    connect(&_server, &QLocalServer::newConnection, this, &ORVASingleInstance::receive);
+    if (_server.listen(_name)) {
+        return;
+    }
+    QLocalSocket probe;
+    probe.connectToServer(_name);
+    _isRunning = probe.waitForConnected(connectTimeout);
+    if (!_isRunning) {
+        // Left behind by a process that did not end in order.
+        QLocalServer::removeServer(_name);
+        _server.listen(_name);
+    }
+}
+
+bool ORVASingleInstance::sendMessage(const QByteArray& message, int timeoutMilliseconds) const
+{
+    QLocalSocket socket;
+    socket.connectToServer(_name);
+    if (!socket.waitForConnected(timeoutMilliseconds)) {
+        return false;
+    }
+    socket.write(message + '\n');
+    return socket.waitForBytesWritten(timeoutMilliseconds) && socket.waitForReadyRead(timeoutMilliseconds)
+        && socket.readAll() == received;
+}
+
+void ORVASingleInstance::receive()
+{
+    while (QLocalSocket* socket = _server.nextPendingConnection()) {
+        connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
+        connect(socket, &QLocalSocket::readyRead, this, [this, socket] {
+            if (socket->bytesAvailable() > maximumMessage) {
+                socket->abort();
+                return;
+            }
+            if (!socket->canReadLine()) {
+                return;
+            }
+            const QByteArray message = socket->readLine().chopped(1);
+            socket->write(received);
+            socket->flush();
+            emit messageReceived(message);
+        });
+    }
+}
+
+#include "moc_ORVASingleInstance.cpp"
