@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <vector>
+#include <sys/stat.h>
 #include <QCoreApplication>
 #include <QFile>
 #include <QFileInfo>
@@ -171,6 +172,16 @@ static QDateTime fileTime(const ORVAFilePrivate* mounted, const QString& path, Q
 QDateTime ORVAFile::lastModifiedDate(const QString& path)
 {
     return fileTime(_p, path, QFileDevice::FileModificationTime);
+}
+
+std::optional<qint64> ORVAFile::modificationTime(const QString& path)
+{
+    struct stat status;
+    if (stat(QFile::encodeName(path).constData(), &status) == 0) {
+        return qint64(status.st_mtim.tv_sec) * 1000000000 + status.st_mtim.tv_nsec;
+    }
+    const ArchivedFile archived = findArchived(_p, path);
+    return archived ? std::optional(archived.entry->date().toMSecsSinceEpoch() * 1000000) : std::nullopt;
 }
 
 QDateTime ORVAFile::lastReadDate(const QString& path)

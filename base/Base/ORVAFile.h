@@ -2,6 +2,7 @@
 
 #include "ORVABaseExport.h"
 
+#include <optional>
 #include <QByteArray>
 #include <QDateTime>
 #include <QImage>
@@ -55,6 +56,9 @@ public:
 
     /// Local time; an entry of an archive has one date for all three. Invalid for a missing file.
     static QDateTime lastModifiedDate(const QString& path);
+    /// The same in nanoseconds since 1970, for comparisons: one look at the file and no time zone. Nothing for a missing
+    /// file.
+    static std::optional<qint64> modificationTime(const QString& path);
     static QDateTime lastReadDate(const QString& path);
     static QDateTime creationDate(const QString& path);
     /// 0 for a missing file.

@@ -6,14 +6,14 @@
 
 void ORVAFileWatch::addFile(const QString& path)
 {
-    if (ORVAFile::exists(path)) {
-        _entries.append({path, ORVAFile::lastModifiedDate(path)});
+    if (const auto time = ORVAFile::modificationTime(path)) {
+        _entries.emplace_back(path, *time);
     }
 }
 
 bool ORVAFileWatch::hasChanged() const
 {
     return _changed || std::any_of(_entries.begin(), _entries.end(), [](const auto& entry) {
-        return ORVAFile::lastModifiedDate(entry.first) != entry.second;
+        return ORVAFile::modificationTime(entry.first) != entry.second;
     });
 }

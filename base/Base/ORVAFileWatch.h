@@ -2,10 +2,9 @@
 
 #include "ORVABaseExport.h"
 
-#include <QDateTime>
-#include <QList>
-#include <QPair>
 #include <QString>
+#include <utility>
+#include <vector>
 
 /// Remembers files with their modification times and tells later whether one of them changed.
 class ORVABASE_EXPORT ORVAFileWatch
@@ -22,6 +21,6 @@ protected:
     void clearFiles() { _entries.clear(); }
 
 private:
-    QList<QPair<QString, QDateTime>> _entries;
+    std::vector<std::pair<QString, qint64>> _entries;
     bool _changed = false;
 };

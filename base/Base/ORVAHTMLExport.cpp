@@ -15,7 +15,6 @@
 #include <QHash>
 #include <QLocale>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QSet>
 #include <QUrl>
 
@@ -65,10 +64,13 @@ QString fileNameOf(const QString& path)
 
 } // namespace
 
-struct ORVAHTMLExport::Private {
+struct ORVAHTMLExport::Private
+{
     /// The modules of one category by key. Keys that differ only in case are one, spelled as first met.
-    struct Category {
-        struct Group {
+    struct Category
+    {
+        struct Group
+        {
             QString key;
             ORVATreeVector modules;
         };
@@ -85,7 +87,8 @@ struct ORVAHTMLExport::Private {
         }
     };
 
-    struct ListStyle {
+    struct ListStyle
+    {
         QString prefix;
         QString postfix;
         QString itemPrefix;
@@ -258,9 +261,9 @@ void ORVAHTMLExport::Private::copyRequiredFiles() const
 bool ORVAHTMLExport::Private::writeFileFromString(const QString& name, const QString& text) const
 {
     const QString path = target.filePath(name);
-    QSaveFile file(path);
+    QFile file(path);
     const QByteArray bytes = text.toUtf8() + '\n';
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit()) {
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush()) {
         orvaWarning("ORVAHTMLExport::writeFileFromString") << "Can not write file \"" << path.toHtmlEscaped() << '"';
         return false;
     }
@@ -282,8 +285,9 @@ void ORVAHTMLExport::Private::fillDicts()
         addToCategories(module);
     }
     for (auto category = categories.begin(); category != categories.end();) {
-        const bool used = std::any_of(
-            indexes.cbegin(), indexes.cend(), [&](const ORVAHTMLTemplate& page) { return page.contains(category.key()); });
+        const bool used = std::any_of(indexes.cbegin(), indexes.cend(), [&](const ORVAHTMLTemplate& page) {
+            return page.contains(category.key());
+        });
         category = used ? std::next(category) : categories.erase(category);
     }
 }
@@ -330,9 +334,10 @@ void ORVAHTMLExport::Private::addToCategories(ORVATree* module)
     const QString status = attribute(module, "status");
     if (!status.isEmpty()) {
         if (!states.contains(status)) {
-            warn(module, inModule
-                    + QStringLiteral("Status \"%1\" must be one of (stable, work-in-progress, test, deprecated)")
-                          .arg(status));
+            warn(
+                module,
+                inModule + QStringLiteral("Status \"%1\" must be one of (stable, work-in-progress, test, deprecated)")
+                               .arg(status));
         }
         categories[QStringLiteral("@(status)")].add(status, module);
     }
@@ -353,8 +358,8 @@ QString ORVAHTMLExport::Private::documentationPage(const ORVATree* module) const
     if (page.startsWith(QLatin1String("//")) && !page.startsWith(QLatin1String("///"))) {
         page.prepend(QStringLiteral("file:///"));
     }
-    if (page.startsWith(QLatin1String("http:")) || page.startsWith(QLatin1String("https:"))
-        || page.startsWith(QLatin1String("file:"))) {
+    if (page.startsWith(QLatin1String("http:")) || page.startsWith(QLatin1String("https:")) ||
+        page.startsWith(QLatin1String("file:"))) {
         return page;
     }
     const QString directory = ORVAODLParser::dirname(module->getFile());
@@ -388,14 +393,14 @@ QString ORVAHTMLExport::Private::authorLinks(const ORVATree* module) const
         }
         const QString key = turnedRound(author);
         const auto group = known.groups.constFind(key.toLower());
-        result += link(
-            QStringLiteral("author.html#") + encoded(group == known.groups.constEnd() ? key : group->key), author);
+        result +=
+            link(QStringLiteral("author.html#") + encoded(group == known.groups.constEnd() ? key : group->key), author);
     }
     return result;
 }
 
-std::optional<QStringList> ORVAHTMLExport::Private::bannerValue(
-    const QString& placeholder, const ORVATree* module) const
+std::optional<QStringList>
+ORVAHTMLExport::Private::bannerValue(const QString& placeholder, const ORVATree* module) const
 {
     using Value = QStringList (*)(const Private&, const ORVATree*);
     static const QHash<QString, Value> values{
@@ -521,7 +526,8 @@ std::optional<QString> ORVAHTMLExport::Private::indexValue(const ORVAHTMLTemplat
 std::optional<QString> ORVAHTMLExport::Private::listValue(const ORVAHTMLTemplate::Placeholder& placeholder)
 {
     const auto unknown = [&](const QString& name) {
-        warn(styles, QStringLiteral("List-Variable \"%1\": Unknown List-Definition \"%2\"").arg(placeholder.name, name));
+        warn(
+            styles, QStringLiteral("List-Variable \"%1\": Unknown List-Definition \"%2\"").arg(placeholder.name, name));
     };
     if (placeholder.style.isEmpty()) {
         return std::nullopt;
@@ -587,8 +593,8 @@ std::optional<ORVAHTMLExport::Private::ListStyle> ORVAHTMLExport::Private::listS
     return ListStyle{values[0], values[1], values[2], values[3], values[4]};
 }
 
-QString ORVAHTMLExport::Private::makeNormList(
-    const Category& category, const ListStyle& outer, const ListStyle& inner) const
+QString
+ORVAHTMLExport::Private::makeNormList(const Category& category, const ListStyle& outer, const ListStyle& inner) const
 {
     QString result;
     for (const Category::Group& group : category.groups) {
@@ -606,24 +612,22 @@ QString ORVAHTMLExport::Private::makeNormList(
 QString ORVAHTMLExport::Private::makeFlatList(const ListStyle& style) const
 {
     QStringList names = modules.keys();
-    std::stable_sort(names.begin(), names.end(), [](const QString& a, const QString& b) {
-        return a.toLower() < b.toLower();
-    });
+    std::stable_sort(
+        names.begin(), names.end(), [](const QString& a, const QString& b) { return a.toLower() < b.toLower(); });
     QString result;
     for (const QString& name : std::as_const(names)) {
-        result += fillListItem(style.itemPrefix + style.item + style.itemPostfix, modules[name], name, 1)
-            + QLatin1Char('\n');
+        result +=
+            fillListItem(style.itemPrefix + style.item + style.itemPostfix, modules[name], name, 1) + QLatin1Char('\n');
     }
     return result;
 }
 
 // Empty for a genre without any module below it.
-QString ORVAHTMLExport::Private::makeRecList(
-    const ORVATree* node, const ListStyle& outer, const ListStyle& inner) const
+QString ORVAHTMLExport::Private::makeRecList(const ORVATree* node, const ListStyle& outer, const ListStyle& inner) const
 {
     if (node->isModule()) {
-        return fillListItem(outer.itemPrefix + outer.item + outer.itemPostfix, node, node->getValue(), 1)
-            + QLatin1Char('\n');
+        return fillListItem(outer.itemPrefix + outer.item + outer.itemPostfix, node, node->getValue(), 1) +
+               QLatin1Char('\n');
     }
     QString children;
     ORVATreeVector sorted;
@@ -636,12 +640,12 @@ QString ORVAHTMLExport::Private::makeRecList(
     }
     const QString title = attribute(node, "title");
     const QString key = title.isEmpty() ? node->getValue() : title;
-    return fillListItem(inner.prefix + outer.itemPrefix, node, key, 1) + QLatin1Char('\n') + children
-        + fillListItem(outer.itemPostfix + inner.postfix, node, key, 1) + QLatin1Char('\n');
+    return fillListItem(inner.prefix + outer.itemPrefix, node, key, 1) + QLatin1Char('\n') + children +
+           fillListItem(outer.itemPostfix + inner.postfix, node, key, 1) + QLatin1Char('\n');
 }
 
-QString ORVAHTMLExport::Private::fillListItem(
-    const QString& text, const ORVATree* module, const QString& key, int length) const
+QString
+ORVAHTMLExport::Private::fillListItem(const QString& text, const ORVATree* module, const QString& key, int length) const
 {
     using Value = QString (*)(const ORVATree* module, const QString& key, int length);
     // A name that begins with another one stands before it.

@@ -13,7 +13,8 @@ class ORVATree;
 class ORVAHTMLTemplate
 {
 public:
-    struct Placeholder {
+    struct Placeholder
+    {
         QString name;    ///< "$(AUTHOR)"
         QString style;   ///< "links" for "[links]"
         QString pattern; ///< The style's text, with "%0", "%1" for the items of the value.
@@ -29,8 +30,7 @@ public:
     bool contains(const QString& name) const;
 
     /// The callback gives the text for a placeholder, or nothing to leave it as it stands.
-    template <class Fill>
-    QString fill(Fill text) const
+    template <class Fill> QString fill(Fill text) const
     {
         QString result;
         for (const Piece& piece : _pieces) {
@@ -41,7 +41,8 @@ public:
     }
 
 private:
-    struct Piece {
+    struct Piece
+    {
         QString text;
         std::optional<Placeholder> placeholder;
     };

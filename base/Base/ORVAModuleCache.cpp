@@ -4,6 +4,7 @@
 #include "ORVAMessage.h"
 #include "ORVAModuleDatabase.h"
 
+#include <ctime>
 #include <QCryptographicHash>
 #include <QDataStream>
 #include <QDir>
@@ -19,8 +20,8 @@ const auto ending = QStringLiteral(".orva.cache");
 QString usersCacheFile(const QString& modulePath)
 {
     const QByteArray key = QCryptographicHash::hash(modulePath.toUtf8(), QCryptographicHash::Md5).toHex();
-    return QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + QStringLiteral("/Stelmar/modules/")
-        + QString::fromLatin1(key) + ending;
+    return QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) +
+           QStringLiteral("/Stelmar/modules/") + QString::fromLatin1(key) + ending;
 }
 
 QString newestCacheFile(const QString& modulePath)
@@ -28,11 +29,11 @@ QString newestCacheFile(const QString& modulePath)
     const QFileInfo beside(modulePath + ending);
     const QFileInfo users(usersCacheFile(modulePath));
     return users.exists() && (!beside.exists() || users.lastModified() > beside.lastModified()) ? users.filePath()
-                                                                                                 : beside.filePath();
+                                                                                                : beside.filePath();
 }
 
-/// Seven numbers from day to millisecond, as DATE_TIME_FORMAT writes them; null for anything else.
-QDateTime dateFromText(const QString& text)
+/// Seven numbers from day to millisecond, as DATE_TIME_FORMAT writes them; nothing for anything else.
+std::optional<qint64> dateFromText(const QString& text)
 {
     int numbers[7] = {};
     int count = 0;
@@ -44,22 +45,65 @@ QDateTime dateFromText(const QString& text)
             continue;
         }
         if (!inNumber && count++ == 7) {
-            return {};
+            return std::nullopt;
         }
         inNumber = true;
         numbers[count - 1] = numbers[count - 1] * 10 + digit;
     }
-    const QDate date(numbers[2], numbers[1], numbers[0]);
-    const QTime time(numbers[3], numbers[4], numbers[5], numbers[6]);
-    return count == 7 && date.isValid() && time.isValid() ? QDateTime(date, time, Qt::UTC) : QDateTime();
+    tm time{};
+    time.tm_mday = numbers[0];
+    time.tm_mon = numbers[1] - 1;
+    time.tm_year = numbers[2] - 1900;
+    time.tm_hour = numbers[3];
+    time.tm_min = numbers[4];
+    time.tm_sec = numbers[5];
+    return count == 7 ? std::optional<qint64>(timegm(&time) * 1000 + numbers[6]) : std::nullopt;
+}
+
+QString textFromDate(const std::optional<qint64>& date)
+{
+    return date ? QDateTime::fromMSecsSinceEpoch(*date, Qt::UTC).toString(ORVAModuleDatabase::DATE_TIME_FORMAT)
+                : QString();
 }
 
 } // namespace
 
-QDateTime ORVAModuleCache::currentDate(const QString& file)
+std::optional<qint64> ORVAModuleCache::currentDate(const QString& file)
 {
-    const QDateTime date = ORVAFile::lastModifiedDate(file);
-    return date.isValid() ? QDateTime(date.date(), date.time(), Qt::UTC) : QDateTime();
+    const auto time = ORVAFile::modificationTime(file);
+    if (!time) {
+        return std::nullopt;
+    }
+    const time_t seconds = *time / 1000000000;
+    tm local;
+    localtime_r(&seconds, &local);
+    return timegm(&local) * 1000 + *time / 1000000 % 1000;
+}
+
+QSet<QString> ORVAModuleCache::changedFiles(const ORVAModuleCache& current) const
+{
+    QSet<QString> result;
+    QHash<QString, std::optional<qint64>> dates;
+    for (size_t i = 0; i < current.files.size(); ++i) {
+        const File& file = current.files[i];
+        // Nearly always both lists are the same, and no table is needed.
+        if (dates.isEmpty() && i < files.size() && files[i].path == file.path) {
+            if (files[i].date != file.date) {
+                result.insert(file.path);
+            }
+            continue;
+        }
+        if (dates.isEmpty()) {
+            for (const File& before : files) {
+                dates.insert(before.path, before.date);
+            }
+        }
+        const auto known = dates.constFind(file.path);
+        if (known == dates.constEnd() || *known != file.date) {
+            result.insert(file.path);
+        }
+    }
+    return result;
 }
 
 bool ORVAModuleCache::read(const QString& modulePath, bool withFiles)
@@ -92,7 +136,7 @@ bool ORVAModuleCache::read(const QString& modulePath, bool withFiles)
             if (!date) {
                 orvaError("ORVAModuleDatabase") << "no date found in cache, should not happen";
             }
-            files.push_back({entry->getValue(), date ? dateFromText(date->getValue()) : QDateTime()});
+            files.push_back({entry->getValue(), date ? dateFromText(date->getValue()) : std::nullopt});
         }
         if (cachedLibraries) {
             for (const ORVATree* entry : cachedLibraries->children()) {
@@ -100,7 +144,6 @@ bool ORVAModuleCache::read(const QString& modulePath, bool withFiles)
             }
         }
     }
-    stamp = dateFromText(cachedStamp->getValue());
     return true;
 }
 
@@ -114,8 +157,7 @@ void ORVAModuleCache::write(const QString& modulePath) const
     }
     ORVATree* cachedFiles = root->addTree(QStringLiteral("CachedFiles"));
     for (const File& file : files) {
-        cachedFiles->addTree(fileTag, file.path)
-            ->addTree(QStringLiteral("date"), file.date.toString(ORVAModuleDatabase::DATE_TIME_FORMAT));
+        cachedFiles->addTree(fileTag, file.path)->addTree(QStringLiteral("date"), textFromDate(file.date));
     }
     ORVATree* cachedLibraries = root->addTree(QStringLiteral("CachedDlls"));
     for (const QString& library : libraries) {

@@ -2,17 +2,22 @@
 
 #include "ORVATree.h"
 
-#include <set>
-#include <vector>
+#include <optional>
 #include <QDateTime>
+#include <QSet>
 #include <QString>
 #include <QStringList>
+#include <set>
+#include <vector>
 
 /// What the cache file of a module path holds: enough to know its modules without scanning and parsing.
-struct ORVAModuleCache {
-    struct File {
+struct ORVAModuleCache
+{
+    struct File
+    {
         QString path;
-        QDateTime date; // null when the file was not there
+        /// When it was changed, in milliseconds on the local clock; nothing when the file was not there.
+        std::optional<qint64> date;
     };
 
     /// Files that are parsed at every start, since they define more than modules.
@@ -28,7 +33,9 @@ struct ORVAModuleCache {
     /// Beside the module path, or in a read-only installation among the user's caches.
     void write(const QString& modulePath) const;
 
-    /// The file's time on the local clock without its time zone: cheap, and equal to what a cache says at any time of
-    /// the year.
-    static QDateTime currentDate(const QString& file);
+    /// The files that are new, changed or gone in the other list.
+    QSet<QString> changedFiles(const ORVAModuleCache& current) const;
+
+    /// As in File.
+    static std::optional<qint64> currentDate(const QString& file);
 };

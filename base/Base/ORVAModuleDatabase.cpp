@@ -15,8 +15,8 @@
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QHash>
+#include <QMultiMap>
 #include <QSet>
-#include <QVector>
 
 namespace {
 
@@ -62,15 +62,18 @@ void scanModulePath(const QString& path, QStringList& definitions, QStringList& 
 
 } // namespace
 
-struct ORVAModuleDatabase::Private {
-    using Entries = QMultiMap<QString, ORVAModuleEntry*>;
-
+struct ORVAModuleDatabase::Private
+{
     /// What a reload replaces.
-    struct Contents {
+    struct Contents
+    {
+        /// Also those that newer ones have replaced: callers may hold them until the next reload.
         std::deque<ORVAModuleEntry> entries;
-        Entries modules;
-        Entries deprecated;
-        QHash<QString, QVector<ORVAModuleEntry*>> byFile;
+        QMap<QString, ORVAModuleEntry*> modules;
+        QMultiMap<QString, ORVAModuleEntry*> deprecated;
+        /// Made when a file is first asked for: a start from the cache needs none.
+        QMultiHash<QString, ORVAModuleEntry*> byFile;
+        bool hasByFile = false;
         /// Definition files whose last parse ended with errors.
         QSet<QString> broken;
     };
@@ -171,43 +174,36 @@ void ORVAModuleDatabase::loadModulesAtPath(const QString& givenPath, const QStri
         cached = cache.read(path, forceScan || !orvaPrefs->isReleaseOptimized());
     }
 
-    QStringList definitions;
+    const bool scan = forceScan || !cached;
+    ORVAModuleCache current;
     QStringList libraries;
-    if (forceScan || !cached) {
+    if (scan) {
         orvaInfo() << "Scanning module path " << link;
         orvaPrefs->showSplashMessage(QStringLiteral("Scanning files..."));
+        QStringList definitions;
         scanModulePath(path, definitions, libraries);
+        for (const QString& file : std::as_const(definitions)) {
+            current.files.push_back({file, ORVAModuleCache::currentDate(file)});
+        }
     } else {
         for (const ORVAModuleCache::File& file : cache.files) {
-            definitions += file.path;
-        }
-        // A release-optimized start trusts the cache for all but these.
-        if (cache.files.empty()) {
-            std::copy(cache.requiredFiles.begin(), cache.requiredFiles.end(), std::back_inserter(definitions));
+            current.files.push_back({file.path, ORVAModuleCache::currentDate(file.path)});
         }
         if (!orvaPrefs->variableIsTrue(QStringLiteral("NoDLLUpdateWhenNotScanning"))) {
             libraries = cache.libraries;
         }
     }
 
-    QHash<QString, QDateTime> cachedDates;
-    for (const ORVAModuleCache::File& file : cache.files) {
-        cachedDates.insert(file.path, file.date);
-    }
-    ORVAModuleCache current;
-    QSet<QString> changedFiles;
+    const QSet<QString> changedFiles = cache.changedFiles(current);
     QStringList filesToParse;
-    for (const QString& file : std::as_const(definitions)) {
-        current.files.push_back({file, ORVAModuleCache::currentDate(file)});
-        const QDateTime& date = current.files.back().date;
-        const auto cachedDate = cachedDates.constFind(file);
-        const bool required = cache.requiredFiles.count(file) > 0;
-        if (!required && (cachedDate == cachedDates.constEnd() || *cachedDate != date)) {
-            changedFiles.insert(file);
+    for (const ORVAModuleCache::File& file : current.files) {
+        if (file.date && (cache.requiredFiles.count(file.path) || changedFiles.contains(file.path))) {
+            filesToParse += file.path;
         }
-        if (date.isValid() && (required || changedFiles.contains(file))) {
-            filesToParse += file;
-        }
+    }
+    if (current.files.empty()) {
+        // A release-optimized start trusts the cache for all files but these.
+        std::copy(cache.requiredFiles.begin(), cache.requiredFiles.end(), std::back_inserter(filesToParse));
     }
 
     _p->requiredFiles.clear();
@@ -216,7 +212,7 @@ void ORVAModuleDatabase::loadModulesAtPath(const QString& givenPath, const QStri
     }
     parseFiles(filesToParse);
 
-    const bool sameFiles = cached && changedFiles.isEmpty() && (cache.files.empty() || definitions.size() == int(cache.files.size()));
+    const bool sameFiles = cached && changedFiles.isEmpty() && current.files.size() == cache.files.size();
     if (!sameFiles && orvaPrefs->variableIsTrue(QStringLiteral("ModuleCache")) && QFileInfo::exists(path)) {
         orvaPrefs->showSplashMessage(QStringLiteral("Writing cache..."));
         current.requiredFiles = _p->requiredFiles;
@@ -227,8 +223,7 @@ void ORVAModuleDatabase::loadModulesAtPath(const QString& givenPath, const QStri
     }
     if (!libraries.isEmpty()) {
         orvaPrefs->showSplashMessage(QStringLiteral("Updating dlls..."));
-        ORVAUtils::updateDlls(
-            libraries, libraryDirectory, orvaPrefs, SLOT(showSplashMessage(const QString&, float)));
+        ORVAUtils::updateDlls(libraries, libraryDirectory, orvaPrefs, SLOT(showSplashMessage(const QString&, float)));
     }
     _p->requiredFiles.clear();
 }
@@ -260,7 +255,6 @@ void ORVAModuleDatabase::Private::addCachedModules(const ORVAModuleCache& cache,
             orvaSemanticWarning(old->tree()) << "module overwritten";
             orvaSemanticWarning(module) << "module overwrites above module";
             removeDeprecatedNames(old);
-            contents->modules.remove(module->getValue());
         }
         addModule(module, false);
     }
@@ -347,8 +341,11 @@ void ORVAModuleDatabase::Private::recursiveUpdateModules(ORVATree* tree, bool va
 void ORVAModuleDatabase::Private::addModule(ORVATree* tree, bool parsed)
 {
     ORVAModuleEntry* entry = &contents->entries.emplace_back(tree, parsed);
-    contents->modules.insert(tree->getValue(), entry);
-    contents->byFile[tree->getFile()] += entry;
+    // Caches are sorted by name, so the end is often the right place.
+    contents->modules.insert(contents->modules.constEnd(), tree->getValue(), entry);
+    if (contents->hasByFile) {
+        contents->byFile.insert(tree->getFile(), entry);
+    }
     addDeprecatedNames(entry);
 }
 
@@ -358,8 +355,10 @@ void ORVAModuleDatabase::Private::overwriteModule(ORVAModuleEntry* entry, ORVATr
     if (entry->tree()->getFile() != tree->getFile()) {
         orvaSemanticWarning(entry->tree()) << "module overwritten";
         orvaSemanticWarning(tree) << "module overwrites above module";
-        contents->byFile[entry->tree()->getFile()].removeOne(entry);
-        contents->byFile[tree->getFile()] += entry;
+        if (contents->hasByFile) {
+            contents->byFile.remove(entry->tree()->getFile(), entry);
+            contents->byFile.insert(tree->getFile(), entry);
+        }
     }
     entry->update(tree);
     addDeprecatedNames(entry);
@@ -383,8 +382,15 @@ void ORVAModuleDatabase::Private::removeDeprecatedNames(const ORVAModuleEntry* e
 
 void ORVAModuleDatabase::markModulesUnknownForFile(const QString& file)
 {
-    for (ORVAModuleEntry* entry : _p->contents->byFile.value(file)) {
-        entry->setIsValid(false);
+    Private::Contents& contents = *_p->contents;
+    if (!contents.hasByFile) {
+        for (ORVAModuleEntry& entry : contents.entries) {
+            contents.byFile.insert(entry.tree()->getFile(), &entry);
+        }
+        contents.hasByFile = true;
+    }
+    for (auto entry = contents.byFile.find(file); entry != contents.byFile.end() && entry.key() == file; ++entry) {
+        (*entry)->setIsValid(false);
     }
 }
 
@@ -480,7 +486,7 @@ const QMap<QString, ORVATree*>& ORVAModuleDatabase::getAllModules(bool visibleOn
     return _p->allModules;
 }
 
-const QMultiMap<QString, ORVAModuleEntry*>& ORVAModuleDatabase::modules() const
+const QMap<QString, ORVAModuleEntry*>& ORVAModuleDatabase::modules() const
 {
     return _p->contents->modules;
 }

@@ -6,7 +6,6 @@
 #include <memory>
 #include <QDateTime>
 #include <QMap>
-#include <QMultiMap>
 #include <QObject>
 #include <QString>
 #include <QStringList>
@@ -57,8 +56,8 @@ public:
 
     /// The definitions of all valid modules by name; the map changes with the next call.
     const QMap<QString, ORVATree*>& getAllModules(bool visibleOnly);
-    /// All entries by name, the newest first among those of one name; invalid ones too.
-    const QMultiMap<QString, ORVAModuleEntry*>& modules() const;
+    /// All entries by name, invalid ones too.
+    const QMap<QString, ORVAModuleEntry*>& modules() const;
     /// Flags as in ORVAPrefs::quickSearchMode(). Recently used modules come first.
     QStringList searchModules(const QString& query, int flags) const;
     void updateVisibility();

@@ -28,7 +28,8 @@ namespace {
 
 const auto settingsGroup = QStringLiteral("GlobalSettings/");
 
-struct Metric {
+struct Metric
+{
     const char* variable;
     int fallback;
     int value; // -1 until it is read
@@ -432,9 +433,9 @@ void ORVAPrefs::setupDefaultRegistrySettings()
 
 int ORVAPrefs::quickSearchMode() const
 {
-    return (registryInt(QStringLiteral("QuickSearch/CaseSensitive")) ? 1 : 0)
-        | (registryInt(QStringLiteral("QuickSearch/Keywords")) ? 2 : 0)
-        | (registryInt(QStringLiteral("QuickSearch/SubString")) ? 4 : 0);
+    return (registryInt(QStringLiteral("QuickSearch/CaseSensitive")) ? 1 : 0) |
+           (registryInt(QStringLiteral("QuickSearch/Keywords")) ? 2 : 0) |
+           (registryInt(QStringLiteral("QuickSearch/SubString")) ? 4 : 0);
 }
 
 // --- preference files ---
@@ -618,8 +619,8 @@ ORVAODLParser* ORVAPrefs::globalODLParser() const
 
 void ORVAPrefs::getSplashStrings(QString& first, QString& second) const
 {
-    first = QStringLiteral("Version ") + variable(QStringLiteral("Version")) + QStringLiteral(" (")
-        + ORVAUtils::buildDate().toString(Qt::ISODate) + QStringLiteral(" Release)");
+    first = QStringLiteral("Version ") + variable(QStringLiteral("Version")) + QStringLiteral(" (") +
+            ORVAUtils::buildDate().toString(Qt::ISODate) + QStringLiteral(" Release)");
     second.clear();
 }
 

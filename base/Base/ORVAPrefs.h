@@ -151,8 +151,7 @@ public:
     /// The same for FILE$LINE.
     bool runCommandOnFileWithLineNo(
         const QString& command, const QString& file, ORVAModule* module = nullptr, bool forceExternal = false);
-    bool openFileAtPath(
-        const QString& file, int line = -1, ORVAModule* module = nullptr, bool forceExternal = false);
+    bool openFileAtPath(const QString& file, int line = -1, ORVAModule* module = nullptr, bool forceExternal = false);
     QString getDefaultBrowser() const;
     bool hasTortoiseSVN() const;
     void runTortoiseSVN(const QString& command, const QStringList& files);

@@ -106,8 +106,8 @@ ORVATree* ORVAPrefs::getGenreScopes()
 {
     if (!_p->genreScopes) {
         _p->genreScopes = _p->releaseOptimized || !_p->globalTree
-            ? new ORVATree(QStringLiteral("genres"))
-            : _p->globalTree->createGenreHierarchy(ORVAModuleDatabase::self()->getAllModules(true));
+                              ? new ORVATree(QStringLiteral("genres"))
+                              : _p->globalTree->createGenreHierarchy(ORVAModuleDatabase::self()->getAllModules(true));
     }
     return _p->genreScopes;
 }
@@ -197,8 +197,9 @@ bool ORVAPrefs::Private::updateValidator(bool running)
     ORVATree* definition = globalTree->findLocal(validatorDefinition);
     const bool complete = definition && !ORVAModuleDatabase::self()->hadErrors(definition->getFile());
     if (!definition && !running) {
-        orvaFatalMessage(tr("The definition of the language (%1) was not found or is not valid.<br>Is ModulePath right?")
-                             .arg(validatorDefinition));
+        orvaFatalMessage(
+            tr("The definition of the language (%1) was not found or is not valid.<br>Is ModulePath right?")
+                .arg(validatorDefinition));
     }
     if (!complete && running) {
         orvaError("ORVAPrefs") << "The definition of the language (" << validatorDefinition
@@ -249,8 +250,9 @@ QString ORVAPrefs::Private::internalHelpDirectory() const
         return {};
     }
     const QString directory = ORVAUtils::cleanupPath(entry->getValue());
-    if (QFileInfo(directory).isDir() ? QFileInfo(directory).isWritable() || QFileInfo::exists(directory + QStringLiteral("/index.html"))
-                                     : QDir().mkpath(directory)) {
+    if (QFileInfo(directory).isDir()
+            ? QFileInfo(directory).isWritable() || QFileInfo::exists(directory + QStringLiteral("/index.html"))
+            : QDir().mkpath(directory)) {
         return directory;
     }
     // A read-only installation without documentation.

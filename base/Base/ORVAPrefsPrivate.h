@@ -12,7 +12,8 @@
 #include <QTranslator>
 
 /// What ORVAPrefs' source files share.
-struct ORVAPrefs::Private {
+struct ORVAPrefs::Private
+{
     using Variables = QMap<QString, QString>;
 
     Variables variables;

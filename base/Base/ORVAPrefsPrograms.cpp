@@ -22,17 +22,15 @@ namespace {
 
 const auto openCommand = QStringLiteral("open");
 
-struct Program {
+struct Program
+{
     const char* name;
     const char* command; // null for any
 };
 
 const Program programs[] = {
-    {"TextEditor", nullptr},
-    {"HTMLBrowser", "open"},
-    {"HTMLEditor", "edit"},
-    {"ImageViewer", nullptr},
-    {"MoviePlayer", nullptr},
+    {"TextEditor", nullptr},  {"HTMLBrowser", "open"},  {"HTMLEditor", "edit"},
+    {"ImageViewer", nullptr}, {"MoviePlayer", nullptr},
 };
 
 /// Empty for a path. One or two letters are a drive, and a file may have a colon in its name.
@@ -118,8 +116,8 @@ bool ORVAPrefs::Private::runConfiguredPrograms(
     for (const Program& program : programs) {
         const QString name = QLatin1String(program.name);
         const QString handled = prefs.variable(name + QStringLiteral("_Ext"));
-        const bool matches = (!scheme.isEmpty() && handled.contains(scheme))
-            || (!extension.isEmpty() && handled.contains(extension));
+        const bool matches =
+            (!scheme.isEmpty() && handled.contains(scheme)) || (!extension.isEmpty() && handled.contains(extension));
         const QString executable = prefs.variable(name + QStringLiteral("_Cmd"));
         if (!matches || (program.command && command != QLatin1String(program.command)) || executable.isEmpty()) {
             continue;
@@ -208,9 +206,9 @@ bool ORVAPrefs::runCommandOnFile(
 
     const QString extension = orvaStringGetFileExtension(target);
     const int shownLine = std::max(line, 0);
-    return _p->runConfiguredPrograms(*this, command, scheme, extension, target, shownLine)
-        || _p->runExternalCommand(command, scheme.isEmpty() ? extension : scheme, target, shownLine)
-        || openWithSystem(target, scheme);
+    return _p->runConfiguredPrograms(*this, command, scheme, extension, target, shownLine) ||
+           _p->runExternalCommand(command, scheme.isEmpty() ? extension : scheme, target, shownLine) ||
+           openWithSystem(target, scheme);
 }
 
 bool ORVAPrefs::runCommandOnFileWithLineNo(
@@ -236,10 +234,10 @@ QString ORVAPrefs::getDefaultBrowser() const
 
 bool ORVAPrefs::hasTortoiseSVN() const
 {
-    static const bool installed = !ORVAUtils::getWindowsRegistryKey(
-                                       QStringLiteral("LOCAL_MACHINE"), QStringLiteral("Software/TortoiseSVN"),
-                                       QStringLiteral("ProcPath"))
-                                       .isEmpty();
+    static const bool installed =
+        !ORVAUtils::getWindowsRegistryKey(
+             QStringLiteral("LOCAL_MACHINE"), QStringLiteral("Software/TortoiseSVN"), QStringLiteral("ProcPath"))
+             .isEmpty();
     return installed;
 }
 
@@ -285,8 +283,8 @@ QString ORVAPrefs::getScriptingHelpURL(const QString& className) const
                               : base + QStringLiteral("/class") + name + QStringLiteral(".html");
     }
     const QString version = QString::fromLatin1(qVersion()).section(QLatin1Char('.'), 0, 1);
-    return QStringLiteral("https://doc.qt.io/qt-") + version + QLatin1Char('/') + name.toLower()
-        + QStringLiteral(".html");
+    return QStringLiteral("https://doc.qt.io/qt-") + version + QLatin1Char('/') + name.toLower() +
+           QStringLiteral(".html");
 }
 
 QString ORVAPrefs::getScriptingHelpURL(ORVATreeValidatorTagEntry* entry) const
@@ -390,16 +388,15 @@ QString ORVAPrefs::createHtmlDocs(const QString& moduleName, bool internal)
 
     ORVAHTMLExport exporter;
     connect(
-        &exporter, &ORVAHTMLExport::progress, this,
-        qOverload<const QString&, float>(&ORVAPrefs::showSplashMessage));
+        &exporter, &ORVAHTMLExport::progress, this, qOverload<const QString&, float>(&ORVAPrefs::showSplashMessage));
     const auto& modules = database->getAllModules(true);
     if (!exporter.exportToHTML(
             &modules, _p->globalTree, _p->globalTree, moduleName, QStringLiteral("OrvaneHelpOfflineStyles"), target,
             base)) {
         orvaError("ORVAPrefs") << "Error while exporting to HTML";
     }
-    return target + QLatin1Char('/')
-        + (moduleName.isEmpty() ? QStringLiteral("index.html") : moduleName + QStringLiteral("Frame.html"));
+    return target + QLatin1Char('/') +
+           (moduleName.isEmpty() ? QStringLiteral("index.html") : moduleName + QStringLiteral("Frame.html"));
 }
 
 QString ORVAPrefs::createHtmlForInternalModules()

@@ -87,10 +87,8 @@ QPalette::ColorRole colorRole(const QString& name)
 int fontWeight(const QString& name)
 {
     static const QHash<QString, int> weights{
-        {QStringLiteral("light"), QFont::Light},
-        {QStringLiteral("normal"), QFont::Normal},
-        {QStringLiteral("demibold"), QFont::DemiBold},
-        {QStringLiteral("bold"), QFont::Bold},
+        {QStringLiteral("light"), QFont::Light},       {QStringLiteral("normal"), QFont::Normal},
+        {QStringLiteral("demibold"), QFont::DemiBold}, {QStringLiteral("bold"), QFont::Bold},
         {QStringLiteral("black"), QFont::Black},
     };
     return weights.value(name.toLower());
@@ -346,8 +344,8 @@ ORVAStyle* ORVAStyle::addStyle(ORVATree* tree, const QString& scope, const QStri
     return style;
 }
 
-ORVAStyle* ORVAStyle::createStyle(
-    ORVATree* tree, const QString& scope, const QString& fallbackScope, bool deriveFromTop)
+ORVAStyle*
+ORVAStyle::createStyle(ORVATree* tree, const QString& scope, const QString& fallbackScope, bool deriveFromTop)
 {
     const QString& name = tree->getValue();
     if (tree->count() == 0) {
@@ -387,8 +385,7 @@ ORVAStyle* ORVAStyle::lookupStyle(const QString& name, const QString& scope, con
     if (known != instances.constEnd()) {
         return known->get();
     }
-    const QString keys[] = {
-        scope + QLatin1Char('.') + name, fallbackScope + QLatin1Char('.') + name, name};
+    const QString keys[] = {scope + QLatin1Char('.') + name, fallbackScope + QLatin1Char('.') + name, name};
     for (const QString& key : keys) {
         if (ORVATree* definition = definitions.value(key)) {
             return addStyle(definition, scope, fallbackScope);

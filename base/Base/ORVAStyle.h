@@ -37,8 +37,8 @@ public:
     /// Registers the definition and the style made from it. Null after a reported error.
     static ORVAStyle* addStyle(ORVATree* tree, const QString& scope, const QString& fallbackScope);
     /// A node without children names an existing style. Null after a reported error.
-    static ORVAStyle* createStyle(
-        ORVATree* tree, const QString& scope, const QString& fallbackScope, bool deriveFromTop);
+    static ORVAStyle*
+    createStyle(ORVATree* tree, const QString& scope, const QString& fallbackScope, bool deriveFromTop);
     static ORVAStyle* lookupStyle(const QString& name, const QString& scope, const QString& fallbackScope);
     static void insertStyle(ORVAStyle* style);
     static void clear();

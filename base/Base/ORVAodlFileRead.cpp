@@ -7,8 +7,8 @@
 bool ORVAodlFileRead::readFile(const QString& path)
 {
     setByteArray(ORVAFile::readFileAsBytes(path, false));
-    const bool complete = !ORVAFile::exists(path) ||
-                          (!ORVAFile::isDir(path) && ORVAFile::isReadable(path) && getSize() >= ORVAFile::fileSize(path));
+    const bool complete = !_bytes.isNull() || !ORVAFile::exists(path) ||
+                          (!ORVAFile::isDir(path) && ORVAFile::isReadable(path) && ORVAFile::fileSize(path) == 0);
     if (std::memchr(_bytes.constData(), '\r', static_cast<size_t>(_bytes.size()))) {
         _bytes.replace("\r\n", "\n");
     }

@@ -1,8 +1,8 @@
 // How long the program takes to know 3,000 modules: from its cache, and from their definition files. Beside it, the
 // time that SQLite takes to read the same index, and the time of parsing alone.
 
-#include "ORVAODLParser.h"
 #include "../tests/PreferencesEnvironment.h"
+#include "ORVAODLParser.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -20,32 +20,37 @@ QByteArray definition(int i)
     QByteArray text = "KXModule Module" + n + R"( {
   genre = Filter
   author = "Jane Doe, John Smith"
-  comment = "Smooths an image along the edges of its structures, number )" + n + R"("
+  comment = "Smooths an image along the edges of its structures, number )" +
+                      n + R"("
   keywords = "smooth, edge, diffusion, filter, noise"
   seeAlso = "Module1 Module2 Module3"
-  DLL = Library)" + QByteArray::number(i % 40) + R"(
-  exampleNetwork = $(LOCAL)/networks/Example)" + n + R"(.orva
-  deprecatedName = Old)" + n + R"(
+  DLL = Library)" + QByteArray::number(i % 40) +
+                      R"(
+  exampleNetwork = $(LOCAL)/networks/Example)" +
+                      n + R"(.orva
+  deprecatedName = Old)" +
+                      n + R"(
   status = stable
   Description {
 )";
     for (int field = 0; field < 12; ++field) {
-        text += "    Field parameter" + QByteArray::number(field)
-            + " { min = 0  max = 100  comment = \"Weighs the terms against each other.\" }\n";
+        text += "    Field parameter" + QByteArray::number(field) +
+                " { min = 0  max = 100  comment = \"Weighs the terms against each other.\" }\n";
     }
     text += "  }\n  Window {\n    Vertical {\n";
     for (int field = 0; field < 12; ++field) {
-        text += "      Field parameter" + QByteArray::number(field) + " { slider = yes  step = 0.1  tooltip = \"Weight\" }\n";
+        text += "      Field parameter" + QByteArray::number(field) +
+                " { slider = yes  step = 0.1  tooltip = \"Weight\" }\n";
     }
     return text + "    }\n  }\n}\n";
 }
 
-/// The best of some runs, in milliseconds.
-template <class Run>
-double best(int runs, Run run)
+/// The best of some runs, in milliseconds, without what is done before each.
+template <class Prepare, class Run> double best(int runs, Prepare prepare, Run run)
 {
     double result = 1e9;
     for (int i = 0; i < runs; ++i) {
+        prepare();
         QElapsedTimer timer;
         timer.start();
         run();
@@ -115,12 +120,14 @@ void writeSqlite(const QString& file)
 }
 
 /// What a program would hold that kept its index in SQLite: the modules by name with their attributes.
-struct Record {
+struct Record
+{
     QString tag;
     QString file;
     int line = 0;
     qint64 date = 0;
-    struct Attribute {
+    struct Attribute
+    {
         QString tag;
         QString value;
         int line;
@@ -135,11 +142,16 @@ QMap<QString, Record> readSqlite(const QString& file)
     QMap<QString, Record> result;
     std::vector<Record*> byId(1);
     sqlite3_stmt* statement = nullptr;
-    sqlite3_prepare_v2(database, "SELECT tag, name, file, line, date FROM modules ORDER BY id", -1, &statement, nullptr);
+    sqlite3_prepare_v2(
+        database, "SELECT tag, name, file, line, date FROM modules ORDER BY id", -1, &statement, nullptr);
     while (sqlite3_step(statement) == SQLITE_ROW) {
         Record& record = result[text(statement, 1)];
-        record = {text(statement, 0), text(statement, 2), sqlite3_column_int(statement, 3),
-                  sqlite3_column_int64(statement, 4), {}};
+        record = {
+            text(statement, 0),
+            text(statement, 2),
+            sqlite3_column_int(statement, 3),
+            sqlite3_column_int64(statement, 4),
+            {}};
         byId.push_back(&record);
     }
     sqlite3_finalize(statement);
@@ -153,7 +165,7 @@ QMap<QString, Record> readSqlite(const QString& file)
     return result;
 }
 
-}
+} // namespace
 
 int main(int argc, char** argv)
 {
@@ -174,43 +186,46 @@ int main(int argc, char** argv)
     orvaPrefs->setVariable("ModulePath", QString(argc > 1 ? argv[1] : "."));
     orvaPrefs->reloadGlobalTree();
 
-    const double cold = best(3, [&] {
-        database->clearModules();
-        orvaPrefs->setVariable("ModuleCache", "no");
-        database->loadModulesAtPath(modules, QString(), true);
-        orvaPrefs->setVariable("ModuleCache", "yes");
-    });
-    const double parsing = best(3, [&] {
-        for (const QString& file : files) {
-            ORVAODLParser* parser = orvaPrefs->globalODLParser();
-            parser->parseORVAODL(file);
-            parser->clear();
-        }
-    });
+    const auto nothing = [] {};
+    const auto forget = [&] { database->clearModules(); };
+    orvaPrefs->setVariable("ModuleCache", "no");
+    const double cold = best(5, forget, [&] { database->loadModulesAtPath(modules, QString(), true); });
+    orvaPrefs->setVariable("ModuleCache", "yes");
+    std::vector<ORVATreePtr> parsed;
+    const double parsing = best(
+        5, [&] { parsed.clear(); },
+        [&] {
+            for (const QString& file : files) {
+                ORVAODLParser* parser = orvaPrefs->globalODLParser();
+                parser->parseORVAODL(file);
+                parsed.emplace_back(parser->getTree());
+                parser->clear();
+            }
+        });
+    parsed.clear();
     database->loadModulesAtPath(modules, QString(), true);
-
-    const double warm = best(7, [&] {
-        database->clearModules();
-        database->loadModulesAtPath(modules, QString(), false);
-    });
+    const double warm = best(9, forget, [&] { database->loadModulesAtPath(modules, QString(), false); });
     const int known = database->getAllModules(false).size();
 
     const QString sqliteFile = environment.home() + "/index.sqlite";
     writeSqlite(sqliteFile);
-    int rows = 0;
-    const double sqlite = best(7, [&] { rows = readSqlite(sqliteFile).size(); });
+    QMap<QString, Record> records;
+    const double sqlite = best(
+        9, [&] { records.clear(); }, [&] { records = readSqlite(sqliteFile); });
 
     orvaPrefs->setVariable("UserModulePath", modules);
     orvaPrefs->setScanFiles(false);
     orvaPrefs->reloadGlobalTree();
-    const double reload = best(5, [] { orvaPrefs->reloadGlobalTree(); });
+    const double reload = best(5, nothing, [] { orvaPrefs->reloadGlobalTree(); });
 
-    std::printf("modules                       %7d (SQLite: %d)\n", known, rows);
-    std::printf("scan and parse                %7.1f ms, parsing alone %.1f ms: %.0f %%\n", cold, parsing, 100 * parsing / cold);
+    std::printf("modules                       %7d (SQLite: %d)\n", known, records.size());
+    std::printf(
+        "scan and parse                %7.1f ms, parsing alone %.1f ms: %.0f %%\n", cold, parsing,
+        100 * parsing / cold);
     std::printf("from the cache                %7.1f ms\n", warm);
     std::printf("the same index from SQLite    %7.1f ms, ratio %.2f\n", sqlite, warm / sqlite);
     std::printf("whole warm reload             %7.1f ms (scans, validates all modules)\n", reload);
 
-    const double documentation = best(2, [] { orvaPrefs->createHtmlForUserModules(); });
+    const double documentation = best(2, nothing, [] { orvaPrefs->createHtmlForUserModules(); });
     std::printf("documentation                 %7.1f ms for 1000 modules\n", documentation * 1000 / known);
 }

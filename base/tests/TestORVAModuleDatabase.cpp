@@ -142,8 +142,8 @@ private slots:
             KXModule Median { keywords = "blur" })");
         orvaPrefs->reloadGlobalTree();
         database()->setRecentModules({"BlurFast#1", "BlurSlow#12"});
-        QCOMPARE(database()->searchModules("blur", 6),
-                 QStringList({"BlurSlow", "BlurFast", "Blur", "ImageBlur", "Median"}));
+        QCOMPARE(
+            database()->searchModules("blur", 6), QStringList({"BlurSlow", "BlurFast", "Blur", "ImageBlur", "Median"}));
         QCOMPARE(database()->searchModules("Blur", 1), QStringList({"BlurSlow", "BlurFast", "Blur"}));
         QCOMPARE(database()->searchModules("image blur", 4), QStringList("ImageBlur"));
 

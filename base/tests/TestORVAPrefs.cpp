@@ -71,11 +71,16 @@ private slots:
     {
         QTest::addColumn<QString>("file");
         QTest::addColumn<QString>("shortened");
-        QTest::newRow("below a variable") << "/home/al/x/../y.def" << "$(Base)/y.def";
-        QTest::newRow("first key in order") << "/home/al/mods/a.def" << "$(Base)/mods/a.def";
-        QTest::newRow("longer name beside it") << "/home/alice/x" << "/home/alice/x";
-        QTest::newRow("other letter case") << "/Home/al/x" << "/Home/al/x";
-        QTest::newRow("the map comes first") << "/net/a/b" << "$(NETWORK)/b";
+        QTest::newRow("below a variable") << "/home/al/x/../y.def"
+                                          << "$(Base)/y.def";
+        QTest::newRow("first key in order") << "/home/al/mods/a.def"
+                                            << "$(Base)/mods/a.def";
+        QTest::newRow("longer name beside it") << "/home/alice/x"
+                                               << "/home/alice/x";
+        QTest::newRow("other letter case") << "/Home/al/x"
+                                           << "/Home/al/x";
+        QTest::newRow("the map comes first") << "/net/a/b"
+                                             << "$(NETWORK)/b";
     }
 
     void fileNamesAreAbbreviated()

@@ -45,10 +45,12 @@ private slots:
         QTest::addColumn<QString>("text");
         QTest::addColumn<int>("unknown");
         QTest::newRow("panel") << R"(KXModule M { window W { w = 10  vertical { Field f { slider = yes }
-            button b { popupmenu { MenuItem x { command = f } } } } } })" << 0;
+            button b { popupmenu { MenuItem x { command = f } } } } } })"
+                               << 0;
         QTest::newRow("style") << "MacroModule M { Window { Box { style { colors { bg = red } } Label x { } } } }" << 0;
         QTest::newRow("interface") << R"(MacroModule M { Interface { Inputs { Field a { type = int
-            items { item x { title = X } } } } } Description { Field a { min = 0 } } })" << 0;
+            items { item x { title = X } } } } } Description { Field a { min = 0 } } })"
+                                   << 0;
         QTest::newRow("misplaced") << "KXModule M { Window { Inputs { } } Interface { Button { } } }" << 2;
         QTest::newRow("misspelt") << "KXModule M { Window { Field f { silder = yes } } }" << 1;
     }
@@ -80,7 +82,8 @@ private slots:
         orvaPrefs->setVariable("UserModulePath", _environment.home() + "/Mine");
         ORVAModuleDatabase::self()->loadModulesAtPath(_environment.home() + "/Mine", QString(), true);
 
-        for (const QString& index : {orvaPrefs->createHtmlForInternalModules(), orvaPrefs->createHtmlForUserModules()}) {
+        for (const QString& index :
+             {orvaPrefs->createHtmlForInternalModules(), orvaPrefs->createHtmlForUserModules()}) {
             QVERIFY(QFileInfo::exists(index));
             QSet<QString> followed;
             QStringList dead;
@@ -112,8 +115,8 @@ private:
             if (!target.isLocalFile()) {
                 continue;
             }
-            if (!QFile::exists(path)
-                || (!anchor.isEmpty() && !ORVAFile::readFileAsString(path).contains("id=\"" + anchor + '"'))) {
+            if (!QFile::exists(path) ||
+                (!anchor.isEmpty() && !ORVAFile::readFileAsString(path).contains("id=\"" + anchor + '"'))) {
                 dead += file + " -> " + target.toString();
             } else if (path.endsWith(".html")) {
                 follow(target, followed, dead);
