@@ -14,6 +14,12 @@ bool isSameName(const QString& a, const QString& b)
     return a.compare(b, Qt::CaseInsensitive) == 0;
 }
 
+/// Names with capitals are in the index a second time, where no field name can stand.
+QString capitalsKey(const QString& lowerCaseName)
+{
+    return QChar(QChar::Null) + lowerCaseName;
+}
+
 /// Calls the operation on every field that is in the list now, whatever the operation does to the list.
 void forAll(const QList<ORVAField*>& fields, void (ORVAField::*operation)())
 {
@@ -38,8 +44,13 @@ void ORVAFieldList::setUseHash()
 
 void ORVAFieldList::enterInIndex(ORVAField* field)
 {
-    if (_index)
-        _index->insert(field->objectName().toLower(), field);
+    if (!_index)
+        return;
+    const QString name = field->objectName();
+    const QString lowerCaseName = name.toLower();
+    _index->insert(name, field);
+    if (lowerCaseName != name)
+        _index->insert(capitalsKey(lowerCaseName), field);
 }
 
 void ORVAFieldList::append(ORVAField* field)
@@ -59,19 +70,27 @@ ORVAField* ORVAFieldList::findFieldByName(const QString& name, bool& caseDiffers
     caseDiffers = false;
     if (name.isEmpty())
         return nullptr;
-    ORVAField* found = nullptr;
+    // Scene-graph nodes have fields whose names differ in nothing but case.
     if (_index) {
-        found = _index->value(name.toLower());
-    } else {
-        for (ORVAField* field : *this) {
-            if (isSameName(field->objectName(), name)) {
-                found = field;
-                break;
-            }
-        }
+        if (ORVAField* exact = _index->value(name))
+            return exact;
+        const QString lowerCaseName = name.toLower();
+        ORVAField* similar = _index->value(capitalsKey(lowerCaseName));
+        if (!similar)
+            similar = _index->value(lowerCaseName);
+        caseDiffers = similar;
+        return similar;
     }
-    caseDiffers = found && found->objectName() != name;
-    return found;
+    ORVAField* similar = nullptr;
+    for (ORVAField* field : *this) {
+        const QString fieldName = field->objectName();
+        if (fieldName == name)
+            return field;
+        if (!similar && isSameName(fieldName, name))
+            similar = field;
+    }
+    caseDiffers = similar;
+    return similar;
 }
 
 QStringList ORVAFieldList::fieldNames() const
@@ -93,8 +112,10 @@ void ORVAFieldList::takeInterfaceFields(ORVAFieldList& target)
             others.append(field);
             continue;
         }
-        if (_index)
-            _index->remove(field->objectName().toLower());
+        if (_index) {
+            _index->remove(field->objectName());
+            _index->remove(capitalsKey(field->objectName().toLower()));
+        }
         target.append(field);
     }
     QList<ORVAField*>::swap(others);

@@ -11,7 +11,7 @@
 class ORVAField;
 class ORVAFieldOwner;
 
-/// The fields of a module in order, found by name without regard to case. Doesn't own them.
+/// The fields of a module in order, found by name; without an exact match case does not matter. Doesn't own them.
 ///
 /// Only append, prepend and takeInterfaceFields keep the name index in step; what QList offers doesn't.
 class ORVAFIELDS_EXPORT ORVAFieldList : public QList<ORVAField*>

@@ -567,12 +567,16 @@ void ORVAModule::clearCache()
 
 ORVAField* ORVAModule::lookupOwnField(const QString& name, bool& caseWarning) const
 {
+    ORVAField* similar = nullptr;
     for (const ORVAFieldList* list : {&_parameters, &_inputs, &_outputs}) {
-        if (ORVAField* found = list->findFieldByName(name, caseWarning)) {
+        ORVAField* found = list->findFieldByName(name, caseWarning);
+        if (found && !caseWarning) {
             return found;
         }
+        similar = similar ? similar : found;
     }
-    return nullptr;
+    caseWarning = similar != nullptr;
+    return similar;
 }
 
 ORVAField* ORVAModule::lookupField(const QString& name, bool& caseWarning, bool& deprecated)

@@ -249,6 +249,8 @@ void TestFields::listsFindNames()
         bool caseDiffers = false;
         QCOMPARE(list.findFieldByName("Name", caseDiffers), indexed ? &upper : &lower);
         QVERIFY(caseDiffers);
+        QCOMPARE(list.findFieldByName("name", caseDiffers), &lower);
+        QCOMPARE(list.findFieldByName("NAME", caseDiffers), &upper);
         QCOMPARE(list.findFieldByName("value", caseDiffers), &plain);
         QVERIFY(!caseDiffers);
         QVERIFY(!list.findFieldByName("", caseDiffers));

@@ -68,7 +68,11 @@ public:
         const QStringList all = ORVADiagnosis::self()->messages();
         QString text = QStringList(all.mid(seen)).join(QLatin1Char('\n'));
         seen = all.size();
-        return text.remove(QRegularExpression(QStringLiteral("<[^>]*>")));
+        text.remove(QRegularExpression(QStringLiteral("<[^>]*>")));
+        for (const auto& [entity, character] : {std::pair("&gt;", ">"), std::pair("&quot;", "\""), std::pair("&amp;", "&")}) {
+            text.replace(QLatin1String(entity), QLatin1String(character));
+        }
+        return text;
     }
 
 private:

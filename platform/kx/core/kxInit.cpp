@@ -1,5 +1,8 @@
 #include "kxBaseOp.h"
+#include "kxLUTFunction.h"
+#include "kxLists.h"
 #include "kxModuleLibrary.h"
+#include "kxTreeNode.h"
 
 namespace kx {
 
@@ -52,6 +55,21 @@ KX_MODULE_LIBRARY(KX)
 
     BaseOp::initClass();
     Engine::initClass();
+
+    TreeNode::initClass();
+    TreeNodeException::initClass();
+    ListBase::initClass();
+    XMarkerList::initClass();
+    PointList::initClass();
+    SphereList::initClass();
+    VectorList::initClass();
+    DiscList::initClass();
+    RasterFunction::initClass();
+    RasterFunctionList::initClass();
+    KeyFrameList::initClass();
+    CurveData::initClass();
+    LUTFunction::initClass();
+    LUTFRampPair::initClass();
 }
 
 }
