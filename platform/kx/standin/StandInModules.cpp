@@ -9,13 +9,11 @@
 
 namespace kx {
 
-namespace {
+enum StandInFieldKind { Object, Notify, Axis, Bool, Int, Float, Vec3f, Box, String };
 
-enum FieldKind { Base, Notify, Axis, Bool, Int, Float, Vec3f, Box, String };
-
-struct FieldGroup
+struct StandInFieldGroup
 {
-    FieldKind kind;
+    StandInFieldKind kind;
     const char* names;
 };
 
@@ -23,8 +21,10 @@ struct StandInType
 {
     const char* name;
     int numInputs, numOutputs;
-    std::vector<FieldGroup> fields;
+    std::vector<StandInFieldGroup> fields;
 };
+
+namespace {
 
 const StandInType standInTypes[] = {
     {"Bypass", 1, 1,
@@ -33,7 +33,7 @@ const StandInType standInTypes[] = {
         }},
     {"CombineCurves", 0, 0,
         {
-            {Base, "inCurve1 inCurve2 outCurve"},
+            {Object, "inCurve1 inCurve2 outCurve"},
             {Bool, "onlyOneInputConnectedFld"},
             {Int, "debugLevelFld"},
             {Float, "arithmeticValueFld"},
@@ -41,11 +41,11 @@ const StandInType standInTypes[] = {
         }},
     {"ConcatCurves", 0, 0,
         {
-            {Base, "inCurves1 inCurves2 outCurveList"},
+            {Object, "inCurves1 inCurves2 outCurveList"},
         }},
     {"CurveFilter", 0, 0,
         {
-            {Base, "inCurves outCurves"},
+            {Object, "inCurves outCurves"},
             {Bool, "enableParserOptimization onlyProcessMarkedInterval"},
             {Float, "markerEnd markerStart parserExtValueA parserExtValueB parserExtValueC parserExtValueD "
                     "smoothingStrength"},
@@ -62,7 +62,7 @@ const StandInType standInTypes[] = {
         }},
     {"ProfileGraph", 1, 2,
         {
-            {Base, "outputAverageCurves outputClassificationMarkerlist outputFractionCurves "
+            {Object, "outputAverageCurves outputClassificationMarkerlist outputFractionCurves "
                     "outputLocalVarAboveThreshCurves outputLocalVariationAverageCurves outputLogOfXYStdDevQuotients "
                     "outputStdDevCurves outputXPosAverageCurves outputXPosStdDevCurves outputXYCG_StdDevMarkerlist "
                     "outputYPosAverageCurves outputYPosStdDevCurves"},
@@ -98,7 +98,7 @@ const StandInType standInTypes[] = {
         }},
     {"ProfileGraphAnalyze", 1, 0,
         {
-            {Base, "inCurveList outCurve outKeyframeXMarkerListFld"},
+            {Object, "inCurveList outCurve outKeyframeXMarkerListFld"},
             {Notify, "updateFld"},
             {Axis, "axisModeFld"},
             {Bool, "abdomenExistsFld autoUpdateFld calcHeadFld calcLegsFld calcLiver2Fld calcLiverFld "
@@ -127,7 +127,7 @@ const StandInType standInTypes[] = {
         }},
     {"XMarkerListContainer", 0, 0,
         {
-            {Base, "inXMarkerList outXMarkerList"},
+            {Object, "inXMarkerList outXMarkerList"},
             {Notify, "add delete deleteAll insert update"},
             {Bool, "applySelect listStringEnable ownsList persistent"},
             {Float, "actionId actionIndex currentIndex id index maxSize numItems posC posT posU type"},
@@ -136,13 +136,13 @@ const StandInType standInTypes[] = {
         }},
     {"SelectCurves", 0, 0,
         {
-            {Base, "inputCurveList outputCurveList"},
+            {Object, "inputCurveList outputCurveList"},
             {Float, "numInputCurvesFld"},
             {String, "inputCurveIDsFld selectCurvesFld"},
         }},
     {"CurveArithmetic", 0, 0,
         {
-            {Base, "inCurveList outCurve"},
+            {Object, "inCurveList outCurve"},
             {String, "operatorType"},
         }},
 };
@@ -155,11 +155,11 @@ const StandInType& typeOf(const char* name)
     return *type;
 }
 
-Field* newField(FieldKind kind, const std::string& name)
+Field* newField(StandInFieldKind kind, const std::string& name)
 {
     static const char* const axisModes[] = {"sliceNumber"};
     switch (kind) {
-    case Base:
+    case Object:
         return new BaseField(name);
     case Notify:
         return new NotifyField(name);
@@ -181,23 +181,22 @@ Field* newField(FieldKind kind, const std::string& name)
     return new StringField(name);
 }
 
-/// A module from the table above.
-class StandIn : public BaseOp
+}
+
+StandIn::StandIn(const char* type) : StandIn(typeOf(type)) {}
+
+StandIn::StandIn(const StandInType& type) : BaseOp(type.numInputs, type.numOutputs)
 {
-public:
-    explicit StandIn(const StandInType& type) : BaseOp(type.numInputs, type.numOutputs)
-    {
-        for (const FieldGroup& group : type.fields) {
-            std::istringstream names(group.names);
-            for (std::string name; names >> name;)
-                getFieldContainer().addField(newField(group.kind, name), true);
-        }
+    for (const StandInFieldGroup& group : type.fields) {
+        std::istringstream names(group.names);
+        for (std::string name; names >> name;)
+            getFieldContainer().addField(newField(group.kind, name), true);
     }
+}
 
-protected:
-    void calcOutImageProps(int output) override { getOutImg(output)->setOutOfDate(); }
-};
-
+void StandIn::calcOutImageProps(int output)
+{
+    getOutImg(output)->setOutOfDate();
 }
 
 #define KX_STAND_IN(Name)                                                                                              \
@@ -205,7 +204,7 @@ protected:
     {                                                                                                                  \
         KX_CLASS(Name, BaseOp)                                                                                         \
     public:                                                                                                            \
-        Name() : StandIn(typeOf(#Name)) {}                                                                             \
+        Name() : StandIn(#Name) {}                                                                             \
     };                                                                                                                 \
     KX_CLASS_SOURCE(Name)
 
@@ -226,7 +225,7 @@ class ProfileGraphAnalyze : public StandIn
 {
     KX_CLASS(ProfileGraphAnalyze, BaseOp)
 public:
-    ProfileGraphAnalyze() : StandIn(typeOf("ProfileGraphAnalyze")) {}
+    ProfileGraphAnalyze() : StandIn("ProfileGraphAnalyze") {}
 
 protected:
     void handleNotification(Field* field) override
