@@ -15,6 +15,7 @@
 #include <QMessageBox>
 #include <QSaveFile>
 #include <QSet>
+#include <QTextCodec>
 
 /// The mounted archives, in the order in which they were added.
 class ORVAFilePrivate
@@ -219,6 +220,15 @@ QString ORVAFile::readFileAsString(const QString& path)
         return QString();
     }
     return QString::fromLatin1(bytes);
+}
+
+QString ORVAFile::readScriptAsString(const QString& path)
+{
+    const QString latin1 = readFileAsString(path);
+    const QByteArray bytes = latin1.toLatin1();
+    QTextCodec::ConverterState state;
+    const QString utf8 = QTextCodec::codecForName("UTF-8")->toUnicode(bytes.constData(), bytes.size(), &state);
+    return state.invalidChars == 0 && state.remainingChars == 0 && !latin1.isNull() ? utf8 : latin1;
 }
 
 QByteArray ORVAFile::readFileAsBytes(const QString& path, bool textMode)

@@ -66,6 +66,8 @@ public:
 
     /// Latin-1 text with "\n" at the line ends; null on failure.
     static QString readFileAsString(const QString& path);
+    /// The same for scripts, which are UTF-8 where that is what the file holds.
+    static QString readScriptAsString(const QString& path);
     /// In text mode "\r\n" becomes "\n".
     static QByteArray readFileAsBytes(const QString& path, bool textMode = false);
     static QPixmap readFileAsPixmap(const QString& path);

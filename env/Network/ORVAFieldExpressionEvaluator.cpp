@@ -87,8 +87,8 @@ private:
 class OperatorNode : public ORVAFieldExpressionNode
 {
 public:
-    OperatorNode(Token::Kind kind, Node left, Node right) :
-        _kind(kind), _left(std::move(left)), _right(std::move(right))
+    OperatorNode(Token::Kind kind, Node left, Node right)
+        : _kind(kind), _left(std::move(left)), _right(std::move(right))
     {
     }
 
@@ -136,8 +136,8 @@ private:
 class ExpressionParser
 {
 public:
-    ExpressionParser(ORVAFieldExpressionEvaluator* evaluator, ORVATree* tree, ORVAModule* module) :
-        _evaluator(evaluator), _tree(tree), _module(module), _token(tree->getValue())
+    ExpressionParser(ORVAFieldExpressionEvaluator* evaluator, ORVATree* tree, ORVAModule* module)
+        : _evaluator(evaluator), _tree(tree), _module(module), _token(tree->getValue())
     {
     }
 
@@ -278,8 +278,8 @@ private:
 
 } // namespace
 
-ORVAFieldExpressionEvaluator::ORVAFieldExpressionEvaluator(QObject* parent, ORVATree* tree, ORVAModule* module) :
-    QObject(parent), _tree(tree)
+ORVAFieldExpressionEvaluator::ORVAFieldExpressionEvaluator(QObject* parent, ORVATree* tree, ORVAModule* module)
+    : QObject(parent), _tree(tree)
 {
     _root = ExpressionParser(this, tree, module).parseAll();
 }

@@ -31,7 +31,8 @@ signals:
     void resultChanged(const QVariant& result);
 
 public slots:
-    /// Emits the result through both signals, also when it did not change. Invalid, without signal, after a syntax error.
+    /// Emits the result through both signals, also when it did not change. Invalid, without signal, after a syntax
+    /// error.
     QVariant evaluate();
     void addDependencyField(ORVAField* f);
 

@@ -21,8 +21,8 @@ const Operator operators[] = {
 
 bool isFieldNameCharacter(QChar character)
 {
-    return character.isLetterOrNumber() || character == QLatin1Char('_') || character == QLatin1Char('.')
-        || character == QLatin1Char(':');
+    return character.isLetterOrNumber() || character == QLatin1Char('_') || character == QLatin1Char('.') ||
+           character == QLatin1Char(':');
 }
 
 } // namespace

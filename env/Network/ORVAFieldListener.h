@@ -1,7 +1,7 @@
 #pragma once
 
-#include "ORVASmallQObject.h"
 #include "ORVANetworkExport.h"
+#include "ORVASmallQObject.h"
 #include "ORVATree.h"
 
 #include <QList>

@@ -34,14 +34,14 @@ QString withValidCharacters(QString name)
 /// A dialog would wait for ever in a batch run, and interrupt a script or a file that is being loaded.
 bool canAskUser(const ORVAModule* module)
 {
-    return orvaCanShowMessageBox() && !module->isInSetup() && ORVANetwork::creationStackDepth() == 0
-        && ORVAScriptContext::commandDepth() == 0;
+    return orvaCanShowMessageBox() && !module->isInSetup() && ORVANetwork::creationStackDepth() == 0 &&
+           ORVAScriptContext::commandDepth() == 0;
 }
 
 } // namespace
 
-ORVAInstanceNameValidator::ORVAInstanceNameValidator(QObject* parent, ORVAModule* module) :
-    ORVAFieldValidator(parent), _module(module)
+ORVAInstanceNameValidator::ORVAInstanceNameValidator(QObject* parent, ORVAModule* module)
+    : ORVAFieldValidator(parent), _module(module)
 {
 }
 
@@ -59,11 +59,11 @@ QVariant ORVAInstanceNameValidator::validate(const QVariant& value, bool* change
             break;
         }
         const QString question = hasValidCharacters(name)
-            ? tr("Name %1 is already used, enter a unique name:")
-            : tr("Name %1 contains invalid characters (only [a-zA-Z0-9_]+ is allowed)");
+                                     ? tr("Name %1 is already used, enter a unique name:")
+                                     : tr("Name %1 contains invalid characters (only [a-zA-Z0-9_]+ is allowed)");
         bool ok = false;
-        const QString answer = QInputDialog::getText(
-            nullptr, QStringLiteral("Orvane"), question.arg(name), QLineEdit::Normal, name, &ok);
+        const QString answer =
+            QInputDialog::getText(nullptr, QStringLiteral("Orvane"), question.arg(name), QLineEdit::Normal, name, &ok);
         name = ok && !answer.isEmpty() ? answer : field()->stringValue();
     }
     if (changed) {

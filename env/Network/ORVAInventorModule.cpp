@@ -20,11 +20,11 @@
 namespace {
 
 /// The node types whose children people connect. Other groups manage theirs themselves.
-const QStringList groupTypes = {
-    QStringLiteral("SoGroup"),      QStringLiteral("SoSelection"),     QStringLiteral("SoSeparator"),
-    QStringLiteral("SoBlinker"),    QStringLiteral("SoToggle"),        QStringLiteral("SoSwitch"),
-    QStringLiteral("SoLOD"),        QStringLiteral("SoLevelOfDetail"), QStringLiteral("SoAnnotation"),
-    QStringLiteral("SoTransformSeparator")};
+const QStringList groupTypes = {QStringLiteral("SoGroup"),      QStringLiteral("SoSelection"),
+                                QStringLiteral("SoSeparator"),  QStringLiteral("SoBlinker"),
+                                QStringLiteral("SoToggle"),     QStringLiteral("SoSwitch"),
+                                QStringLiteral("SoLOD"),        QStringLiteral("SoLevelOfDetail"),
+                                QStringLiteral("SoAnnotation"), QStringLiteral("SoTransformSeparator")};
 
 const QString childrenRecord = QStringLiteral("children");
 const QString viewerWindow = QStringLiteral("_viewer");
@@ -185,8 +185,8 @@ void ORVAInventorModule::createCameraWrapper()
 
 void ORVAInventorModule::setupIsGroup()
 {
-    _hasGroupInputs = InvNodeIsDerivedFrom(_object, "SoGroup")
-        && (groupTypes.contains(_type) || InvNodeIsDerivedFrom(_object, "SoViewerNode"));
+    _hasGroupInputs = InvNodeIsDerivedFrom(_object, "SoGroup") &&
+                      (groupTypes.contains(_type) || InvNodeIsDerivedFrom(_object, "SoViewerNode"));
     _hasViewer = _hasGroupInputs;
     if (const ORVATree* tag = _tree->findLocal(QStringLiteral("hasGroupInputs"))) {
         _hasGroupInputs = tag->boolValue();

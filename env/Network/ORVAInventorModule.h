@@ -28,8 +28,8 @@ public:
     void setName(const QString& name) override;
     void setupFinished() override;
     void storeConnectionsToTree(ORVATree* connections, bool onlySelected) override;
-    void restoreFieldConnection(const QString& fieldName, const QString& source, const ORVAModuleNameTable* nameTable,
-                                ORVATree* tree) override;
+    void restoreFieldConnection(
+        const QString& fieldName, const QString& source, const ORVAModuleNameTable* nameTable, ORVATree* tree) override;
     /// The scene-graph node or engine.
     void* internalModule() override;
     ORVATreePtr findWindowTreeWithName(const QString& name) override;

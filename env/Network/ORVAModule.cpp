@@ -498,8 +498,8 @@ void ORVAModule::sendToModuleGroup(QAction* action)
     if (ORVAModuleGroup* target = _owner->moduleGroup(action->text())) {
         target->addModule(this);
     } else {
-        orvaWarning("ORVAModule").escaped(
-            QStringLiteral("Network does not contain a module group named \"%1\"").arg(action->text()));
+        orvaWarning("ORVAModule")
+            .escaped(QStringLiteral("Network does not contain a module group named \"%1\"").arg(action->text()));
     }
 }
 

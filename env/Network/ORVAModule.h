@@ -34,6 +34,9 @@ class QDropEvent;
 class QMenu;
 class QMimeData;
 
+Q_DECLARE_METATYPE(ORVATree*)
+Q_DECLARE_METATYPE(ORVATreePtr)
+
 /// Maps the instance names of a stored tree to the modules made from it.
 using ORVAModuleNameTable = QHash<QString, ORVAModule*>;
 
@@ -151,8 +154,8 @@ public:
     /// True when the connection from that field belongs into the record of this module's network.
     bool isSourceStored(ORVAField* source, bool onlySelected) const;
     /// Connects a field from the one that `source` names ("module.field" with the names of the file).
-    virtual void restoreFieldConnection(const QString& fieldName, const QString& source,
-                                        const ORVAModuleNameTable* nameTable, ORVATree* tree);
+    virtual void restoreFieldConnection(
+        const QString& fieldName, const QString& source, const ORVAModuleNameTable* nameTable, ORVATree* tree);
 
     // --- network view --------------------------------------------------------------------------------------------
 
@@ -180,15 +183,15 @@ public:
     ORVATreePtr parseWindowFromString(const QString& text);
     ORVATreePtr parseWindowFromFile(const QString& file);
     ORVAWindowControl* showWindow(const QString& name, int windowFlags, ORVAWindowControl* parent = nullptr);
-    ORVAWindowControl* showWindowForTree(const QString& name, ORVATree* tree, int windowFlags,
-                                         ORVAWindowControl* parent);
+    ORVAWindowControl*
+    showWindowForTree(const QString& name, ORVATree* tree, int windowFlags, ORVAWindowControl* parent);
     ORVAWindowControl* showWindowFromString(const QString& text, int windowFlags);
     ORVAWindowControl* showWindowFromFile(const QString& file, int windowFlags);
     ORVAWindowControl* createWindow(const QString& name, int windowFlags, QWidget* parent = nullptr);
-    ORVAWindowControl* createWindowForTree(const QString& name, ORVATree* tree, bool& newlyBuilt, int windowFlags,
-                                           QWidget* parent);
-    ORVAWindowControl* createWindowFromString(const QString& text, int windowFlags,
-                                              ORVAWindowControl* parent = nullptr);
+    ORVAWindowControl*
+    createWindowForTree(const QString& name, ORVATree* tree, bool& newlyBuilt, int windowFlags, QWidget* parent);
+    ORVAWindowControl*
+    createWindowFromString(const QString& text, int windowFlags, ORVAWindowControl* parent = nullptr);
     ORVAWindowControl* createWindowFromFile(const QString& file, int windowFlags, ORVAWindowControl* parent = nullptr);
 
     // --- menus, drops, files -------------------------------------------------------------------------------------

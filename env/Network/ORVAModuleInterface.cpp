@@ -77,8 +77,7 @@ void ORVAModule::setupInterfaceFields()
     if (ORVATree* interface = _tree->findLocal(QStringLiteral("Interface"))) {
         setupInterfaceFields(
             _parameters, oldParameters, FieldSection::Parameters, interface->findLocal(QStringLiteral("Parameters")));
-        setupInterfaceFields(
-            _inputs, oldInputs, FieldSection::Inputs, interface->findLocal(QStringLiteral("Inputs")));
+        setupInterfaceFields(_inputs, oldInputs, FieldSection::Inputs, interface->findLocal(QStringLiteral("Inputs")));
         setupInterfaceFields(
             _outputs, oldOutputs, FieldSection::Outputs, interface->findLocal(QStringLiteral("Outputs")));
     }
@@ -107,8 +106,8 @@ void ORVAModule::setupInterfaceFields(
     }
 }
 
-ORVAField* ORVAModule::createInterfaceField(
-    ORVAFieldList& oldFields, ORVATree* entry, ORVAField* internalField, bool& isNew)
+ORVAField*
+ORVAModule::createInterfaceField(ORVAFieldList& oldFields, ORVATree* entry, ORVAField* internalField, bool& isNew)
 {
     const QString& name = entry->getValue();
     const ORVATree* typeTag = entry->constFindLocal(fieldTags().type);
@@ -166,16 +165,16 @@ void ORVAModule::setupInterfaceField(
         refuse(internalText + QStringLiteral(" is not an input, MacroModule input is ignored!"));
         return;
     }
-    if (internalField && section == FieldSection::Outputs
-        && !(internalField->isOutput() && !internalField->isInput())) {
+    if (internalField && section == FieldSection::Outputs &&
+        !(internalField->isOutput() && !internalField->isInput())) {
         refuse(internalText + QStringLiteral(" is not an output, MacroModule output is ignored!"));
         return;
     }
     if (internalField && section == FieldSection::Parameters && !internalField->isParameterField()) {
         refuse(
-            internalText
-            + QStringLiteral(" is not a parameter field, please move it to the Inputs/Outputs section. Declare it "
-                             "\"hidden = yes\" there when it shall not be visible."));
+            internalText +
+            QStringLiteral(" is not a parameter field, please move it to the Inputs/Outputs section. Declare it "
+                           "\"hidden = yes\" there when it shall not be visible."));
         return;
     }
     if (feedsSibling && sibling->metaObject() == internalField->metaObject()) {
@@ -188,9 +187,9 @@ void ORVAModule::setupInterfaceField(
     const bool isParameterClass = field->isParameterField();
     if (isParameterClass != (section == FieldSection::Parameters)) {
         refuse(
-            section == FieldSection::Inputs ? QStringLiteral(
-                       "a parameter field can not be used as a Module's Input, move to Parameters section!")
-                : section == FieldSection::Outputs
+            section == FieldSection::Inputs
+                ? QStringLiteral("a parameter field can not be used as a Module's Input, move to Parameters section!")
+            : section == FieldSection::Outputs
                 ? QStringLiteral("a parameter field can not be used as a Module's Output, move to Parameters section!")
                 : QStringLiteral("a input/output only field can not be used as a Module's Parameter, move to "
                                  "Inputs/Outputs section!"));

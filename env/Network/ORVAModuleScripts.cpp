@@ -125,9 +125,10 @@ void ORVAModule::traceScript(const char* step, const ORVATree* command, const OR
             place += QLatin1Char('|') + scope->getValue();
         }
     }
-    orvaNodeMessage("ORVAScriptInfo:", command).escaped(
-        QString::number(ORVAScriptContext::commandDepth()) + QLatin1String(step) + place + QLatin1Char('.')
-        + command->getName());
+    orvaNodeMessage("ORVAScriptInfo:", command)
+        .escaped(
+            QString::number(ORVAScriptContext::commandDepth()) + QLatin1String(step) + place + QLatin1Char('.') +
+            command->getName());
 }
 
 int ORVAModule::enterScript(ORVATree* command, ORVATree* scope, int windowId)

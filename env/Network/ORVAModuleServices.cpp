@@ -113,9 +113,8 @@ void ORVAModule::openModuleDefinition()
 QString ORVAModule::getHtmlHelpFile()
 {
     const ORVATree* documentation = _tree->findLocalNoCase(QStringLiteral("documentation"));
-    return documentation
-        ? documentation->getValue()
-        : directoryOf(_tree->getFile()) + QLatin1String("/html/") + _type + QLatin1String(".html");
+    return documentation ? documentation->getValue()
+                         : directoryOf(_tree->getFile()) + QLatin1String("/html/") + _type + QLatin1String(".html");
 }
 
 bool ORVAModule::hasHtmlHelp()
@@ -145,8 +144,7 @@ void ORVAModule::editHtmlHelp()
         QString htmlTemplate = orvaPrefs->variable(QStringLiteral("HtmlTemplateFile"));
         if (htmlTemplate.isEmpty()) {
             const ORVATree* globalTree = orvaPrefs->globalTree();
-            const ORVATree* entry =
-                globalTree ? globalTree->findLocal(QStringLiteral("GlobalHelpNewFile")) : nullptr;
+            const ORVATree* entry = globalTree ? globalTree->findLocal(QStringLiteral("GlobalHelpNewFile")) : nullptr;
             if (entry) {
                 htmlTemplate = entry->getValue();
             } else {
@@ -284,8 +282,8 @@ int ORVAModule::fillSVNMenu(QMenu* menu)
     int index = 0;
     for (const VersionCommand& command : versionCommands) {
         QAction* action = *command.title
-            ? menu->addAction(tr(command.title), this, [this, index] { cvsCommandFromMenu(index); })
-            : menu->addSeparator();
+                              ? menu->addAction(tr(command.title), this, [this, index] { cvsCommandFromMenu(index); })
+                              : menu->addSeparator();
         action->setData(index++);
     }
     return index;
@@ -331,8 +329,7 @@ QMenu* ORVAModule::createContextMenu()
 {
     auto* menu = new QMenu;
     ORVATree* globalTree = orvaPrefs->globalTree();
-    ORVATree* definition =
-        globalTree ? globalTree->findLocal(QStringLiteral("OrvaneModuleContextMenu")) : nullptr;
+    ORVATree* definition = globalTree ? globalTree->findLocal(QStringLiteral("OrvaneModuleContextMenu")) : nullptr;
     if (definition) {
         QHash<QString, QAction*> actions;
         ORVACoreServices::IDE()->fillMenu(menu, definition, nullptr, this, &actions, nullptr, -1);
@@ -367,8 +364,7 @@ QMenu* ORVAModule::createContextMenu()
     }
     const ORVATree* commands = _tree->findLocal(QStringLiteral("Commands"));
     ORVATree* options = commands ? commands->findLocal(QStringLiteral("ContextMenu")) : nullptr;
-    QMenu* ownMenu =
-        options ? ORVACoreServices::IDE()->createMenu(options, nullptr, this, nullptr, this, 0) : nullptr;
+    QMenu* ownMenu = options ? ORVACoreServices::IDE()->createMenu(options, nullptr, this, nullptr, this, 0) : nullptr;
     if (ownMenu) {
         menu->addSeparator();
         ownMenu->setTitle(tr("%1 Options").arg(_type));
@@ -397,8 +393,8 @@ void ORVAModule::collectInlineJavaScript(ORVATree* tree, ORVAModuleDependency& d
         if (entry->count() > 0) {
             collectInlineJavaScript(entry, dependency);
         } else if (
-            entry->getName().endsWith(QLatin1String("command"), Qt::CaseInsensitive)
-            && entry->getValue().startsWith(QLatin1String("js:"))) {
+            entry->getName().endsWith(QLatin1String("command"), Qt::CaseInsensitive) &&
+            entry->getValue().startsWith(QLatin1String("js:"))) {
             dependency.addScriptFile(entry->getFile());
         }
     }

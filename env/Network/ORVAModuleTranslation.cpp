@@ -62,7 +62,7 @@ void ORVAModule::collectODLTranslationStrings(QStringList& list, const QString& 
         if (!file.endsWith(QLatin1String(".js")) && !file.endsWith(QLatin1String(".py"))) {
             continue;
         }
-        const QString script = ORVAFile::readFileAsString(file);
+        const QString script = ORVAFile::readScriptAsString(file);
         for (const QRegularExpression& call : calls) {
             for (auto match = call.globalMatch(script); match.hasNext();) {
                 list.append(_type + QLatin1Char(':') + match.next().captured(1));

@@ -24,8 +24,8 @@ public:
     virtual void removeInputConnector(int index) = 0;
     virtual void clearConnectorHighlights() = 0;
     virtual bool handleOverlayEvent(ORVAGLNetworkView* view, QEvent* event, const QPoint& position) = 0;
-    virtual bool connectorDetailsHandleEvent(bool inputs, ORVAGLNetworkView* view, QEvent* event,
-                                             const QPoint& position) = 0;
+    virtual bool
+    connectorDetailsHandleEvent(bool inputs, ORVAGLNetworkView* view, QEvent* event, const QPoint& position) = 0;
     virtual void drawConnectorDetails(ORVAGLNetworkView* view, bool inputs) = 0;
     virtual void drawConnectorDetails(ORVAGLNetworkView* view) = 0;
     virtual void layoutConnectorDetails(bool inputs, float zoom) = 0;
@@ -36,8 +36,8 @@ public:
     virtual void drawParameterConnections(ORVAGLNetworkView* view) = 0;
     virtual ORVAFieldConnector* getOutputConnectorForField(ORVAField* field) = 0;
     virtual ORVAFieldConnector* getHitConnector(const QPoint& position) = 0;
-    virtual ORVAFieldConnector* getNearestConnectorForConnector(const QPoint& position, ORVAFieldConnector* source,
-                                                                float& distance) = 0;
+    virtual ORVAFieldConnector*
+    getNearestConnectorForConnector(const QPoint& position, ORVAFieldConnector* source, float& distance) = 0;
     virtual void createConnectors() = 0;
     virtual void setMultiInputs() = 0;
     virtual void setHaloColor(float red, float green, float blue, float alpha) = 0;

@@ -28,10 +28,10 @@ public:
     virtual void deleteWindowID(int windowId) = 0;
     virtual void closeAllWindows() = 0;
     virtual void reshowClosedWindows() = 0;
-    virtual ORVAWindowControl* showWindowForTree(const QString& name, ORVATree* tree, int windowFlags,
-                                                 QWidget* parent) = 0;
-    virtual ORVAWindowControl* createWindowForTree(const QString& name, ORVATree* tree, bool& newlyBuilt,
-                                                   int windowFlags, QWidget* parent) = 0;
+    virtual ORVAWindowControl*
+    showWindowForTree(const QString& name, ORVATree* tree, int windowFlags, QWidget* parent) = 0;
+    virtual ORVAWindowControl*
+    createWindowForTree(const QString& name, ORVATree* tree, bool& newlyBuilt, int windowFlags, QWidget* parent) = 0;
     virtual QWidget* widgetForWidgetControl(ORVAWidgetControl* control) = 0;
     virtual QWidget* widgetForWindowControl(ORVAWindowControl* window) = 0;
     virtual void restoreWindowInfos(ORVATree* tree) = 0;

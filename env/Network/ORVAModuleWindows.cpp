@@ -106,17 +106,17 @@ ORVATreePtr ORVAModule::parseWindowFromFile(const QString& file)
 
 // --- showing and creating --------------------------------------------------------------------------------------------
 
-ORVAWindowControl* ORVAModule::showWindowForTree(
-    const QString& name, ORVATree* tree, int windowFlags, ORVAWindowControl* parent)
+ORVAWindowControl*
+ORVAModule::showWindowForTree(const QString& name, ORVATree* tree, int windowFlags, ORVAWindowControl* parent)
 {
     ORVAModuleWindowController* controller = windowController();
     return controller
-        ? controller->showWindowForTree(name, tree, windowFlags, controller->widgetForWindowControl(parent))
-        : nullptr;
+               ? controller->showWindowForTree(name, tree, windowFlags, controller->widgetForWindowControl(parent))
+               : nullptr;
 }
 
-ORVAWindowControl* ORVAModule::createWindowForTree(
-    const QString& name, ORVATree* tree, bool& newlyBuilt, int windowFlags, QWidget* parent)
+ORVAWindowControl*
+ORVAModule::createWindowForTree(const QString& name, ORVATree* tree, bool& newlyBuilt, int windowFlags, QWidget* parent)
 {
     ORVAModuleWindowController* controller = windowController();
     return controller ? controller->createWindowForTree(name, tree, newlyBuilt, windowFlags, parent) : nullptr;
@@ -126,8 +126,7 @@ ORVAWindowControl* ORVAModule::showWindow(const QString& name, int windowFlags, 
 {
     const ORVATreePtr tree = findWindowTreeWithName(name);
     if (!tree) {
-        orvaError("ORVAModule")
-            .escaped(QStringLiteral("Module %1 Window %2 not found").arg(fullName(), name));
+        orvaError("ORVAModule").escaped(QStringLiteral("Module %1 Window %2 not found").arg(fullName(), name));
         return nullptr;
     }
     return showWindowForTree(name, tree, windowFlags, parent);
@@ -140,8 +139,7 @@ ORVAWindowControl* ORVAModule::createWindow(const QString& name, int windowFlags
     }
     const ORVATreePtr tree = findWindowTreeWithName(name);
     if (!tree) {
-        orvaError("ORVAModule")
-            .escaped(QStringLiteral("Module %1 Window '%2' not found").arg(fullName(), name));
+        orvaError("ORVAModule").escaped(QStringLiteral("Module %1 Window '%2' not found").arg(fullName(), name));
         return nullptr;
     }
     bool newlyBuilt = false;
@@ -160,8 +158,7 @@ ORVAWindowControl* ORVAModule::createParsedWindow(const ORVATreePtr& tree, int w
     return tree ? createWindowForTree(tree->getValue(), tree, newlyBuilt, windowFlags, widgetFor(parent)) : nullptr;
 }
 
-ORVAWindowControl* ORVAModule::createWindowFromString(
-    const QString& text, int windowFlags, ORVAWindowControl* parent)
+ORVAWindowControl* ORVAModule::createWindowFromString(const QString& text, int windowFlags, ORVAWindowControl* parent)
 {
     return createParsedWindow(parseWindowFromString(text), windowFlags, parent);
 }
@@ -469,8 +466,8 @@ int ORVAModule::fillWindowsMenu(QMenu* menu)
     int untitled = 0;
     int index = 0;
     for (const ORVATree* window : windowsOf(_tree)) {
-        const QString title = window->getValue().isEmpty() ? QStringLiteral("untitled %1").arg(++untitled)
-                                                           : window->getValue();
+        const QString title =
+            window->getValue().isEmpty() ? QStringLiteral("untitled %1").arg(++untitled) : window->getValue();
         QAction* action = menu->addAction(title, this, [this, index] { showWindowFromMenu(index); });
         action->setData(index++);
     }

@@ -2,6 +2,7 @@
 
 #include "ORVABasics.h"
 #include "ORVAField.h"
+#include "ORVAFieldListener.h"
 #include "ORVAInvalidModule.h"
 #include "ORVAInventorModule.h"
 #include "ORVAKXModule.h"
@@ -13,6 +14,7 @@
 #include "ORVANetworkCommands.h"
 #include "ORVAODLParser.h"
 #include "ORVAPrefs.h"
+#include "ORVASoNodeField.h"
 #include "ORVAUndoManager.h"
 
 #include <QDir>
@@ -78,6 +80,26 @@ private:
     ORVAUndoManager* _manager;
 };
 
+/// Scripts call slots by name and need the types in their signatures.
+void registerScriptTypes()
+{
+    static bool registered = false;
+    if (std::exchange(registered, true)) {
+        return;
+    }
+    qRegisterMetaType<ORVAModule*>();
+    qRegisterMetaType<ORVAMacroModule*>();
+    qRegisterMetaType<ORVANetwork*>();
+    qRegisterMetaType<ORVAModuleGroup*>();
+    qRegisterMetaType<ORVAFieldListener*>();
+    qRegisterMetaType<ORVASoNodeField*>();
+    qRegisterMetaType<ORVAUndoManager*>();
+    qRegisterMetaType<ORVATree*>();
+    qRegisterMetaType<ORVATreePtr>("ORVATreePtr");
+    qRegisterMetaType<ORVAModuleList>("ORVAModuleList");
+    qRegisterMetaType<ORVAMacroModule::ORVAMacroRole>();
+}
+
 bool isScriptPath(const QString& type)
 {
     return type.endsWith(QLatin1String(".script"));
@@ -107,6 +129,7 @@ ORVANetwork::CreationScope::~CreationScope()
 
 ORVANetwork::ORVANetwork(QObject* parent) : QObject(parent)
 {
+    registerScriptTypes();
     if (orvaPrefs->hasUndo()) {
         _undoManager = new ORVAUndoManager(this, undoSteps);
     }
@@ -230,8 +253,8 @@ bool ORVANetwork::isMacroRefused(const QString& type, const QString& file)
     bool recursive = false;
     for (ORVAMacroModule* macro = _owner; macro; macro = macro->parent()) {
         stack.append(macro->fullName());
-        const bool same = macro->type() == type
-            || (!definitionFile.isEmpty() && macro->definitionFile() == definitionFile);
+        const bool same =
+            macro->type() == type || (!definitionFile.isEmpty() && macro->definitionFile() == definitionFile);
         recursive = recursive || (same && macro->role() != ORVAMacroModule::NetworkMacro);
     }
     if (!recursive && stack.size() < maximumNesting) {
@@ -273,8 +296,7 @@ ORVAModule* ORVANetwork::makeModule(QString& type, bool createInvalid, bool hasM
     } else {
         macroFile = localPath() + QLatin1Char('/') + type + QLatin1String(".script");
         if (!QFileInfo::exists(macroFile)) {
-            orvaError("ORVANetwork")
-                .escaped(QStringLiteral("Module not found in database or locally: ") + type);
+            orvaError("ORVANetwork").escaped(QStringLiteral("Module not found in database or locally: ") + type);
             return createInvalid ? new ORVAInvalidModule(this) : nullptr;
         }
     }
@@ -345,15 +367,14 @@ ORVAModule* ORVANetwork::createMacroModuleFromFile(const QString& file)
     if (tree->count() == 0) {
         orvaError("ORVANetwork")
             .escaped(
-                QStringLiteral("MacroFromFile could not be created because the file ")
-                + (QFileInfo::exists(file) ? QStringLiteral("was empty/not readable: ")
-                                           : QStringLiteral("does not exist: "))
-                + file);
+                QStringLiteral("MacroFromFile could not be created because the file ") +
+                (QFileInfo::exists(file) ? QStringLiteral("was empty/not readable: ")
+                                         : QStringLiteral("does not exist: ")) +
+                file);
         return nullptr;
     }
     tree->setFile(file);
-    return finishCreation(
-        internalAddModule(QStringLiteral("MacroFromFile"), nullptr, nullptr, false, tree, false));
+    return finishCreation(internalAddModule(QStringLiteral("MacroFromFile"), nullptr, nullptr, false, tree, false));
 }
 
 ORVAModule* ORVANetwork::createMacroModuleFromString(const QString& string)
@@ -362,12 +383,10 @@ ORVAModule* ORVANetwork::createMacroModuleFromString(const QString& string)
     parser->parseORVAODLString(string);
     const ORVATreePtr tree = parser->getTree();
     if (tree->count() == 0) {
-        orvaError("ORVANetwork")
-            << "MacroFromString could not be created because the string contained no ODL tags";
+        orvaError("ORVANetwork") << "MacroFromString could not be created because the string contained no ODL tags";
         return nullptr;
     }
-    return finishCreation(
-        internalAddModule(QStringLiteral("MacroFromString"), nullptr, nullptr, false, tree, false));
+    return finishCreation(internalAddModule(QStringLiteral("MacroFromString"), nullptr, nullptr, false, tree, false));
 }
 
 void ORVANetwork::addModule(ORVAModule* module, bool append)

@@ -54,8 +54,8 @@ public:
 
     ORVAModule* lookupModule(const QString& name, bool onlySelected);
     /// "module.field"; the module part is looked up in the name table when there is one.
-    ORVAField* internalLookupField(const QString& name, bool& caseWarning, bool& deprecated,
-                                   const ORVAModuleNameTable* nameTable);
+    ORVAField*
+    internalLookupField(const QString& name, bool& caseWarning, bool& deprecated, const ORVAModuleNameTable* nameTable);
     /// The module part of such a name.
     ORVAModule* moduleOfField(const QString& name, const ORVAModuleNameTable* nameTable) const;
     bool hasSelection() const;
@@ -67,8 +67,9 @@ public:
     /// Makes a module of any kind and sets it up, but does not wake it. Null when the type cannot be resolved, unless
     /// `createInvalid` asks for a placeholder. With a name table, type and names come from a file: the type must be a
     /// plain name then.
-    ORVAModule* internalAddModule(const QString& type, ORVATree* stored, ORVAModuleNameTable* nameTable,
-                                  bool createInvalid, ORVATree* macroTree, bool append);
+    ORVAModule* internalAddModule(
+        const QString& type, ORVATree* stored, ORVAModuleNameTable* nameTable, bool createInvalid, ORVATree* macroTree,
+        bool append);
     void addModule(ORVAModule* module, bool append);
     void addModuleFromUndoManager(ORVAModule* module);
     void internalRemoveModule(ORVAModule* module, bool undoable);

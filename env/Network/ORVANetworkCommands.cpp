@@ -41,8 +41,8 @@ void ORVAFieldSetStringValue::execute()
     }
 }
 
-ORVAFieldConnectAtIndexCmd::ORVAFieldConnectAtIndexCmd(ORVAField* source, ORVAInventorModule* module, int index) :
-    _source(source), _module(module), _index(index)
+ORVAFieldConnectAtIndexCmd::ORVAFieldConnectAtIndexCmd(ORVAField* source, ORVAInventorModule* module, int index)
+    : _source(source), _module(module), _index(index)
 {
 }
 
@@ -53,8 +53,8 @@ void ORVAFieldConnectAtIndexCmd::execute()
     }
 }
 
-ORVAAddModuleCmd::ORVAAddModuleCmd(ORVAModule* module, ORVANetwork* network) :
-    _module(module), _network(network), _group(module->group())
+ORVAAddModuleCmd::ORVAAddModuleCmd(ORVAModule* module, ORVANetwork* network)
+    : _module(module), _network(network), _group(module->group())
 {
 }
 

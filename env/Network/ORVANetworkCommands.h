@@ -1,7 +1,7 @@
 #pragma once
 
-#include "ORVANetworkExport.h"
 #include "ORVACommand.h"
+#include "ORVANetworkExport.h"
 
 #include <QPointer>
 #include <QString>

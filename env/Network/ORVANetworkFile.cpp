@@ -68,8 +68,8 @@ bool ORVANetwork::loadFromFile(const QString& filename, ORVATreePtr* metadata)
     bool complete = parser.parseORVAODL(filename);
     const ORVATreePtr root = parser.getTree();
     // What was written whole ends with its connections, so a file cut between two modules shows, too.
-    complete = complete
-        && (!root->findLocal(QStringLiteral("network")) || root->findLocal(QStringLiteral("connections")));
+    complete =
+        complete && (!root->findLocal(QStringLiteral("network")) || root->findLocal(QStringLiteral("connections")));
     if (!complete) {
         orvaError("ORVANetwork")
             .escaped(QStringLiteral("The network file is damaged or incomplete: %1. What could be read was loaded; "
@@ -145,8 +145,7 @@ ORVAModuleNameTable ORVANetwork::addStoredModules(ORVATree* tree, bool append)
             if (entry->getName() != QLatin1String("module")) {
                 continue;
             }
-            if (ORVAModule* module =
-                    internalAddModule(entry->getValue(), entry, &nameTable, true, nullptr, append)) {
+            if (ORVAModule* module = internalAddModule(entry->getValue(), entry, &nameTable, true, nullptr, append)) {
                 module->setSelected(true);
                 created.append(module);
             }

@@ -2,15 +2,19 @@
 // Each figure stands beside what Qt needs for the same kind of work in the same run.
 
 #include "NetworkEnvironment.h"
-#include "ORVAField.h"
+#include "ORVAFieldExpressionEvaluator.h"
+#include "ORVAFieldListener.h"
+#include "ORVAIntegerField.h"
 #include "ORVAModule.h"
 #include "ORVAUndoManager.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QJSEngine>
 #include <QUndoStack>
 
 #include <cstdio>
+#include <sys/resource.h>
 
 namespace {
 
@@ -85,7 +89,8 @@ void measureFiles(const NetworkEnvironment& environment, const QString& type, co
         }
         const double objects = best(runs, [&] { makeObjects(modules, fields); });
         std::printf(
-            "%-12s %5d modules, %d parameters, %d connections: load %.0f ms, save %.0f, close %.0f; bare QObjects %.0f, "
+            "%-12s %5d modules, %d parameters, %d connections: load %.0f ms, save %.0f, close %.0f; bare QObjects "
+            "%.0f, "
             "load is %.1f times that\n",
             qPrintable(type), modules, fields, (modules - 1) * connected.size(), load, save, close, objects,
             load / objects);
@@ -106,6 +111,112 @@ void measureUndo(const NetworkEnvironment& environment, const QString& type, con
     std::printf("%-12s 1000 of 5000 modules: removed in %.0f ms, undone in %.0f\n", qPrintable(type), remove, undo);
 }
 
+/// One text field's change and its undo, beside commands that do the same to a plain text.
+void measureValueUndo()
+{
+    constexpr int changes = 10000;
+    struct SetText : QUndoCommand
+    {
+        SetText(QString* text, const QString& value) : target(text), before(*text), after(value) {}
+        void undo() override { *target = before; }
+        void redo() override { *target = after; }
+        QString* target;
+        QString before;
+        QString after;
+    };
+    ORVANetwork network;
+    network.undoManager()->setMaxUndoStack(-1);
+    ORVAModule* module = network.createModule(QStringLiteral("Twenty"));
+    ORVAField* field = module->field(QStringLiteral("field0"));
+    const double own = best(3, [&] {
+        for (int i = 0; i < changes; ++i) {
+            module->fieldSetStringValueUndoable(field, QString::number(i));
+        }
+        for (int i = 0; i < changes; ++i) {
+            network.undo();
+        }
+    });
+    QUndoStack stack;
+    QString text;
+    const double qt = best(3, [&] {
+        for (int i = 0; i < changes; ++i) {
+            stack.push(new SetText(&text, QString::number(i)));
+        }
+        for (int i = 0; i < changes; ++i) {
+            stack.undo();
+        }
+    });
+    std::printf(
+        "%d value changes and their undo: %.1f ms, QUndoStack %.1f, ratio %.1f\n", changes, own, qt, own / qt);
+}
+
+void measureExpressions()
+{
+    constexpr int changes = 100000;
+    ORVANetwork network;
+    ORVAModule* module = network.createModule(QStringLiteral("Twenty"));
+    auto* number = qobject_cast<ORVAIntegerField*>(module->field(QStringLiteral("field1")));
+    const ORVATreePtr tree =
+        new ORVATree(QStringLiteral("dependsOn"), QStringLiteral("field1 == 3 || field0 == 'on' && field3 != 7"));
+    const ORVAFieldExpressionEvaluator evaluator(nullptr, tree, module);
+    int hits = 0;
+    QObject::connect(
+        &evaluator, qOverload<bool>(&ORVAFieldExpressionEvaluator::resultChanged), [&hits](bool on) { hits += on; });
+    const double own = best(3, [&] {
+        for (int i = 0; i < changes; ++i) {
+            number->setValue(i & 7);
+        }
+    });
+    QJSEngine engine;
+    QJSValue function = engine.evaluate(
+        QStringLiteral("(function(a, b, c) { return a == 3 || b == 'on' && c != 7; })"));
+    const double script = best(3, [&] {
+        for (int i = 0; i < changes; ++i) {
+            hits += function.call({i & 7, QStringLiteral("x"), 3}).toBool();
+        }
+    });
+    std::printf(
+        "%d field changes through an expression: %.0f ms, the same condition in QJSEngine %.0f, ratio %.2f (%d)\n",
+        changes, own, script, own / script, hits);
+}
+
+void measureListeners()
+{
+    constexpr int changes = 100000;
+    ORVANetwork network;
+    ORVAModule* module = network.createModule(QStringLiteral("Twenty"));
+    auto* number = qobject_cast<ORVAIntegerField*>(module->field(QStringLiteral("field1")));
+    for (const int count : {1, 10, 1000}) {
+        const int rounds = changes / count;
+        qint64 calls = 0;
+        std::vector<std::unique_ptr<ORVAFieldListener>> listeners;
+        std::vector<std::unique_ptr<QObject>> receivers;
+        QObject sender;
+        for (int i = 0; i < count; ++i) {
+            listeners.push_back(std::make_unique<ORVAFieldListener>(nullptr));
+            listeners.back()->addField(number);
+            QObject::connect(
+                listeners.back().get(), &ORVAFieldListener::fieldChanged, [&calls](ORVAField*) { ++calls; });
+            receivers.push_back(std::make_unique<QObject>());
+            QObject::connect(
+                &sender, &QObject::objectNameChanged, receivers.back().get(), [&calls](const QString&) { ++calls; });
+        }
+        const double own = best(3, [&] {
+            for (int i = 0; i < rounds; ++i) {
+                number->setValue(i);
+            }
+        });
+        const double qt = best(3, [&] {
+            for (int i = 0; i < rounds; ++i) {
+                sender.setObjectName(QString::number(i));
+            }
+        });
+        std::printf(
+            "%4d listeners on one field: %.1f million calls a second, Qt's signals %.1f, ratio %.2f\n", count,
+            rounds * count / own / 1000, rounds * count / qt / 1000, own / qt);
+    }
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -124,4 +235,11 @@ int main(int argc, char** argv)
     measureFiles(environment, QStringLiteral("Twenty"), {QStringLiteral("field1"), QStringLiteral("field3")});
     measureUndo(environment, QStringLiteral("TestFields"), {QStringLiteral("int"), QStringLiteral("float")});
     measureUndo(environment, QStringLiteral("Twenty"), {QStringLiteral("field1"), QStringLiteral("field3")});
+    measureValueUndo();
+    measureExpressions();
+    measureListeners();
+
+    rusage usage = {};
+    getrusage(RUSAGE_SELF, &usage);
+    std::printf("peak memory %ld MB\n", usage.ru_maxrss / 1024);
 }

@@ -69,17 +69,15 @@ public:
         QString text = QStringList(all.mid(seen)).join(QLatin1Char('\n'));
         seen = all.size();
         text.remove(QRegularExpression(QStringLiteral("<[^>]*>")));
-        for (const auto& [entity, character] : {std::pair("&gt;", ">"), std::pair("&quot;", "\""), std::pair("&amp;", "&")}) {
+        for (const auto& [entity, character] :
+             {std::pair("&gt;", ">"), std::pair("&quot;", "\""), std::pair("&amp;", "&")}) {
             text.replace(QLatin1String(entity), QLatin1String(character));
         }
         return text;
     }
 
 private:
-    static void load(const QString& file)
-    {
-        ORVAModuleDatabase::self()->parseFileAndUpdateModules(file, true, false);
-    }
+    static void load(const QString& file) { ORVAModuleDatabase::self()->parseFileAndUpdateModules(file, true, false); }
 
     QTemporaryDir _folder;
 };

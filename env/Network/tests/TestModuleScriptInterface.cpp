@@ -1,9 +1,8 @@
+#include "NetworkEnvironment.h"
 #include "ORVAInventorModule.h"
 #include "ORVAMacroModule.h"
-#include "ORVANetwork.h"
 
 #include <QMetaMethod>
-#include <QTest>
 
 Q_DECLARE_METATYPE(const QMetaObject*)
 
@@ -13,8 +12,12 @@ class TestModuleScriptInterface : public QObject
     Q_OBJECT
 
 private slots:
+    void initTestCase() { _environment = std::make_unique<NetworkEnvironment>(); }
     void methodsAndTheirOrder_data();
     void methodsAndTheirOrder();
+
+private:
+    std::unique_ptr<NetworkEnvironment> _environment;
 };
 
 namespace {
@@ -112,6 +115,7 @@ void TestModuleScriptInterface::methodsAndTheirOrder_data()
 
 void TestModuleScriptInterface::methodsAndTheirOrder()
 {
+    const ORVANetwork network; // makes the types known
     QFETCH(const QMetaObject*, type);
     QFETCH(QString, methods);
     QStringList found;
@@ -122,6 +126,10 @@ void TestModuleScriptInterface::methodsAndTheirOrder()
             text.prepend(QLatin1String(method.typeName()) + QLatin1Char(' '));
         }
         found.append(text);
+        // Panels belong to libraries above.
+        if (method.returnType() == QMetaType::UnknownType) {
+            QVERIFY2(text.startsWith(QLatin1String("ORVAW")), qPrintable(text));
+        }
     }
     // One entry ends with the bracket that no "," or name follows.
     const QStringList expected = methods.simplified().replace(QLatin1String(") "), QLatin1String(")\n")).split('\n');
@@ -131,5 +139,5 @@ void TestModuleScriptInterface::methodsAndTheirOrder()
     QCOMPARE(found.size(), expected.size());
 }
 
-QTEST_GUILESS_MAIN(TestModuleScriptInterface)
+QTEST_MAIN(TestModuleScriptInterface)
 #include "TestModuleScriptInterface.moc"

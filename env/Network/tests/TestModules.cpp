@@ -40,6 +40,14 @@ public slots:
         add("still here");
     }
 
+    /// A command inside a macro module that rebuilds the network it runs in.
+    void reloadParent()
+    {
+        add("reload");
+        _module->parent()->reload();
+        add("still here");
+    }
+
 private:
     void add(const char* event) { entries.append(_module->type() + QLatin1Char(' ') + QLatin1String(event)); }
 };
@@ -70,7 +78,9 @@ private slots:
     void namesReachIntoAndOutOfMacros();
     void persistentInnerFieldsAreStored();
     void scriptMayRemoveItsOwnModule();
+    void scriptMayReloadTheMacroAroundIt();
     void delayedListenerRunsOnceForABurst();
+    void textsAreCollectedForTranslation();
     void windowsAreFoundByName();
     void dependenciesOfModulesThatDeployEachOther();
 
@@ -118,10 +128,10 @@ void TestModules::initTestCase()
          {"SoSeparator", "SoCube", "SoMaterial", "SoPerspectiveCamera", "SoCalculator", "SoHandleBoxDragger"}) {
         scene += QStringLiteral("InventorModule %1 { genre = Other }\n").arg(QLatin1String(type));
     }
-    scene += QStringLiteral("InventorModule PlainSwitch { class = SoSwitch hasGroupInputs = false hasViewer = true }\n");
+    scene +=
+        QStringLiteral("InventorModule PlainSwitch { class = SoSwitch hasGroupInputs = false hasViewer = true }\n");
     _environment->define(QStringLiteral("scene.def"), scene);
-    defineMacro(
-        QStringLiteral("Talker"), QStringLiteral("scriptOnly = yes\nCommands { %1 }").arg(diary));
+    defineMacro(QStringLiteral("Talker"), QStringLiteral("scriptOnly = yes\nCommands { %1 }").arg(diary));
     defineMacro(
         QStringLiteral("Family"), QStringLiteral("Commands { %1 }").arg(diary),
         module(QStringLiteral("Talker"), QStringLiteral("child")));
@@ -155,9 +165,8 @@ void TestModules::commandsRunInTheirOrder()
     {
         ORVANetwork network;
         ORVAModule* family = network.createModule(QStringLiteral("Family"));
-        const QStringList created = {
-            "Talker init",         "Talker wakeup",       "Family init",
-            "Family wakeup",       "Talker parentWakeup", "Family parentWakeup"};
+        const QStringList created = {"Talker init",   "Talker wakeup",       "Family init",
+                                     "Family wakeup", "Talker parentWakeup", "Family parentWakeup"};
         QCOMPARE(Diary::entries, created);
         Diary::entries.clear();
         family->reload();
@@ -184,8 +193,8 @@ void TestModules::reloadKeepsValuesAndConnections()
         QStringLiteral("scriptOnly = yes\nInterface { Parameters { Field level { type = int min = 0 max = 10 } } }"));
     defineMacro(
         QStringLiteral("Reloaded"), script.arg(QStringLiteral("int")),
-        module(QStringLiteral("TestScale"), QStringLiteral("scale"))
-            + module(QStringLiteral("Limited"), QStringLiteral("inner")));
+        module(QStringLiteral("TestScale"), QStringLiteral("scale")) +
+            module(QStringLiteral("Limited"), QStringLiteral("inner")));
     ORVANetwork network;
     ORVAModule* macro = network.createModule(QStringLiteral("Reloaded"));
     ORVAModule* source = network.createModule(QStringLiteral("TestFormula"));
@@ -197,14 +206,16 @@ void TestModules::reloadKeepsValuesAndConnections()
     macro->field(QStringLiteral("mode"))->setStringValue(QStringLiteral("exact"));
     const QPointer<ORVAField> factor = macro->field(QStringLiteral("factor"));
     const QPointer<ORVAField> size = macro->field(QStringLiteral("size"));
-    QCOMPARE(qobject_cast<ORVAEnumField*>(macro->field(QStringLiteral("mode")))->items(),
+    QCOMPARE(
+        qobject_cast<ORVAEnumField*>(macro->field(QStringLiteral("mode")))->items(),
         QStringList({"fast", "exact", "best"}));
     NetworkEnvironment::takeMessages();
 
     _environment->write(QStringLiteral("Reloaded.script"), script.arg(QStringLiteral("string")));
     macro->forceReload();
     QCOMPARE(macro->field(QStringLiteral("factor")), factor.data());
-    QCOMPARE(macro->module(QStringLiteral("scale"))->field(QStringLiteral("factor"))->stringValue(), QStringLiteral("4"));
+    QCOMPARE(
+        macro->module(QStringLiteral("scale"))->field(QStringLiteral("factor"))->stringValue(), QStringLiteral("4"));
     QCOMPARE(target->field(QStringLiteral("factor"))->stringValue(), QStringLiteral("4"));
     QCOMPARE(macro->field(QStringLiteral("mode"))->stringValue(), QStringLiteral("exact"));
     QVERIFY(macro->field(QStringLiteral("image"))->isConnected());
@@ -227,14 +238,18 @@ void TestModules::badInterfaceEntriesAreRefused_data()
     QTest::addColumn<QString>("message");
     QTest::newRow("unknown inner field") << "Parameters { Field a { internalName = scale.none } }"
                                          << "internal field not found: scale.none";
-    QTest::newRow("no type") << "Parameters { Field a { value = 3 } }" << "missing type or internalName tag";
+    QTest::newRow("no type") << "Parameters { Field a { value = 3 } }"
+                             << "missing type or internalName tag";
     QTest::newRow("twice") << "Parameters { Field a { type = int } Field a { type = int } }"
                            << "field declared a second time";
-    QTest::newRow("output as input") << "Inputs { Field a { internalName = scale.output0 } }" << "is not an input";
-    QTest::newRow("input as output") << "Outputs { Field a { internalName = scale.input0 } }" << "is not an output";
+    QTest::newRow("output as input") << "Inputs { Field a { internalName = scale.output0 } }"
+                                     << "is not an input";
+    QTest::newRow("input as output") << "Outputs { Field a { internalName = scale.input0 } }"
+                                     << "is not an output";
     QTest::newRow("image as parameter") << "Parameters { Field a { internalName = scale.input0 } }"
                                         << "is not a parameter field";
-    QTest::newRow("number as input") << "Inputs { Field a { type = int } }" << "move to Parameters section";
+    QTest::newRow("number as input") << "Inputs { Field a { type = int } }"
+                                     << "move to Parameters section";
     QTest::newRow("limits of a text") << "Parameters { Field a { type = string min = 3 } }"
                                       << "min/max values can only be assigned to number fields";
     QTest::newRow("unknown limit") << "Parameters { Field a { type = int max = nothing } }"
@@ -372,8 +387,10 @@ void TestModules::sceneModulesShowWhatTheyWrap()
 
 void TestModules::namesReachIntoAndOutOfMacros()
 {
-    defineMacro(QStringLiteral("Nest"), QStringLiteral("Interface { Parameters { Field egg { type = int value = 3 } } }"),
-        module(QStringLiteral("Talker"), QStringLiteral("bird")) + module(QStringLiteral("TestScale"), QStringLiteral("twig")));
+    defineMacro(
+        QStringLiteral("Nest"), QStringLiteral("Interface { Parameters { Field egg { type = int value = 3 } } }"),
+        module(QStringLiteral("Talker"), QStringLiteral("bird")) +
+            module(QStringLiteral("TestScale"), QStringLiteral("twig")));
     ORVANetwork network;
     ORVAModule* nest = network.createModule(QStringLiteral("Nest"));
     ORVAModule* bird = nest->module(QStringLiteral("bird"));
@@ -387,7 +404,9 @@ void TestModules::namesReachIntoAndOutOfMacros()
 
 void TestModules::persistentInnerFieldsAreStored()
 {
-    defineMacro(QStringLiteral("Keeper"), QStringLiteral("Persistence { fields = \"twig.factor\" Module twig { fields = summand } }"),
+    defineMacro(
+        QStringLiteral("Keeper"),
+        QStringLiteral("Persistence { fields = \"twig.factor\" Module twig { fields = summand } }"),
         module(QStringLiteral("TestScale"), QStringLiteral("twig")));
     ORVANetwork network;
     ORVAModule* keeper = network.createModule(QStringLiteral("Keeper"));
@@ -421,6 +440,50 @@ Commands {
     QVERIFY(!module);
 }
 
+void TestModules::scriptMayReloadTheMacroAroundIt()
+{
+    defineMacro(QStringLiteral("Rebel"), QStringLiteral(R"(scriptOnly = yes
+Interface { Parameters { Field go { type = trigger } } }
+Commands {
+  CommandHandler diary { type = qt class = Diary DLL = KXTestModules }
+  FieldListener go { command = "qt:diary.reloadParent" }
+})"));
+    defineMacro(
+        QStringLiteral("State"), QStringLiteral("comment = x"),
+        module(QStringLiteral("Rebel"), QStringLiteral("rebel")));
+    ORVANetwork network;
+    ORVAModule* state = network.createModule(QStringLiteral("State"));
+    const QPointer<ORVAModule> rebel = state->module(QStringLiteral("rebel"));
+    Diary::entries.clear();
+    rebel->field(QStringLiteral("go"))->touch();
+    QCOMPARE(Diary::entries, QStringList({"Rebel reload", "Rebel still here"}));
+    QVERIFY(state->module(QStringLiteral("rebel")) != rebel);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    QVERIFY(!rebel);
+    QVERIFY(state->module(QStringLiteral("rebel")));
+}
+
+void TestModules::textsAreCollectedForTranslation()
+{
+    _environment->write(
+        QStringLiteral("words.js"), QString::fromUtf8("ctx.translate(\"Gr\u00f6\u00dfe\"); ctx.translate( 'a\\b' )"));
+    defineMacro(
+        QStringLiteral("Polyglot"), QStringLiteral(R"(scriptOnly = yes
+Commands { source = "%1" }
+Window A { Field upperLimit { } Button go { title = x } Panel { module = "parent:Polyglot" window = A } })")
+                                        .arg(_environment->path(QStringLiteral("words.js"))));
+    ORVANetwork network;
+    network.createModule(QStringLiteral("Polyglot"))->writeODLTranslationFile();
+    const QString written = NetworkEnvironment::read(_environment->path(QStringLiteral("Polyglot.tmp")));
+    for (const QString& line :
+         {QString::fromUtf8("QT_TRANSLATE_NOOP(\"Polyglot\",\"Gr\u00f6\u00dfe\")\n"),
+          QStringLiteral("QT_TRANSLATE_NOOP(\"Polyglot\",\"a\\\\b\")\n"),
+          QStringLiteral("QT_TRANSLATE_NOOP(\"Polyglot\",\"Upper Limit\")\n")}) {
+        QVERIFY2(written.contains(line), qPrintable(written));
+    }
+    NetworkEnvironment::takeMessages();
+}
+
 void TestModules::delayedListenerRunsOnceForABurst()
 {
     defineMacro(QStringLiteral("Listening"), QStringLiteral(R"(scriptOnly = yes
@@ -452,7 +515,8 @@ Commands {
 
 void TestModules::windowsAreFoundByName()
 {
-    defineMacro(QStringLiteral("Windowed"), QStringLiteral("scriptOnly = yes\nWindow A { title = a }\nWindow B { title = b }"));
+    defineMacro(
+        QStringLiteral("Windowed"), QStringLiteral("scriptOnly = yes\nWindow A { title = a }\nWindow B { title = b }"));
     ORVANetwork network;
     ORVAModule* windowed = network.createModule(QStringLiteral("Windowed"));
     const auto found = [](ORVAModule* module, const char* name) {
@@ -471,8 +535,10 @@ void TestModules::windowsAreFoundByName()
 
 void TestModules::dependenciesOfModulesThatDeployEachOther()
 {
-    defineMacro(QStringLiteral("Ying"), QStringLiteral("scriptOnly = yes\nDeployment { module = Yang directory = /data }"));
-    defineMacro(QStringLiteral("Yang"), QStringLiteral("scriptOnly = yes\nDeployment { module = Ying module = TestScale }"));
+    defineMacro(
+        QStringLiteral("Ying"), QStringLiteral("scriptOnly = yes\nDeployment { module = Yang directory = /data }"));
+    defineMacro(
+        QStringLiteral("Yang"), QStringLiteral("scriptOnly = yes\nDeployment { module = Ying module = TestScale }"));
     ORVANetwork network;
     const auto dependency = network.createModule(QStringLiteral("Ying"))->getDependency();
     QCOMPARE(dependency[QStringLiteral("modules")].toStringList(), QStringList({"TestScale", "Yang", "Ying"}));

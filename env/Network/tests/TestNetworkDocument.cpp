@@ -29,6 +29,8 @@ private slots:
     void refusesBadFiles();
     void refusesMacrosThatContainThemselves();
     void pastesUnderNewNames();
+    void namesStayValidAndUnique();
+    void keepsTextsOfAllLanguages();
     void watchListFollowsSavedNames();
     void groupsFollowTheirModules();
     void redrawsOnceForABurst();
@@ -46,8 +48,9 @@ private:
         return field(network, target)->connectFromUndoable(field(network, source));
     }
     /// A macro module around one module, with its first image in- and output and one parameter.
-    void defineMacro(const QString& name, const QString& inner, const QString& input, const QString& output,
-                     const QString& parameter);
+    void defineMacro(
+        const QString& name, const QString& inner, const QString& input, const QString& output,
+        const QString& parameter);
 
     std::unique_ptr<NetworkEnvironment> _environment;
 };
@@ -59,13 +62,12 @@ void TestNetworkDocument::defineMacro(
     QVERIFY(network.createModule(inner));
     QVERIFY(network.saveToFile(_environment->path(name + QStringLiteral(".orva"))));
     const QString script = _environment->write(
-        name + QStringLiteral(".script"),
-        QStringLiteral("Interface {\n"
-                       "  Inputs { Field image { internalName = %1.%2 } }\n"
-                       "  Outputs { Field result { internalName = %1.%3 } }\n"
-                       "  Parameters { Field amount { internalName = %1.%4 } }\n"
-                       "}\n")
-            .arg(inner, input, output, parameter));
+        name + QStringLiteral(".script"), QStringLiteral("Interface {\n"
+                                                         "  Inputs { Field image { internalName = %1.%2 } }\n"
+                                                         "  Outputs { Field result { internalName = %1.%3 } }\n"
+                                                         "  Parameters { Field amount { internalName = %1.%4 } }\n"
+                                                         "}\n")
+                                              .arg(inner, input, output, parameter));
     _environment->define(
         name + QStringLiteral(".def"),
         QStringLiteral("MacroModule %1 { externalDefinition = \"%2\" }\n").arg(name, script));
@@ -112,10 +114,10 @@ void TestNetworkDocument::staysTheSameThroughEditing()
     amount->owner()->fieldSetStringValueUndoable(amount, QStringLiteral("7"));
 
     // Three networks deep.
-    QCOMPARE(
-        field(network, QStringLiteral("Outer.Middle.Inner.TestScale.factor"))->stringValue(), QStringLiteral("7"));
+    QCOMPARE(field(network, QStringLiteral("Outer.Middle.Inner.TestScale.factor"))->stringValue(), QStringLiteral("7"));
     const QString edited = tree(network);
-    QVERIFY2(edited.contains(QStringLiteral("SoSeparator.children = \"SoMaterial.self SoCube.self\"")), qPrintable(edited));
+    QVERIFY2(
+        edited.contains(QStringLiteral("SoSeparator.children = \"SoMaterial.self SoCube.self\"")), qPrintable(edited));
 
     while (network.undoManager()->canUndo()) {
         network.undo();
@@ -287,8 +289,8 @@ connections  {
     copy.pasteSelection();
     saved = tree(copy);
     for (const char* text :
-         {"frame = \"5 6 30 40\"", "secret = inside", "level 5 {", "root.children = \"found.self cube.self noLibrary.self\"",
-          "found.input = noLibrary.output"}) {
+         {"frame = \"5 6 30 40\"", "secret = inside", "level 5 {",
+          "root.children = \"found.self cube.self noLibrary.self\"", "found.input = noLibrary.output"}) {
         QVERIFY2(saved.contains(QLatin1String(text)), text);
     }
     NetworkEnvironment::takeMessages();
@@ -304,7 +306,8 @@ void TestNetworkDocument::savedFileIsOldOrNewWhenKilled()
     QVERIFY(network.saveToFile(file));
     const QString first = NetworkEnvironment::read(file);
     network.modules().first()->setFrame(QRect(1, 2, 3, 4));
-    const QString second = QString(first).replace(first.indexOf(QStringLiteral("0 0 0 0")), 7, QStringLiteral("1 2 3 4"));
+    const QString second =
+        QString(first).replace(first.indexOf(QStringLiteral("0 0 0 0")), 7, QStringLiteral("1 2 3 4"));
 
     int interrupted = 0;
     for (int i = 0; i < 100; ++i) {
@@ -409,6 +412,44 @@ void TestNetworkDocument::pastesUnderNewNames()
     }
     QCOMPARE(names.size(), 30);
     QVERIFY(names.contains(QStringLiteral("TestScale19")));
+}
+
+void TestNetworkDocument::namesStayValidAndUnique()
+{
+    ORVANetwork network;
+    ORVAModule* first = network.createModule(QStringLiteral("TestScale"));
+    ORVAModule* second = network.createModule(QStringLiteral("TestScale"));
+    const QSignalSpy renamed(first, &ORVAModule::moduleInstanceNameChanged);
+    first->setName(QStringLiteral("left"));
+    first->field(QStringLiteral("instanceName"))->setStringValue(QStringLiteral("right"));
+    QCOMPARE(renamed.size(), 2);
+    QCOMPARE(first->getDrawText(), QStringLiteral("right\nTestScale"));
+    QCOMPARE(second->getDrawText(), QStringLiteral("TestScale1"));
+
+    // Nobody is there to be asked.
+    second->setName(QStringLiteral("right"));
+    QCOMPARE(second->name(), QStringLiteral("right1"));
+    second->setName(QStringLiteral("left lung"));
+    QCOMPARE(second->name(), QStringLiteral("left_lung"));
+    QCOMPARE(second->field(QStringLiteral("instanceName"))->stringValue(), second->name());
+    QCOMPARE(network.lookupModule(QStringLiteral("left_lung")), second);
+    QVERIFY(!network.lookupModule(QStringLiteral("right1")));
+    network.undo();
+    network.undo();
+    QCOMPARE(second->name(), QStringLiteral("TestScale1"));
+    NetworkEnvironment::takeMessages();
+}
+
+void TestNetworkDocument::keepsTextsOfAllLanguages()
+{
+    const QString text = QString::fromUtf8("L\u00e4sion \u80ba \"x\" \\ {\n  $(HOME) // end");
+    const QString file = _environment->path(QStringLiteral("texts.orva"));
+    ORVANetwork network;
+    network.createModule(QStringLiteral("TestFields"))->field(QStringLiteral("string"))->setStringValue(text);
+    QVERIFY(network.saveToFile(file));
+    ORVANetwork loaded;
+    QVERIFY(loaded.loadFromFile(file));
+    QCOMPARE(field(loaded, QStringLiteral("TestFields.string"))->stringValue(), text);
 }
 
 void TestNetworkDocument::watchListFollowsSavedNames()
