@@ -213,7 +213,7 @@ void ORVAModuleDatabase::loadModulesAtPath(const QString& givenPath, const QStri
     parseFiles(filesToParse);
 
     const bool sameFiles = cached && changedFiles.isEmpty() && current.files.size() == cache.files.size();
-    if (!sameFiles && orvaPrefs->variableIsTrue(QStringLiteral("ModuleCache")) && QFileInfo::exists(path)) {
+    if (!sameFiles && orvaPrefs->variableIsTrue(QStringLiteral("ModuleCache")) && ORVAFile::exists(path)) {
         orvaPrefs->showSplashMessage(QStringLiteral("Writing cache..."));
         current.requiredFiles = _p->requiredFiles;
         current.libraries = libraries;

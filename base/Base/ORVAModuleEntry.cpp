@@ -8,11 +8,12 @@ ORVAModuleEntry::ORVAModuleEntry(ORVATree* tree, bool parsed) : _parsed(parsed)
 {
     if (parsed) {
         update(tree);
-        return;
+    } else {
+        _tree = tree;
+        _tree->ref();
+        _valid = true;
     }
-    _tree = tree;
-    _tree->ref();
-    _valid = true;
+    // A release-optimized installation has no hidden modules.
     _visible = true;
     if (!orvaPrefs->isReleaseOptimized()) {
         updateVisiblity();

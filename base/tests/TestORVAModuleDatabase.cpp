@@ -98,6 +98,9 @@ private slots:
         orvaPrefs->setVariable("UserModulePath", _environment->home() + "/Packs/");
         orvaPrefs->setupFromPrefs();
         orvaPrefs->reloadGlobalTree();
+        QVERIFY(entry("Zipped")->isParsed());
+        orvaPrefs->reloadGlobalTree();
+        QVERIFY(!entry("Zipped")->isParsed());
         QVERIFY(database()->findUpdatedModule("Zipped"));
     }
 
