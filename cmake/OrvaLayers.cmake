@@ -22,6 +22,7 @@ set(ORVA_LEVELS
     sceneBridge 21
     sceneBridgeGUI 22
     sceneInput 22
+    KXTestNodes 22
     SoViewers 23
 
     ORVABase 30

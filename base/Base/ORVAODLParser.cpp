@@ -242,8 +242,10 @@ bool ORVAODLParser::parseORVAODLString(const QString& text, bool reset)
     _errorFile = QStringLiteral("<unknown file>");
     const bool isLatin1 = std::all_of(text.begin(), text.end(), [](QChar character) { return character <= 0xFF; });
     const QByteArray bytes = isLatin1 ? text.toLatin1() : text.toUtf8();
+    const bool mark = hasByteOrderMark(bytes.begin(), bytes.end());
     // The text of a UTF-8 file is often handed over with one character for each byte.
-    return parseText(bytes, 0, !isLatin1 || (declaresUtf8(bytes.begin(), bytes.end()) && isValidUtf8(bytes)));
+    const bool isUtf8File = (mark || declaresUtf8(bytes.begin(), bytes.end())) && isValidUtf8(bytes);
+    return parseText(bytes, mark ? 3 : 0, !isLatin1 || isUtf8File);
 }
 
 bool ORVAODLParser::parseText(const QByteArray& bytes, int position, bool utf8)

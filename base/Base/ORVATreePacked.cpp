@@ -20,7 +20,7 @@ constexpr uint32_t formatVersion = 1;
 enum NodeFlag : uint8_t {
     ValueBelowBase = 1, ///< the value is stored without the base directory
     HasChildren = 2,
-    FileOutsideBase = 4, ///< the file name is stored whole
+    WholeFile = 4, ///< the file name is stored whole, as it does not lie below the base directory
 };
 
 /// Flags, line and the sizes of three texts.
@@ -41,11 +41,11 @@ void writeNode(const ORVATree* node, QDataStream& stream, const QString& parentF
     const QString& value = node->getValue();
     const QString& file = node->getFile();
     const bool valueBelowBase = value.startsWith(baseDirectory);
-    const bool fileBelowBase = file.startsWith(baseDirectory);
+    const bool fileBelowBase = file.size() > baseDirectory.size() && file.startsWith(baseDirectory);
     const bool ownFile = file != parentFile;
 
     stream << static_cast<quint8>((valueBelowBase ? ValueBelowBase : 0) | (node->count() > 0 ? HasChildren : 0) |
-                                  (ownFile && !fileBelowBase ? FileOutsideBase : 0));
+                                  (ownFile && !fileBelowBase ? WholeFile : 0));
     stream << node->getName() << (valueBelowBase ? value.mid(baseDirectory.size()) : value);
     stream << static_cast<qint32>(node->getLine());
     stream << (!ownFile ? QString() : fileBelowBase ? file.mid(baseDirectory.size()) : file);
@@ -129,8 +129,8 @@ private:
         if (!_input.take(node->_line) || !_input.take(text)) {
             return false;
         }
-        if (text.size > 0) {
-            node->_source = source((flags & FileOutsideBase ? QString() : _baseDirectory) + text.toString());
+        if (text.size > 0 || flags & WholeFile) {
+            node->_source = source((flags & WholeFile ? QString() : _baseDirectory) + text.toString());
         }
         return !(flags & HasChildren) || readChildren(node, depth + 1);
     }

@@ -3,9 +3,11 @@
 #include "kxErrorCodes.h"
 #include "kxHost.h"
 #include "kxTileCopy.h"
+#include "kxWorkers.h"
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace kx {
 
@@ -114,118 +116,188 @@ int ImageRequest::forEachPage(const PagedImg& image, const SubImgBox& region, Vi
     }
 }
 
-/// The calculation of one page. Only `run` may happen on another thread.
+/// The same for the pages of an output, which are computed where they are missing and in use during visit(position, page).
+template <class Visitor>
+int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Visitor visit)
+{
+    // A few pages for each thread, so that none waits long for the others.
+    const int threads = Host::getDefaultHost().getMaxNumThreads();
+    const size_t pagesAtOnce = threads > 1 ? size_t(threads) * 4 : 1;
+    const PagedImg& image = *module.getOutImg(output);
+    const unsigned generation = image._generation;
+    std::vector<ImageVector> positions;
+    std::vector<PageUse> pages;
+    const auto visitAll = [&] {
+        if (const int code = getPages(module, output, positions, pages))
+            return code;
+        for (size_t i = 0; i < pages.size(); ++i) {
+            const int code = visit(positions[i], *pages[i]);
+            if (code || image._generation != generation)
+                return code ? code : KX_OPERATION_INTERRUPTED;
+        }
+        positions.clear();
+        pages.clear();
+        return KX_OK;
+    };
+    const int code = forEachPage(image, region, [&](const ImageVector& position) {
+        positions.push_back(position);
+        return positions.size() < pagesAtOnce ? KX_OK : visitAll();
+    });
+    return code || positions.empty() ? code : visitAll();
+}
+
+/// One page that is being computed, with all that the module needs for it.
 class ImageRequest::PageJob
 {
 public:
-    PageJob(BaseOp& module, int output, const ImageVector& position)
-        : _module(module), _output(output), _image(*module.getOutImg(output)), _generation(_image._generation), _number(pageNumber(_image, position))
+    PageJob(BaseOp& module, int output, int dataType, const SubImgBox& box)
+        : _module(module), _output(output), _inputs(size_t(module.getInputNum())), _lent(_inputs.size())
     {
-        _out.setDataType(_image.getDataType());
-        _out.setBox(pageBox(_image, position));
-        _out.setMinVoxelValue(_image.getMinVoxelValue());
-        _out.setMaxVoxelValue(_image.getMaxVoxelValue());
+        _out.setDataType(dataType);
+        _out.setBox(box);
     }
 
-    int prepare()
+    SubImg& out() { return _out; }
+    SubImg& input(int i) { return _inputs[size_t(i)]; }
+
+    /// Asks the module what it needs of an input. `image` is null when there is none.
+    void planInput(int i, const PagedImg* image)
     {
-        if (!Host::getDefaultHost().letHostIn(_module) || isOutdated())
-            return KX_OPERATION_INTERRUPTED;
-        if (_image._isFirstPage) {
-            _image._isFirstPage = false;
-            _module.notifyFirstCalcOutSubImage(_output);
+        SubImg& in = input(i);
+        in.setDataType(_out.getDataType());
+        in.setBox(_module.calcInSubImageBox(i, _out.getBox(), _output));
+        if (image) {
+            in.setMinVoxelValue(image->getMinVoxelValue());
+            in.setMaxVoxelValue(image->getMaxVoxelValue());
         }
-        _inputs = std::vector<SubImg>(size_t(_module.getInputNum()));
-        _lent = std::vector<PageUse>(_inputs.size());
-        for (size_t i = 0; i < _inputs.size(); ++i) {
-            const int code = getInput(_module, int(i), _out, _output, _inputs[i], _lent[i]);
-            if (code)
-                return code;
-            if (isOutdated())
-                return KX_OPERATION_INTERRUPTED;
-        }
+        _module.calcInSubImageProps(i, &in, _output);
+    }
+
+    void setInput(int i, PageUse page)
+    {
+        input(i).setData(page->voxels);
+        _lent[size_t(i)] = std::move(page);
+    }
+
+    bool createPage()
+    {
         _page = PageUse::create(size_t(_out.getNumVoxels()) * size_t(_out.getVoxelByteSize()));
-        if (!_page)
-            return KX_NO_MEMORY;
-        _out.setData(_page->voxels);
-        return KX_OK;
+        if (_page)
+            _out.setData(_page->voxels);
+        return bool(_page);
     }
+    Page& page() { return *_page; }
 
+    /// The one part of the work that may happen on another thread.
     void run(const ThreadInfo& thread) { _module.calcOutSubImage(&_out, _output, _inputs.data(), thread); }
 
-    int finish(PageUse& page)
-    {
-        if (isOutdated())
-            return KX_OPERATION_INTERRUPTED;
-        _image._pages->add(_number, *_page);
-        page = std::move(_page);
-        return KX_OK;
-    }
-
 private:
-    bool isOutdated() const { return _image._generation != _generation; }
-
     BaseOp& _module;
     const int _output;
-    PagedImg& _image;
-    const unsigned _generation;
-    const KXint64 _number;
     SubImg _out;
     std::vector<SubImg> _inputs;
     std::vector<PageUse> _lent;
     PageUse _page;
 };
 
-int ImageRequest::getPage(BaseOp& module, int output, const ImageVector& pagePosition, PageUse& page)
+int ImageRequest::getPages(BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages)
 {
-    const PagedImg& image = *module.getOutImg(output);
-    if (Page* const found = image._pages->find(pageNumber(image, pagePosition))) {
-        page = PageUse(found);
-        return KX_OK;
+    PagedImg& image = *module.getOutImg(output);
+    const unsigned generation = image._generation;
+    std::vector<PageJob> jobs;
+    std::vector<KXint64> numbers;
+    for (const ImageVector& position : positions) {
+        const KXint64 number = pageNumber(image, position);
+        pages.emplace_back(image._pages->find(number));
+        if (pages.back() || std::find(numbers.begin(), numbers.end(), number) != numbers.end())
+            continue;
+        numbers.push_back(number);
+        jobs.emplace_back(module, output, image.getDataType(), pageBox(image, position));
+        jobs.back().out().setMinVoxelValue(image.getMinVoxelValue());
+        jobs.back().out().setMaxVoxelValue(image.getMaxVoxelValue());
     }
-    PageJob job(module, output, pagePosition);
-    if (const int code = job.prepare())
-        return code;
-    job.run(ThreadInfo());
-    return job.finish(page);
+    if (jobs.empty())
+        return KX_OK;
+
+    ModuleUse use(module);
+    if (!Host::getDefaultHost().letHostIn(module) || image._generation != generation)
+        return KX_OPERATION_INTERRUPTED;
+    if (std::exchange(image._isFirstPage, false))
+        module.notifyFirstCalcOutSubImage(output);
+    const int code = getInputs(module, jobs);
+    if (code || image._generation != generation)
+        return code ? code : KX_OPERATION_INTERRUPTED;
+    for (PageJob& job : jobs)
+        if (!job.createPage())
+            return KX_NO_MEMORY;
+    run(module, jobs);
+    if (image._generation != generation)
+        return KX_OPERATION_INTERRUPTED;
+    for (size_t i = 0; i < jobs.size(); ++i)
+        image._pages->add(numbers[i], jobs[i].page());
+    for (size_t i = 0; i < positions.size(); ++i)
+        if (!pages[i])
+            pages[i] = PageUse(image._pages->find(pageNumber(image, positions[i])));
+    return KX_OK;
 }
 
-/// Fills an input part with the voxels that the module wants for `out`. `lent` keeps them while they are in use.
-int ImageRequest::getInput(BaseOp& module, int input, const SubImg& out, int output, SubImg& in, PageUse& lent)
+int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
 {
-    OutputConnector* const source = module.getInputField(input)->getConnector().getSource();
-    const bool isValid = source && updateProperties(source->getBaseOp(), source->getIndex()) == KX_OK;
-    in.setDataType(out.getDataType());
-    in.setBox(module.calcInSubImageBox(input, out.getBox(), output));
-    if (isValid) {
-        in.setMinVoxelValue(source->getImage().getMinVoxelValue());
-        in.setMaxVoxelValue(source->getImage().getMaxVoxelValue());
-    }
-    module.calcInSubImageProps(input, &in, output);
-    const SubImgBox box = in.getBox();
-    if (!isValid || box.isEmpty())
-        return KX_OK;
+    for (int i = 0; i < module.getInputNum(); ++i) {
+        // Asked anew for each input: the host may have been in.
+        const OutputConnector* const source = module.getInputField(i)->getConnector().getSource();
+        BaseOp* const sourceModule = source ? source->getBaseOp() : nullptr;
+        const int sourceOutput = source ? source->getIndex() : -1;
+        const bool isValid = source && updateProperties(sourceModule, sourceOutput) == KX_OK;
+        const PagedImg* const image = isValid ? sourceModule->getOutImg(sourceOutput) : nullptr;
+        for (PageJob& job : jobs)
+            job.planInput(i, image);
+        if (!isValid)
+            continue;
 
-    // A page that is wanted as it stands need not be copied. What lies in it beyond the image is anything, not 0.
-    const PagedImg& image = source->getImage();
-    if (in.getDataType() == image.getDataType() && image.getImageBox().contains(box)) {
-        ImageVector position;
-        for (int i = 0; i < 6; ++i)
-            position[i] = box.first[i] / image._pageExt[i];
-        if (pageBox(image, position) == box) {
-            ModuleUse use(*source->getBaseOp());
-            const int code = getPage(*source->getBaseOp(), source->getIndex(), position, lent);
-            if (code == KX_OK)
-                in.setData(lent->voxels);
-            return code;
+        ModuleUse use(*sourceModule);
+        std::vector<PageJob*> borrowers;
+        std::vector<ImageVector> positions;
+        for (PageJob& job : jobs) {
+            const SubImg& in = job.input(i);
+            const SubImgBox box = in.getBox();
+            if (box.isEmpty())
+                continue;
+            // A page that is wanted as it stands need not be copied. What lies in it beyond the image is anything, not 0.
+            ImageVector position;
+            for (int d = 0; d < 6; ++d)
+                position[d] = box.first[d] / image->_pageExt[d];
+            if (in.getDataType() == image->getDataType() && image->getImageBox().contains(box) && pageBox(*image, position) == box) {
+                borrowers.push_back(&job);
+                positions.push_back(position);
+                continue;
+            }
+            PageUse copy = PageUse::create(size_t(in.getNumVoxels()) * size_t(in.getVoxelByteSize()));
+            if (!copy)
+                return KX_NO_MEMORY;
+            void* buffer = copy->voxels;
+            if (const int code = getTile(sourceModule, sourceOutput, box, in.getDataType(), &buffer, TScaleShiftData()))
+                return code;
+            job.setInput(i, std::move(copy));
         }
+        std::vector<PageUse> pages;
+        if (const int code = getPages(*sourceModule, sourceOutput, positions, pages))
+            return code;
+        for (size_t k = 0; k < borrowers.size(); ++k)
+            borrowers[k]->setInput(i, std::move(pages[k]));
     }
-    lent = PageUse::create(size_t(in.getNumVoxels()) * size_t(in.getVoxelByteSize()));
-    if (!lent)
-        return KX_NO_MEMORY;
-    in.setData(lent->voxels);
-    void* buffer = lent->voxels;
-    return getTile(source->getBaseOp(), source->getIndex(), box, in.getDataType(), &buffer, TScaleShiftData());
+    return KX_OK;
+}
+
+void ImageRequest::run(BaseOp& module, std::vector<PageJob>& jobs)
+{
+    const int threads = std::min({module.getThreadSupport(), Host::getDefaultHost().getMaxNumThreads(), int(jobs.size())});
+    if (threads > 1) {
+        Workers::get().run(threads, jobs.size(), [&](size_t job, int thread) { jobs[job].run({thread, threads}); });
+        return;
+    }
+    for (PageJob& job : jobs)
+        job.run(ThreadInfo());
 }
 
 int ImageRequest::getTile(
@@ -243,7 +315,6 @@ int ImageRequest::getTile(
     Host::Request request;
     ModuleUse use(*module);
     const PagedImg& image = *module->getOutImg(output);
-    const unsigned generation = image._generation;
     SubImg tile;
     tile.setDataType(dataType);
     tile.setBox(box);
@@ -255,14 +326,9 @@ int ImageRequest::getTile(
     const TileCopy copy(image.getDataType(), dataType, mapping);
     SubImg source;
     source.setDataType(image.getDataType());
-    return forEachPage(image, region, [&](const ImageVector& position) -> int {
-        PageUse page;
-        if (const int code = getPage(*module, output, position, page))
-            return code;
-        if (image._generation != generation)
-            return KX_OPERATION_INTERRUPTED;
+    return forPagesInUse(*module, output, region, [&](const ImageVector& position, const Page& page) {
         source.setBox(pageBox(image, position));
-        source.setData(page->voxels);
+        source.setData(page.voxels);
         copy.copy(source, tile, SubImgBox::intersect(region, source.getBox()));
         return KX_OK;
     });
@@ -284,25 +350,16 @@ int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, con
     const PagedImg& image = *source->getOutImg(sourceOutput);
     const unsigned generation = image._generation;
     const SubImgBox region = box.isEmpty() ? image.getImageBox() : SubImgBox::intersect(box, image.getImageBox());
-    return forEachPage(image, region, [&](const ImageVector& position) -> int {
-        if (!isInputWanted) {
-            PageUse page;
-            const int code = getPage(module, output, position, page);
-            return code == KX_OK && image._generation != generation ? KX_OPERATION_INTERRUPTED : code;
-        }
-        SubImg grid;
-        grid.setDataType(image.getDataType());
-        grid.setBox(pageBox(image, position));
-        std::vector<SubImg> inputs(size_t(module.getInputNum()));
-        std::vector<PageUse> lent(inputs.size());
-        for (size_t i = 0; i < inputs.size(); ++i) {
-            if (const int code = getInput(module, int(i), grid, output, inputs[i], lent[i]))
-                return code;
-            if (image._generation != generation)
-                return KX_OPERATION_INTERRUPTED;
-        }
-        module.calcOutSubImage(&grid, output, inputs.data(), ThreadInfo());
-        return image._generation == generation ? KX_OK : KX_OPERATION_INTERRUPTED;
+    return forPagesInUse(*source, sourceOutput, region, [&](const ImageVector& position, const Page&) -> int {
+        if (!isInputWanted)
+            return KX_OK;
+        std::vector<PageJob> jobs;
+        jobs.emplace_back(module, output, image.getDataType(), pageBox(image, position));
+        const int code = getInputs(module, jobs);
+        if (code || image._generation != generation)
+            return code ? code : KX_OPERATION_INTERRUPTED;
+        jobs[0].run(ThreadInfo());
+        return KX_OK;
     });
 }
 

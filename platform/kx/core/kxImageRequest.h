@@ -5,7 +5,7 @@
 
 namespace kx {
 
-/// Answers questions for images by asking modules: first what an image is like, then for one page after another.
+/// Answers questions for images by asking modules: first what an image is like, then for its pages.
 class ImageRequest
 {
 public:
@@ -19,11 +19,14 @@ private:
     class PageJob;
 
     static int calculateProperties(BaseOp& module, int output);
-    static int getPage(BaseOp& module, int output, const ImageVector& pagePosition, PageUse& page);
-    static int getInput(BaseOp& module, int input, const SubImg& out, int output, SubImg& in, PageUse& lent);
-    static SubImgBox pageBox(const PagedImg& image, const ImageVector& pagePosition);
-    static KXint64 pageNumber(const PagedImg& image, const ImageVector& pagePosition);
+    /// Gives the pages, computing those that are missing, several at the same time where the module allows it.
+    static int getPages(BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages);
+    static int getInputs(BaseOp& module, std::vector<PageJob>& jobs);
+    static void run(BaseOp& module, std::vector<PageJob>& jobs);
+    static SubImgBox pageBox(const PagedImg& image, const ImageVector& position);
+    static KXint64 pageNumber(const PagedImg& image, const ImageVector& position);
     template <class Visitor> static int forEachPage(const PagedImg& image, const SubImgBox& region, Visitor visit);
+    template <class Visitor> static int forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Visitor visit);
 };
 
 }

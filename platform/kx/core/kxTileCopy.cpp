@@ -2,63 +2,85 @@
 
 #include "kxValueCast.h"
 
+#include <algorithm>
 #include <cstring>
+
+// The kernel's speed lies in the loops below, so they are compiled for newer processors too; the loader picks.
+#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+#define KX_FAST_LOOP __attribute__((optimize("O3"), target_clones("avx2", "default")))
+#else
+#define KX_FAST_LOOP
+#endif
 
 namespace kx {
 
 TileCopy::TileCopy(int sourceType, int targetType, const TScaleShiftData& mapping)
-    : _sourceType(sourceType), _targetType(targetType), _mapping(mapping), _rowCopy(conversion(sourceType, targetType))
+    : _sourceType(sourceType), _targetType(targetType), _mapping(mapping), _copyRows(conversion(sourceType, targetType))
 {
     if (sourceType == targetType && mapping.isIdentity())
-        _rowCopy = copyRow;
+        _copyRows = copyRows;
 }
 
-void TileCopy::copyRow(const void* source, void* target, size_t count, const TileCopy& copy)
+void TileCopy::copyRows(const Rows& rows, const TileCopy& copy)
 {
-    std::memcpy(target, source, count * size_t(KXSizeOf(copy._sourceType)));
+    const KXint64 voxelSize = KXSizeOf(copy._sourceType);
+    const size_t bytes = rows.length * size_t(voxelSize);
+    for (KXint64 row = 0; row < rows.count; ++row)
+        std::memcpy(rows.to + row * rows.toStride * voxelSize, rows.from + row * rows.fromStride * voxelSize, bytes);
 }
+
+namespace {
 
 template <class Source, class Target>
-void TileCopy::convertRow(const void* source, void* target, size_t count, const TileCopy& copy)
+KX_FAST_LOOP void convertRow(const Source* from, Target* to, size_t length, double scale, double shift)
 {
-    const Source* const from = static_cast<const Source*>(source);
-    Target* const to = static_cast<Target*>(target);
-    const double scale = copy._mapping.scale;
-    const double shift = copy._mapping.shift;
-    for (size_t i = 0; i < count; ++i)
+    for (size_t i = 0; i < length; ++i)
         to[i] = valueCast<Target>(static_cast<double>(from[i]) * scale + shift);
 }
 
-void TileCopy::convertCarrierRow(const void* source, void* target, size_t count, const TileCopy& copy)
+}
+
+template <class Source, class Target>
+void TileCopy::convertRows(const Rows& rows, const TileCopy& copy)
 {
-    const KXTypeInfo& from = KXTypeInfosTable[copy._sourceType];
-    const KXTypeInfo& to = KXTypeInfosTable[copy._targetType];
-    for (size_t i = 0; i < count; ++i)
-        to.fromDouble(from.toDouble(static_cast<const char*>(source) + i * size_t(from.byteSize)) * copy._mapping.scale + copy._mapping.shift,
-            static_cast<char*>(target) + i * size_t(to.byteSize));
+    for (KXint64 row = 0; row < rows.count; ++row)
+        convertRow(reinterpret_cast<const Source*>(rows.from) + row * rows.fromStride, reinterpret_cast<Target*>(rows.to) + row * rows.toStride,
+            rows.length, copy._mapping.scale, copy._mapping.shift);
+}
+
+void TileCopy::convertCarrierRows(const Rows& rows, const TileCopy& copy)
+{
+    const KXTypeInfo& source = KXTypeInfosTable[copy._sourceType];
+    const KXTypeInfo& target = KXTypeInfosTable[copy._targetType];
+    for (KXint64 row = 0; row < rows.count; ++row) {
+        const char* from = rows.from + row * rows.fromStride * source.byteSize;
+        char* to = rows.to + row * rows.toStride * target.byteSize;
+        for (size_t i = 0; i < rows.length; ++i, from += source.byteSize, to += target.byteSize)
+            target.fromDouble(source.toDouble(from) * copy._mapping.scale + copy._mapping.shift, to);
+    }
 }
 
 template <class Source>
-TileCopy::RowCopy TileCopy::conversionTo(int targetType)
+TileCopy::RowsCopy TileCopy::conversionTo(int targetType)
 {
-    static const RowCopy conversions[] = {
-        convertRow<Source, signed char>,
-        convertRow<Source, unsigned char>,
-        convertRow<Source, short>,
-        convertRow<Source, unsigned short>,
-        convertRow<Source, int>,
-        convertRow<Source, unsigned int>,
-        convertRow<Source, float>,
-        convertRow<Source, double>,
-        convertRow<Source, double>,
-        convertRow<Source, KXint64>,
+    static const RowsCopy conversions[] = {
+        convertRows<Source, signed char>,
+        convertRows<Source, unsigned char>,
+        convertRows<Source, short>,
+        convertRows<Source, unsigned short>,
+        convertRows<Source, int>,
+        convertRows<Source, unsigned int>,
+        convertRows<Source, float>,
+        convertRows<Source, double>,
+        convertRows<Source, double>,
+        convertRows<Source, KXint64>,
     };
     return conversions[targetType];
 }
 
-TileCopy::RowCopy TileCopy::conversion(int sourceType, int targetType)
+TileCopy::RowsCopy TileCopy::conversion(int sourceType, int targetType)
 {
-    static RowCopy (*const conversions[])(int) = {
+    static RowsCopy (*const conversions[])(int) = {
         conversionTo<signed char>,
         conversionTo<unsigned char>,
         conversionTo<short>,
@@ -71,7 +93,7 @@ TileCopy::RowCopy TileCopy::conversion(int sourceType, int targetType)
         conversionTo<KXint64>,
     };
     const int numScalarTypes = 10;
-    return sourceType < numScalarTypes && targetType < numScalarTypes ? conversions[sourceType](targetType) : convertCarrierRow;
+    return sourceType < numScalarTypes && targetType < numScalarTypes ? conversions[sourceType](targetType) : convertCarrierRows;
 }
 
 void TileCopy::copy(const SubImg& source, const SubImg& target, const SubImgBox& region) const
@@ -85,14 +107,23 @@ void TileCopy::copy(const SubImg& source, const SubImg& target, const SubImgBox&
     while (rowDimensions < 6 && from[rowDimensions] == rowLength && to[rowDimensions] == rowLength)
         rowLength *= extent[rowDimensions++];
 
+    // The next dimension holds the rows of one call.
+    const int planeDimension = std::min(rowDimensions, 5);
+    Rows rows;
+    rows.length = size_t(rowLength);
+    rows.count = rowDimensions < 6 ? extent[planeDimension] : 1;
+    rows.fromStride = from[planeDimension];
+    rows.toStride = to[planeDimension];
     const KXint64 fromSize = KXSizeOf(_sourceType);
     const KXint64 toSize = KXSizeOf(_targetType);
-    const char* const fromStart = static_cast<const char*>(source.getData()) + source.getVoxelOffset(region.first - source.getBox().first) * fromSize;
-    char* const toStart = static_cast<char*>(target.getData()) + target.getVoxelOffset(region.first - target.getBox().first) * toSize;
+    const KXint64 fromStart = source.getVoxelOffset(region.first - source.getBox().first);
+    const KXint64 toStart = target.getVoxelOffset(region.first - target.getBox().first);
     ImageVector at;
     for (;;) {
-        _rowCopy(fromStart + ImageVector::dot(at, from) * fromSize, toStart + ImageVector::dot(at, to) * toSize, size_t(rowLength), *this);
-        int dimension = rowDimensions;
+        rows.from = static_cast<const char*>(source.getData()) + (fromStart + ImageVector::dot(at, from)) * fromSize;
+        rows.to = static_cast<char*>(target.getData()) + (toStart + ImageVector::dot(at, to)) * toSize;
+        _copyRows(rows, *this);
+        int dimension = rowDimensions + 1;
         while (dimension < 6 && ++at[dimension] == extent[dimension])
             at[dimension++] = 0;
         if (dimension >= 6)

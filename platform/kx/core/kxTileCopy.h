@@ -14,17 +14,25 @@ public:
     void copy(const SubImg& source, const SubImg& target, const SubImgBox& region) const;
 
 private:
-    using RowCopy = void (*)(const void* source, void* target, size_t count, const TileCopy& copy);
-    template <class Source, class Target> static void convertRow(const void* source, void* target, size_t count, const TileCopy& copy);
-    template <class Source> static RowCopy conversionTo(int targetType);
-    static RowCopy conversion(int sourceType, int targetType);
-    static void copyRow(const void* source, void* target, size_t count, const TileCopy& copy);
-    static void convertCarrierRow(const void* source, void* target, size_t count, const TileCopy& copy);
+    /// Some rows of the same length, each a number of voxels behind the one before.
+    struct Rows
+    {
+        const char* from;
+        char* to;
+        size_t length;
+        KXint64 count, fromStride, toStride;
+    };
+    using RowsCopy = void (*)(const Rows& rows, const TileCopy& copy);
+    template <class Source, class Target> static void convertRows(const Rows& rows, const TileCopy& copy);
+    template <class Source> static RowsCopy conversionTo(int targetType);
+    static RowsCopy conversion(int sourceType, int targetType);
+    static void copyRows(const Rows& rows, const TileCopy& copy);
+    static void convertCarrierRows(const Rows& rows, const TileCopy& copy);
 
     const int _sourceType;
     const int _targetType;
     const TScaleShiftData _mapping;
-    RowCopy _rowCopy;
+    RowsCopy _copyRows;
 };
 
 }

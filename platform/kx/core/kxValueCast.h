@@ -5,7 +5,9 @@
 
 namespace kx {
 
-/// A number as voxel type T: cut to T's range, integers towards zero, not-a-number as 0.
+// No branches: the loops over voxels become vector instructions.
+
+/// A number as voxel type T: cut to T's range, integers towards zero and not-a-number as 0.
 template <class T>
 inline T valueCast(double number)
 {
@@ -13,18 +15,17 @@ inline T valueCast(double number)
         return number;
     } else if constexpr (std::is_floating_point_v<T>) {
         const double highest = std::numeric_limits<T>::max();
-        if (number > highest && number <= std::numeric_limits<double>::max())
-            return std::numeric_limits<T>::max();
-        if (number < -highest && number >= std::numeric_limits<double>::lowest())
-            return std::numeric_limits<T>::lowest();
-        return static_cast<T>(number);
+        number = number > highest ? highest : number;
+        return static_cast<T>(number < -highest ? -highest : number);
     } else {
-        // 2^63 is no long long, and all smaller limits are exact in a double.
+        // 2^63 is no long long; all smaller limits are exact in a double.
         const double lowest = static_cast<double>(std::numeric_limits<T>::lowest());
         const double highest = sizeof(T) == 8 ? 9223372036854774784.0 : static_cast<double>(std::numeric_limits<T>::max());
-        if (!(number > lowest))
-            return number == number ? std::numeric_limits<T>::lowest() : T(0);
-        return number < highest ? static_cast<T>(number) : static_cast<T>(highest);
+        number = number == number ? number : 0;
+        number = number > lowest ? number : lowest;
+        number = number < highest ? number : highest;
+        using Whole = std::conditional_t<(sizeof(T) < 4), int, T>;
+        return static_cast<T>(static_cast<Whole>(number));
     }
 }
 

@@ -5,11 +5,13 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <functional>
 #include <limits>
 #include <memory>
 #include <random>
+#include <stdexcept>
 #include <thread>
 
 namespace {
@@ -118,6 +120,7 @@ TEST(KXImages, anyPagingTypeAndBoxGivesTheSamePicture)
     KXFieldConnectFrom(filter.field("input0"), source.field("output0"));
     KXFieldConnectFrom(scale.field("input0"), filter.field("output0"));
     for (int type : {1, 2, 4, 6, 7, 9, 13}) {
+        KXSetMaxNumThreads(type % 2 ? 1 : 3);
         source.set("dataType", KXNameFromDataType(type));
         for (const ImageVector& pageExtent : pageExtents) {
             source.set("pageExtent", pageExtent.print("", " ", ""));
@@ -138,6 +141,7 @@ TEST(KXImages, anyPagingTypeAndBoxGivesTheSamePicture)
             }
         }
     }
+    KXSetMaxNumThreads(1);
 }
 
 TEST(KXImages, valuesAreMappedAndCutAlikeForAllPairsOfTypes)
@@ -310,6 +314,34 @@ TEST(KXImages, faultsStayWhereTheyAreAndHeal)
     EXPECT_EQ(KXImageGetTile3D(source.field("output0"), &buffer, 100, 0, 0, 1, 1, 1, 2), 21);
     EXPECT_EQ(KXImageGetTile3D(source.field("output0"), &buffer, 0, 0, 0, 1, 1, 1, 20), 13);
     EXPECT_EQ(KXImageGetTile3D(source.field("offset"), &buffer, 0, 0, 0, 1, 1, 1, 2), 29);
+}
+
+TEST(KXImages, aFaultOnAnotherThreadReachesTheCaller)
+{
+    class Throwing : public kx::BaseOp
+    {
+    public:
+        Throwing() : BaseOp(1, 1) { setThreadSupport(8); }
+        void calcOutSubImage(kx::SubImg* out, int output, kx::SubImg* in, const kx::ThreadInfo& thread) override
+        {
+            threads |= 1 << thread.index;
+            if (isFaulty && out->getBox().first.y == 40)
+                throw std::runtime_error("page 40");
+            BaseOp::calcOutSubImage(out, output, in);
+        }
+        std::atomic<int> threads{0};
+        bool isFaulty = true;
+    } module;
+    KXSetMaxNumThreads(4);
+    KXModuleHandle source("TestFormula");
+    source.set("pageExtent", "100 1 1 1 1 1");
+    void* const output = static_cast<kx::Field*>(module.getOutputField(0));
+    KXFieldConnectFrom(static_cast<kx::Field*>(module.getInputField(0)), source.field("output0"));
+    tile<short>(output, ImageVector(0), {100, 80, 10, 1, 1, 1}, 2, 16);
+    module.isFaulty = false;
+    tile<short>(output, ImageVector(0), {100, 80, 10, 1, 1, 1}, 2);
+    EXPECT_NE(module.threads & ~1, 0);
+    KXSetMaxNumThreads(1);
 }
 
 TEST(KXImages, aCycleIsAnErrorAndNothingMore)

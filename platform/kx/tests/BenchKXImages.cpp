@@ -1,0 +1,205 @@
+// How fast the kernel moves voxels, each figure beside a plain loop over the same data in the same run, and a chain of
+// three filters beside the same chain in VTK.
+
+#include "kxBaseOp.h"
+#include "kxCAPI.h"
+
+#include <vtkImageData.h>
+#include <vtkImageImport.h>
+#include <vtkImageShiftScale.h>
+#include <vtkNew.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <thread>
+#include <vector>
+
+namespace {
+
+using kx::ImageVector;
+
+const ImageVector volumeExtent(512, 512, 400, 1, 1, 1);
+const size_t volumeSize = 512 * 512 * 400;
+
+/// The best of some runs, in seconds.
+template <class Work>
+double timeOf(Work work, int runs = 5)
+{
+    double best = 1e9;
+    for (int i = 0; i < runs; ++i) {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    return best;
+}
+
+/// The filter: the same code by hand, and in the kernel's module.
+__attribute__((noinline)) void scale(const short* from, short* to, size_t count, float factor, float summand)
+{
+    for (size_t i = 0; i < count; ++i)
+        to[i] = short(std::clamp(float(from[i]) * factor + summand, -32768.f, 32767.f));
+}
+
+/// The mapping of a tile by hand.
+__attribute__((noinline)) void toBytes(const short* from, unsigned char* to, size_t count, double factor, double summand)
+{
+    for (size_t i = 0; i < count; ++i)
+        to[i] = static_cast<unsigned char>(std::clamp(double(from[i]) * factor + summand, 0.0, 255.0));
+}
+
+class Volume : public kx::BaseOp
+{
+public:
+    Volume(const short* voxels, const ImageVector& pageExt) : BaseOp(0, 1), _voxels(voxels), _pageExt(pageExt) { setThreadSupport(64); }
+
+protected:
+    void calcOutImageProps(int output) override
+    {
+        kx::PagedImg& image = *getOutImg(output);
+        image.setImgExt(volumeExtent);
+        image.setPageExt(_pageExt);
+        image.setDataType(2);
+        image.setMinVoxelValue(0);
+        image.setMaxVoxelValue(4095);
+    }
+    void calcOutSubImage(kx::SubImg* out, int, kx::SubImg*) override
+    {
+        const kx::SubImgBox box = out->getBox();
+        short* to = static_cast<short*>(out->getData());
+        const size_t length = size_t(box.last.x - box.first.x + 1);
+        for (KXint64 z = box.first.z; z <= box.last.z; ++z)
+            for (KXint64 y = box.first.y; y <= box.last.y; ++y, to += length)
+                std::memcpy(to, _voxels + (z * 512 + y) * 512 + box.first.x, length * sizeof(short));
+    }
+
+private:
+    const short* _voxels;
+    const ImageVector _pageExt;
+};
+
+class Scale : public kx::BaseOp
+{
+public:
+    Scale(kx::BaseOp& source, float factor, float summand) : BaseOp(1, 1), _factor(factor), _summand(summand)
+    {
+        setThreadSupport(64);
+        getInputField(0)->getConnector().connect(&source.getOutputField(0)->getConnector());
+    }
+
+protected:
+    void calcOutSubImage(kx::SubImg* out, int, kx::SubImg* in) override
+    {
+        scale(static_cast<const short*>(in->getData()), static_cast<short*>(out->getData()), size_t(out->getNumVoxels()), _factor, _summand);
+    }
+
+private:
+    const float _factor, _summand;
+};
+
+void* handleOf(kx::BaseOp& module)
+{
+    return static_cast<kx::Field*>(module.getOutputField(0));
+}
+
+void readSlices(void* output, short* target)
+{
+    for (int z = 0; z < 400; ++z) {
+        void* buffer = target + size_t(z) * 512 * 512;
+        if (KXImageGetTile3D(output, &buffer, 0, 0, z, 512, 512, 1, 2))
+            std::abort();
+    }
+}
+
+void compareTiles(const std::vector<short>& voxels, const ImageVector& pageExt, int slices)
+{
+    Volume volume(voxels.data(), pageExt);
+    const size_t count = size_t(slices) * 512 * 512;
+    std::vector<short> copy(count);
+    std::vector<unsigned char> bytes(count), byHand(count);
+    void* target = copy.data();
+    KXImageGetTile3D(handleOf(volume), &target, 0, 0, 0, 512, 512, slices, 2);    // now the pages are there
+
+    const int runs = 2000 / slices;
+    const double tile = timeOf([&] { KXImageGetTile3D(handleOf(volume), &target, 0, 0, 0, 512, 512, slices, 2); }, runs);
+    const double memcpyTime = timeOf([&] { std::memcpy(copy.data(), voxels.data(), count * sizeof(short)); }, runs);
+    void* scaled = bytes.data();
+    const double mapped = timeOf([&] { KXImageGetScaledTile3D(handleOf(volume), &scaled, 0, 0, 0, 512, 512, slices, 1, 0, 4095, 0, 255.99); }, runs);
+    const double hand = timeOf([&] { toBytes(voxels.data(), byHand.data(), count, 255.99 / 4095, 0); }, runs);
+    std::printf("%2d slices in pages of %3lld x %3lld, million voxels/s: copied %5.0f (memcpy %5.0f, ratio %.2f), "
+                "16 to 8 bit scaled %4.0f (by hand %4.0f, ratio %.2f)%s\n",
+        slices, pageExt.x, pageExt.y, double(count) / tile / 1e6, double(count) / memcpyTime / 1e6, memcpyTime / tile, double(count) / mapped / 1e6,
+        double(count) / hand / 1e6, hand / mapped, bytes == byHand ? "" : " BUT ANOTHER RESULT");
+}
+
+void compareChains(std::vector<short>& voxels)
+{
+    std::vector<short> first(volumeSize), second(volumeSize), third(volumeSize), result(volumeSize);
+    const double hand = timeOf([&] {
+        scale(voxels.data(), first.data(), volumeSize, 2.f, 10.f);
+        scale(first.data(), second.data(), volumeSize, 0.5f, -3.f);
+        scale(second.data(), third.data(), volumeSize, 3.f, 1.f);
+    });
+    std::printf("three filters over 512 x 512 x 400: by hand %.3f s\n", hand);
+
+    const int cores = int(std::thread::hardware_concurrency());
+    for (int threads : {1, cores}) {
+        KXSetMaxNumThreads(threads);
+        for (const ImageVector& pageExt : {ImageVector(128, 128, 1, 1, 1, 1), ImageVector(512, 64, 1, 1, 1, 1), ImageVector(512, 512, 1, 1, 1, 1)}) {
+            for (int limit : {1000000, 50000}) {
+                KXCacheSetMaxSizeKB(limit);
+                Volume volume(voxels.data(), pageExt);
+                Scale a(volume, 2.f, 10.f), b(a, 0.5f, -3.f), c(b, 3.f, 1.f);
+                const double kernel = timeOf([&] {
+                    KXFieldTouch(handleOf(volume));
+                    readSlices(handleOf(c), result.data());
+                });
+                std::printf("  kernel, %d thread(s), pages of %3lld x %3lld, cache of %4d MB: %.3f s = %.2f times by hand%s\n", threads, pageExt.x,
+                    pageExt.y, limit / 1000, kernel, kernel / hand, result == third ? "" : " BUT ANOTHER RESULT");
+            }
+        }
+    }
+
+    vtkNew<vtkImageImport> import;
+    import->SetImportVoidPointer(voxels.data());
+    import->SetDataScalarTypeToShort();
+    import->SetWholeExtent(0, 511, 0, 511, 0, 399);
+    import->SetDataExtentToWholeExtent();
+    vtkNew<vtkImageShiftScale> filters[3];
+    const double factors[] = {2, 0.5, 3}, summands[] = {10, -3, 1};
+    for (int i = 0; i < 3; ++i) {
+        filters[i]->SetInputConnection(i ? filters[i - 1]->GetOutputPort() : import->GetOutputPort());
+        filters[i]->SetScale(factors[i]);
+        filters[i]->SetShift(summands[i] / factors[i]);
+        filters[i]->SetOutputScalarTypeToShort();
+        filters[i]->ClampOverflowOn();
+    }
+    for (int threads : {1, cores}) {
+        for (auto& filter : filters) {
+            filter->SetEnableSMP(threads > 1);
+            filter->SetNumberOfThreads(threads);
+        }
+        const double vtk = timeOf([&] {
+            import->Modified();
+            filters[2]->Update();
+        }, 3);
+        std::printf("  VTK, %d thread(s): %.3f s = %.2f times by hand\n", threads, vtk, vtk / hand);
+    }
+}
+
+}
+
+int main()
+{
+    KXInit(1, 8, 23);
+    std::vector<short> voxels(volumeSize);
+    for (size_t i = 0; i < volumeSize; ++i)
+        voxels[i] = short(i * 2654435761u >> 20 & 4095);
+    for (int slices : {1, 20})
+        for (const ImageVector& pageExt : {ImageVector(128, 128, 1, 1, 1, 1), ImageVector(512, 64, 1, 1, 1, 1)})
+            compareTiles(voxels, pageExt, slices);
+    compareChains(voxels);
+}
