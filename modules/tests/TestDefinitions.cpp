@@ -25,8 +25,8 @@ private slots:
 
     void startPrintsNoComplaint()
     {
-        const QStringList complaints =
-            ORVADiagnosis::self()->messages().filter(QRegularExpression("ORVA(Semantic|Parser|Error|Warning)"));
+        orvaPrefs->getGenreScopes();
+        const QStringList complaints = ORVADiagnosis::self()->messages().filter(QRegularExpression(complaint));
         QVERIFY2(complaints.isEmpty(), qPrintable(complaints.join('\n')));
         QVERIFY(orvaPrefs->validator());
     }
@@ -36,7 +36,7 @@ private slots:
         for (const QString& name : ORVAModuleDatabase::self()->getAllModules(false).keys()) {
             _environment.reported({});
             QVERIFY(ORVAModuleDatabase::self()->findUpdatedModule(name));
-            QVERIFY2(_environment.reported("ORVA(Semantic|Parser|Error|Warning)") == 0, qPrintable(name));
+            QVERIFY2(_environment.reported(complaint) == 0, qPrintable(name));
         }
     }
 
@@ -123,6 +123,9 @@ private:
             }
         }
     }
+
+    /// How errors and warnings of all kinds begin in the log.
+    const QString complaint = ">(Semantic|Parser|Fatal)?(Error|Warning):";
 
     PreferencesEnvironment _environment;
 };
