@@ -2,17 +2,30 @@
 
 #include "ORVAAccelControl.h"
 #include "ORVABoxControl.h"
+#include "ORVAButtonControl.h"
+#include "ORVACheckBoxControl.h"
+#include "ORVAComboBoxControl.h"
 #include "ORVACustomControl.h"
 #include "ORVADynamicFrameControl.h"
 #include "ORVAEmptyControl.h"
+#include "ORVAFieldControl.h"
+#include "ORVAFieldListenerControl.h"
 #include "ORVAFreeFloatControl.h"
 #include "ORVAGridControl.h"
 #include "ORVAHBoxControl.h"
+#include "ORVAIntervalSliderControl.h"
+#include "ORVALabelControl.h"
+#include "ORVALineEditControl.h"
+#include "ORVANumberControl.h"
 #include "ORVAPanelControl.h"
 #include "ORVAScrollViewControl.h"
 #include "ORVASeparatorControl.h"
+#include "ORVASliderControl.h"
 #include "ORVASplitterControl.h"
 #include "ORVATabViewControl.h"
+#include "ORVAThumbWheelControl.h"
+#include "ORVAToolButtonControl.h"
+#include "ORVAVectorControl.h"
 #include "ORVAWidgetControlFactory.h"
 
 namespace {
@@ -28,6 +41,9 @@ void add(const char* tag)
 
 void ORVAControls::init()
 {
+    add<ORVAFieldListenerControl>("FieldListener");
+    add<ORVAButtonControl>("Button");
+    add<ORVAToolButtonControl>("ToolButton");
     add<ORVAVBoxControl>("TabViewItem");
     add<ORVAVBoxControl>("Category");
     add<ORVAVBoxControl>("Vertical");
@@ -37,12 +53,22 @@ void ORVAControls::init()
     add<ORVATableControl>("Table");
     add<ORVATabViewControl>("TabView");
     add<ORVABoxControl>("Box");
+    add<ORVACheckBoxControl>("CheckBox");
+    add<ORVALabelControl>("Label");
+    add<ORVALineEditControl>("LineEdit");
+    add<ORVANumberControl>("NumberEdit");
+    add<ORVAComboBoxControl>("ComboBox");
+    add<ORVASliderControl>("Slider");
     add<ORVAEmptyControl>("Empty");
     add<ORVASeparatorControl>("Separator");
     add<ORVAScrollViewControl>("ScrollView");
+    add<ORVAVectorControl>("VectorEdit");
+    add<ORVAFieldControl>("Field");
     add<ORVAPanelControl>("Panel");
     add<ORVADynamicFrameControl>("DynamicFrame");
     add<ORVAFreeFloatControl>("FreeFloat");
     add<ORVACustomControl>("CustomWidget");
+    add<ORVAThumbWheelControl>("ThumbWheel");
+    add<ORVAIntervalSliderControl>("IntervalSlider");
     add<ORVAAccelControl>("Accel");
 }

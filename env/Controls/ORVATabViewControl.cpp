@@ -17,6 +17,18 @@ bool canGrow(QSizePolicy::Policy policy)
     return policy != QSizePolicy::Fixed && policy != QSizePolicy::Maximum;
 }
 
+/// Takes what controls without a widget (listeners, shortcuts) left in a page that waits for its content.
+void takeInvisibleControls(QWidget* page, QObjectList& taken)
+{
+    const QObjectList children = page->children();
+    for (QObject* child : children) {
+        if (!child->isWidgetType() && child != page->layout()) {
+            child->setParent(nullptr);
+            taken.append(child);
+        }
+    }
+}
+
 } // namespace
 
 ORVATabViewControl::ORVATabViewControl()
@@ -59,6 +71,7 @@ void ORVATabViewControl::setupChildren()
         _tabs->setEnabled(true);
     }
 
+    QObjectList invisibleControls;
     QWidget* page = nullptr;
     for (int i = 0; i < _tree->count(); ++i) {
         if (!page) {
@@ -70,12 +83,17 @@ void ORVATabViewControl::setupChildren()
         if (ORVAWidgetControlFactory::createWidget(this, page, tree, QString(), _module, _contextInfo, &child)) {
             addPage(page, child, tree);
             page = nullptr;
+        } else {
+            takeInvisibleControls(page, invisibleControls);
         }
     }
     delete page;
 
     if (_tabs && countTabs() < 2) {
         replaceTabsByStack();
+    }
+    for (QObject* control : qAsConst(invisibleControls)) {
+        control->setParent(_widget);
     }
     connectPageChanges();
     if (!_pages.isEmpty()) {

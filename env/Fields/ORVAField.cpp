@@ -155,7 +155,8 @@ QString ORVAField::additionalToolTipInfo()
 QString ORVAField::infoString()
 {
     return QStringLiteral("%1 %2.%3 value: %4")
-        .arg(getClassName(), _owner ? _owner->fullName() : QStringLiteral("<null>"), objectName(), stringValue());
+        .arg(getClassName(), _owner ? _owner->fullName() : QStringLiteral("<null>"), objectName(),
+             has(Secret) ? QStringLiteral("***") : stringValue());
 }
 
 ORVAFieldOwner* ORVAField::owner() const
@@ -261,11 +262,22 @@ bool ORVAField::isPersistent() const
 void ORVAField::setPersistent(bool flag)
 {
     mark(Persistent, flag);
+    mark(PersistentOnRequest, flag);
+}
+
+void ORVAField::setSecret(bool flag)
+{
+    mark(Secret, flag);
+}
+
+bool ORVAField::isSecret() const
+{
+    return has(Secret);
 }
 
 bool ORVAField::needsToBeStored()
 {
-    return has(Persistent);
+    return has(Persistent) && (!has(Secret) || has(PersistentOnRequest));
 }
 
 void ORVAField::setChangedFromGUI(bool flag)

@@ -126,6 +126,10 @@ signals:
 public:
     void setInput();
     void setPersistent(bool flag);
+    /// A password or the like: its value is neither shown nor recorded for undo, and only stored with the module when
+    /// setPersistent asked for it.
+    void setSecret(bool flag);
+    bool isSecret() const;
 
     /// Binds the field to a scene-graph field; done once, right after creation.
     void setInventorField(SoField* field);
@@ -188,6 +192,8 @@ protected:
         /// The change comes from a scene-graph sensor that fired after it.
         LateNotification = 1u << 22,
         TakesNumbers = 1u << 23,
+        Secret = 1u << 24,
+        PersistentOnRequest = 1u << 25,
     };
     bool has(Flag flag) const { return _flags & flag; }
     void mark(Flag flag, bool on) { _flags = on ? _flags | flag : _flags & ~quint32(flag); }

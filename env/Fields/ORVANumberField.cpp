@@ -1,6 +1,7 @@
 #include "ORVANumberField.h"
 
 #include "ORVAMinMaxValidator.h"
+#include "numberText.h"
 
 #include <cmath>
 
@@ -104,6 +105,11 @@ double ORVANumberField::calcAutomaticSnapValue(int steps)
     if (!isIntegral())
         return step;
     return step < 1 ? 1.0 : std::floor(step + 0.5);
+}
+
+bool ORVANumberField::isValidFormat(const QString& cformat, bool integral)
+{
+    return orvaIsNumberFormat(cformat, integral);
 }
 
 void ORVANumberField::updateStateFromField(ORVAField* field)

@@ -42,6 +42,9 @@ public slots:
     virtual QString formattedStringValue(const QString& cformat) = 0;
 
 public:
+    /// Whether formattedStringValue follows this format, for fields of whole numbers or for others.
+    static bool isValidFormat(const QString& cformat, bool integral);
+
     void updateStateFromField(ORVAField* field) override;
 
 protected:

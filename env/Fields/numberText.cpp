@@ -21,13 +21,19 @@ const char* numberStart(const char* at, const char* end)
     return end - at > 1 && at[0] == '+' && at[1] != '-' ? at + 1 : at;
 }
 
-/// The format with one conversion out of kinds, without length modifiers; null for any other.
-QByteArray safeFormat(const QString& cformat, const QString& kinds)
+QRegularExpression formatShape(const QString& kinds)
 {
     // Three digits bound the length of the result.
-    const QRegularExpression shape(QStringLiteral("^((?:[^%]|%%)*%[-+ #0]*\\d{0,3}(?:\\.\\d{0,3})?)(?:hh|h|ll|l|L)?([")
+    return QRegularExpression(QStringLiteral("^((?:[^%]|%%)*%[-+ #0]*\\d{0,3}(?:\\.\\d{0,3})?)(?:hh|h|ll|l|L)?([")
         + kinds + QStringLiteral("](?:[^%]|%%)*)$"), QRegularExpression::DotMatchesEverythingOption);
-    const QRegularExpressionMatch match = shape.match(cformat);
+}
+
+/// The format with one conversion for whole or for other numbers, without length modifiers; null for any other.
+QByteArray safeFormat(const QString& cformat, bool integral)
+{
+    static const QRegularExpression integralShape = formatShape(QStringLiteral("diouxX"));
+    static const QRegularExpression floatingShape = formatShape(QStringLiteral("eEfFgG"));
+    const QRegularExpressionMatch match = (integral ? integralShape : floatingShape).match(cformat);
     return match.hasMatch() ? (match.captured(1) + match.captured(2)).toUtf8() : QByteArray();
 }
 
@@ -89,12 +95,17 @@ double orvaDecimal(float number)
 
 QString orvaFormatted(const QString& cformat, int value, const QString& fallback)
 {
-    const QByteArray format = safeFormat(cformat, QStringLiteral("diouxX"));
+    const QByteArray format = safeFormat(cformat, true);
     return format.isNull() ? fallback : QString::asprintf(format.constData(), value);
 }
 
 QString orvaFormatted(const QString& cformat, double value, const QString& fallback)
 {
-    const QByteArray format = safeFormat(cformat, QStringLiteral("eEfFgG"));
+    const QByteArray format = safeFormat(cformat, false);
     return format.isNull() ? fallback : QString::asprintf(format.constData(), value);
+}
+
+bool orvaIsNumberFormat(const QString& cformat, bool integral)
+{
+    return !safeFormat(cformat, integral).isNull();
 }

@@ -20,3 +20,5 @@ double orvaDecimal(float number);
 /// for every other format.
 QString orvaFormatted(const QString& cformat, int value, const QString& fallback);
 QString orvaFormatted(const QString& cformat, double value, const QString& fallback);
+/// Whether the format is such a one for whole or for other numbers.
+bool orvaIsNumberFormat(const QString& cformat, bool integral);

@@ -283,6 +283,14 @@ void ORVAWidgetControl::applyStyle()
     }
 }
 
+void ORVAWidgetControl::applyEditStyle()
+{
+    if (_widget && _style) {
+        _widget->setFont(_style->editFont(_scaleFactor));
+        _widget->setPalette(_style->defaultPalette());
+    }
+}
+
 ORVATree* ORVAWidgetControl::findLocal(const QString& name) const
 {
     return constFindLocal(ORVATree::constStringLookup(name));

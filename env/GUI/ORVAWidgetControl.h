@@ -188,6 +188,8 @@ protected:
     static QString uniqueGroupString();
     void setupScaleFactor();
     void updateMaxSize(bool force);
+    /// applyStyle of controls that show a value instead of a title.
+    void applyEditStyle();
     /// The expand flag that a size-policy word stands for; false for a missing node.
     static bool shouldExpandCheck(ORVATree* tree);
 

@@ -714,7 +714,9 @@ void ORVAModule::disconnectUndoable(ORVAField* field, ORVAField* source)
 void ORVAModule::fieldSetStringValueUndoable(ORVAField* field, const QString& value)
 {
     if (_owner && _owner->isRecording()) {
-        _owner->undoManager()->addCommand(new ORVAFieldSetStringValue(field, field->stringValue()));
+        if (!field->isSecret()) {
+            _owner->undoManager()->addCommand(new ORVAFieldSetStringValue(field, field->stringValue()));
+        }
         field->setChangedFromGUI(true);
     }
     field->setStringValue(value);

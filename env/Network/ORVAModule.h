@@ -59,6 +59,8 @@ public:
         WindowFollowsName = 0x1,
         WindowRestoresGeometry = 0x10,
         WindowIsModal = 0x20,
+        /// Its labels show how fields are connected and let users drag them.
+        WindowShowsConnections = 0x40,
         WindowIsRemembered = 0x80,
         WindowIsApplication = 0x100,
         WindowIsFrameless = 0x200,

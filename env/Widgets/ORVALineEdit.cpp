@@ -1,5 +1,6 @@
 #include "ORVALineEdit.h"
 
+#include <QFocusEvent>
 #include <QStyle>
 #include <QStyleOptionFrame>
 
@@ -27,9 +28,15 @@ void ORVALineEdit::setText(const QString& text)
 
 void ORVALineEdit::focusOutEvent(QFocusEvent* event)
 {
-    adjustView();
+    // The edit's own context menu goes on with the text as it stands.
+    const bool isLeft = event->reason() != Qt::PopupFocusReason;
+    if (isLeft) {
+        adjustView();
+    }
     QLineEdit::focusOutEvent(event);
-    emit lostFocus();
+    if (isLeft) {
+        emit lostFocus();
+    }
 }
 
 QSize ORVALineEdit::sizeHint() const

@@ -6,36 +6,14 @@ ORVARotatedLabel::ORVARotatedLabel(QWidget* parent, const QString& name, Qt::Win
 {
     setObjectName(name);
     setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Minimum);
-}
-
-void ORVARotatedLabel::updateSize()
-{
-    updateGeometry();
-    update();
+    setAlignment(Qt::AlignCenter);
 }
 
 void ORVARotatedLabel::setRotation(Rotation rotation)
 {
     _rotation = rotation;
-    updateSize();
-}
-
-void ORVARotatedLabel::setAlignment(int alignment)
-{
-    _textAlignment = alignment;
+    updateGeometry();
     update();
-}
-
-void ORVARotatedLabel::setText(const QString& label)
-{
-    QLabel::setText(label);
-    updateSize();
-}
-
-void ORVARotatedLabel::setFont(const QFont& font)
-{
-    QLabel::setFont(font);
-    updateSize();
 }
 
 QSize ORVARotatedLabel::sizeHint() const
@@ -62,7 +40,7 @@ void ORVARotatedLabel::paintEvent(QPaintEvent*)
         painter.rotate(90 * _rotation);
         area.transpose();
     }
-    painter.drawText(QRect(QPoint(0, 0), area), _textAlignment, text());
+    painter.drawText(QRect(QPoint(0, 0), area), int(alignment()), text());
 }
 
 #include "moc_ORVARotatedLabel.cpp"

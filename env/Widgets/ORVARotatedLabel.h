@@ -13,20 +13,17 @@ public:
 
     explicit ORVARotatedLabel(QWidget* parent, const QString& name = QString(), Qt::WindowFlags flags = {});
 
-    void setFont(const QFont& font);
+    using QLabel::setAlignment;
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
 
 public slots:
     void setRotation(ORVARotatedLabel::Rotation rotation);
-    void setAlignment(int alignment);
-    void setText(const QString& label);
+    void setAlignment(int alignment) { QLabel::setAlignment(Qt::Alignment(alignment)); }
 
 protected:
-    void updateSize();
     void paintEvent(QPaintEvent* event) override;
 
 private:
     Rotation _rotation = Horizontal;
-    int _textAlignment = Qt::AlignCenter;
 };

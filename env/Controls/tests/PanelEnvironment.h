@@ -5,10 +5,14 @@
 #include "ORVAControlsServiceImpl.h"
 #include "ORVAGlobalEventFilter.h"
 #include "ORVAMacroModule.h"
+#include "ORVAODLParser.h"
 #include "ORVAPanelManager.h"
+#include "ORVAStyle.h"
 #include "ORVAWidgetControl.h"
 #include "ORVAWidgetControlFactory.h"
 #include "ORVAWindowControl.h"
+
+#include <QApplication>
 
 /// What panels need to live in a test program, and one module that shows them.
 class PanelEnvironment : public NetworkEnvironment
@@ -16,6 +20,15 @@ class PanelEnvironment : public NetworkEnvironment
 public:
     PanelEnvironment()
     {
+        QApplication::setStyle(QStringLiteral("Windows"));
+        const QString modules = QString::fromLocal8Bit(buildFolder()) + QStringLiteral("/OrvaModules");
+        orvaPrefs->setVariable(QStringLiteral("ModulePath"), modules);
+        const std::unique_ptr<ORVAODLParser> parser(orvaPrefs->createODLParser());
+        if (parser->parseORVAODL(modules + QStringLiteral("/std/core/definitions/styles.def"))) {
+            for (ORVATree* style : parser->getTree()->children()) {
+                ORVAStyle::registerStyle(style);
+            }
+        }
         ORVAGlobalEventFilter::init();
         ORVAPanelManager::init();
         ORVAControlsServiceImpl::init();

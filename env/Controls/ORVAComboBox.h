@@ -1,0 +1,37 @@
+#pragma once
+
+#include "ORVAControlsExport.h"
+
+#include <functional>
+#include <QComboBox>
+
+class ORVAModule;
+class ORVATree;
+
+/// A combo box for texts that the user chooses or, when it is editable, types.
+class ORVACONTROLS_EXPORT ORVAComboBox : public QComboBox
+{
+    Q_OBJECT
+public:
+    using ReadPixmap = std::function<QPixmap(ORVATree*)>;
+
+    explicit ORVAComboBox(QWidget* parent);
+
+    void setTextEditable(bool on);
+    /// Appends the parts of the list, also empty ones; none for an empty list.
+    void addTexts(const QString& list, const QString& separator);
+    /// Appends the "item" children of the node with their translated texts and images.
+    void addItems(ORVATree* items, ORVAModule* module, const ReadPixmap& readPixmap);
+    using QComboBox::addItems;
+    /// Shows the text. When it is no entry, an editable box shows it all the same and another keeps its entry.
+    void showText(const QString& text);
+
+signals:
+    /// The user chose an entry or confirmed what he typed, be it empty.
+    void textChosen(const QString& text);
+
+private:
+    void choose(const QString& text);
+
+    QString _lastText;
+};

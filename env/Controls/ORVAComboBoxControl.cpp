@@ -1,0 +1,233 @@
+#include "ORVAComboBoxControl.h"
+
+#include "ORVAComboBox.h"
+#include "ORVAScriptSignalHandler.h"
+
+ORVAComboBoxControl::ORVAComboBoxControl()
+{
+    _controlType = ComboBoxType;
+    _expandX = true;
+}
+
+ORVAComboBoxControl::~ORVAComboBoxControl()
+{
+    for (const QPointer<ORVAField>& field : {_field, _comboField}) {
+        if (field) {
+            field->removeObserver(this);
+        }
+    }
+}
+
+void ORVAComboBoxControl::setup(QWidget* parent)
+{
+    _comboBox = new ORVAComboBox(parent);
+    _widget = _comboBox;
+    if (!_tree->getValue().isEmpty()) {
+        _field = lookupField(_tree);
+    }
+    if (_field) {
+        _field->addObserver(this, fieldChangedCB);
+        connect(_comboBox, &ORVAComboBox::textChosen, this, &ORVAComboBoxControl::updateField);
+    }
+}
+
+void ORVAComboBoxControl::setupTypicalTags()
+{
+    static const QString* const editableTag = ORVATree::constString("editable");
+    static const QString* const maxCountTag = ORVATree::constString("maxCount");
+    static const QString* const insertPolicyTag = ORVATree::constString("insertPolicy");
+    static const QString* const autoCompleteTag = ORVATree::constString("autoComplete");
+    static const QString* const duplicatesTag = ORVATree::constString("duplicatesEnabled");
+    static const QHash<QString, QComboBox::InsertPolicy> insertPolicies = {
+        {"noinsertion", QComboBox::NoInsert},          {"attop", QComboBox::InsertAtTop},
+        {"atcurrent", QComboBox::InsertAtCurrent},     {"atbottom", QComboBox::InsertAtBottom},
+        {"aftercurrent", QComboBox::InsertAfterCurrent}, {"beforecurrent", QComboBox::InsertBeforeCurrent}};
+    static const QMap<QString, QString> commands = {
+        {QStringLiteral("textChangedCommand"), QStringLiteral("currentTextChanged(const QString&)")},
+        {QStringLiteral("activatedCommand"), QStringLiteral("textChosen(const QString&)")}};
+
+    ORVATree* const editable = constFindLocal(editableTag);
+    _comboBox->setTextEditable(!editable || editable->boolValue());
+    if (ORVATree* maxCount = constFindLocal(maxCountTag)) {
+        _comboBox->setMaxCount(qMax(0, maxCount->intValue()));
+    }
+    if (ORVATree* policy = constFindLocal(insertPolicyTag)) {
+        _comboBox->setInsertPolicy(insertPolicies.value(policy->getValue().toLower(), _comboBox->insertPolicy()));
+    }
+    ORVAScriptSignalHandler::setupSignalHandlers(_tree, _comboBox, _module, _windowID, commands);
+    if (ORVATree* complete = constFindLocal(autoCompleteTag); complete && !complete->boolValue()) {
+        _comboBox->setCompleter(nullptr);
+    }
+    if (ORVATree* duplicates = constFindLocal(duplicatesTag)) {
+        _comboBox->setDuplicatesEnabled(duplicates->boolValue());
+    }
+    setupItems();
+    fieldChanged();
+
+    // The list is empty while its field is, and an editable box shows every value: then nothing is amiss.
+    if (_field && countItems() > 0 && !_comboBox->isEditable() && currentText() != _field->stringValue()) {
+        updateField();
+    }
+}
+
+void ORVAComboBoxControl::setupItems()
+{
+    static const QString* const separatorTag = ORVATree::constString("comboSeparator");
+    static const QString* const comboFieldTag = ORVATree::constString("comboField");
+    static const QString* const itemsTag = ORVATree::constString("items");
+
+    if (ORVATree* separator = constFindLocal(separatorTag)) {
+        _separator = separator->getValue();
+    }
+    if (ORVATree* comboField = constFindLocal(comboFieldTag)) {
+        _comboField = lookupField(comboField);
+    }
+    if (_comboField) {
+        _comboBox->addTexts(_comboField->stringValue(), _separator);
+        _comboField->addObserver(this, comboFieldChangedCB);
+    } else if (ORVATree* items = constFindLocal(itemsTag)) {
+        _comboBox->addItems(items, _module, [this](ORVATree* image) { return readPixmap(image); });
+    }
+}
+
+void ORVAComboBoxControl::fieldChangedCB(void* control, ORVAField*)
+{
+    static_cast<ORVAComboBoxControl*>(control)->fieldChanged();
+}
+
+void ORVAComboBoxControl::comboFieldChangedCB(void* control, ORVAField*)
+{
+    static_cast<ORVAComboBoxControl*>(control)->comboFieldChanged();
+}
+
+void ORVAComboBoxControl::updateField()
+{
+    if (_field) {
+        _field->setChangedFromGUI(true);
+        _field->setStringValue(currentText());
+    }
+}
+
+bool ORVAComboBoxControl::selectFieldValue()
+{
+    const QString value = _field ? _field->stringValue() : QString();
+    if (!_field || _comboBox->findText(value) < 0) {
+        return false;
+    }
+    _comboBox->showText(value);
+    return true;
+}
+
+void ORVAComboBoxControl::fieldChanged()
+{
+    if (!_field || selectFieldValue() || !_comboBox->isEditable()) {
+        return;
+    }
+    _comboBox->addItem(_field->stringValue());
+    _comboBox->showText(_field->stringValue());
+}
+
+void ORVAComboBoxControl::comboFieldChanged()
+{
+    if (_comboField) {
+        _comboBox->clear();
+        _comboBox->addTexts(_comboField->stringValue(), _separator);
+        fieldChanged();
+    }
+}
+
+// --- for scripts -----------------------------------------------------------------------------------------------------
+
+int ORVAComboBoxControl::countItems() const
+{
+    return _comboBox->count();
+}
+
+int ORVAComboBoxControl::currentItem() const
+{
+    return _comboBox->currentIndex();
+}
+
+void ORVAComboBoxControl::setCurrentItem(int idx)
+{
+    _comboBox->setCurrentIndex(idx);
+}
+
+void ORVAComboBoxControl::setCurrentText(const QString& text)
+{
+    _comboBox->setCurrentText(text);
+}
+
+QString ORVAComboBoxControl::currentText() const
+{
+    return _comboBox->currentText();
+}
+
+QString ORVAComboBoxControl::itemText(int idx) const
+{
+    return _comboBox->itemText(idx);
+}
+
+void ORVAComboBoxControl::clearItems()
+{
+    _comboBox->clear();
+}
+
+void ORVAComboBoxControl::removeItem(int idx)
+{
+    _comboBox->removeItem(idx);
+}
+
+void ORVAComboBoxControl::setItems(const QStringList& items)
+{
+    _comboBox->clear();
+    insertItems(items);
+}
+
+void ORVAComboBoxControl::insertItems(const QStringList& items)
+{
+    insertItems(items, -1);
+}
+
+void ORVAComboBoxControl::insertItems(const QStringList& items, int idx)
+{
+    // The first entry of an empty box becomes current by itself.
+    const bool wasEmpty = countItems() == 0;
+    _comboBox->insertItems(position(idx), items);
+    if (wasEmpty) {
+        selectFieldValue();
+    }
+}
+
+void ORVAComboBoxControl::insertItem(const QString& text)
+{
+    insertItem(text, -1);
+}
+
+void ORVAComboBoxControl::insertItem(const QString& text, int idx)
+{
+    _comboBox->insertItem(position(idx), text);
+}
+
+void ORVAComboBoxControl::insertPixmapItem(const QString& pixmapFile, const QString& text)
+{
+    insertPixmapItem(pixmapFile, text, -1);
+}
+
+void ORVAComboBoxControl::insertPixmapItem(const QString& pixmapFile, const QString& text, int idx)
+{
+    _comboBox->insertItem(position(idx), readPixmap(pixmapFile), text);
+}
+
+void ORVAComboBoxControl::changeItem(int idx, const QString& text)
+{
+    _comboBox->setItemText(idx, text);
+}
+
+void ORVAComboBoxControl::changeItem(int idx, const QString& text, const QString& pixmapFile)
+{
+    _comboBox->setItemIcon(idx, readPixmap(pixmapFile));
+    changeItem(idx, text);
+}
+
+#include "moc_ORVAComboBoxControl.cpp"

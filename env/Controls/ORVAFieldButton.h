@@ -1,0 +1,31 @@
+#pragma once
+
+#include "ORVAControlsExport.h"
+#include "ORVASimpleWidgetControl.h"
+
+class QAbstractButton;
+
+/// What the tags "Button" and "ToolButton" share: a button for a boolean field, which it shows and sets, for a trigger
+/// field, which it touches, or for a script command alone.
+class ORVACONTROLS_EXPORT ORVAFieldButton : public ORVASimpleWidgetControl
+{
+public:
+    ~ORVAFieldButton() override;
+
+protected:
+    /// Binds the button to the field that the tag's value names, if any.
+    void bindField(QAbstractButton* button);
+    /// The tags "autoRepeat" and "accel".
+    void setupKeyTags();
+    /// The tags "globalStop" and "command".
+    void setupCommandTags();
+
+    void showBoolField();
+    void writeBoolField();
+    void touchField();
+
+private:
+    static void fieldBoolChangedCB(void* control, ORVAField* field);
+
+    QAbstractButton* _abstractButton = nullptr;
+};

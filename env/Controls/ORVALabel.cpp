@@ -1,0 +1,60 @@
+#include "ORVALabel.h"
+
+ORVALabel::ORVALabel(const QString& text, QWidget* parent) : QLabel(text, parent), _fullText(text) {}
+
+void ORVALabel::setTrimMode(ORVAWidgetControl::_trim mode)
+{
+    _trimMode = mode;
+    setFullText(_fullText);
+}
+
+void ORVALabel::setFullText(const QString& text)
+{
+    _fullText = text;
+    // Before the first layout the width means nothing.
+    setText(testAttribute(Qt::WA_Resized) || isVisible() ? ORVAWidgetControl::trimString(text, this, _trimMode) : text);
+}
+
+void ORVALabel::adaptText()
+{
+    if (_trimMode != ORVAWidgetControl::TrimNone) {
+        setText(ORVAWidgetControl::trimString(_fullText, this, _trimMode));
+    } else if (!wordWrap() && width() < minimumSizeHint().width()) {
+        setWordWrap(true);
+        updateGeometry();
+    }
+}
+
+void ORVALabel::setVisible(bool visible)
+{
+    if (visible) {
+        adaptText();
+    }
+    QLabel::setVisible(visible);
+}
+
+void ORVALabel::resizeEvent(QResizeEvent* event)
+{
+    QLabel::resizeEvent(event);
+    adaptText();
+}
+
+QSize ORVALabel::sizeHint() const
+{
+    QSize size = QLabel::sizeHint();
+    if (_trimMode != ORVAWidgetControl::TrimNone) {
+        size.rwidth() += textWidth(_fullText) - textWidth(text()) + textWidth(QStringLiteral("X"));
+    }
+    return size;
+}
+
+QSize ORVALabel::minimumSizeHint() const
+{
+    QSize size = QLabel::minimumSizeHint();
+    if (_trimMode != ORVAWidgetControl::TrimNone) {
+        size.setWidth(qMin(size.width(), textWidth(QStringLiteral("X...X"))));
+    }
+    return size;
+}
+
+#include "moc_ORVALabel.cpp"

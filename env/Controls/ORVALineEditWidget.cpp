@@ -1,0 +1,112 @@
+#include "ORVALineEditWidget.h"
+
+#include "ORVANumberField.h"
+#include "ORVANumberText.h"
+
+#include <QRegularExpressionValidator>
+
+ORVALineEditWidget::ORVALineEditWidget(
+    ORVAField* field, const QString& validatorPattern, int minimumLength, QWidget* parent, const QString& name) :
+    ORVALineEdit(parent, minimumLength, name), _field(field)
+{
+    auto* const number = qobject_cast<ORVANumberField*>(field);
+    setShowLeftSide(number);
+    if (!validatorPattern.isEmpty()) {
+        setValidator(new QRegularExpressionValidator(QRegularExpression(validatorPattern), this));
+    } else if (number) {
+        setValidator(new ORVANumberValidator(number->isIntegral(), QString(), this));
+    }
+    connect(this, &QLineEdit::returnPressed, this, &ORVALineEditWidget::updateFieldOnReturn);
+    connect(this, &ORVALineEdit::lostFocus, this, &ORVALineEditWidget::updateFieldIfModified);
+    if (_field) {
+        _field->addObserver(this, fieldChangedCB);
+        fieldChanged();
+    }
+}
+
+ORVALineEditWidget::~ORVALineEditWidget()
+{
+    if (_field) {
+        _field->removeObserver(this);
+    }
+}
+
+void ORVALineEditWidget::setTrimMode(ORVAWidgetControl::_trim mode)
+{
+    _trimMode = mode;
+    fieldChanged();
+}
+
+void ORVALineEditWidget::fieldChangedCB(void* widget, ORVAField*)
+{
+    static_cast<ORVALineEditWidget*>(widget)->fieldChanged();
+}
+
+void ORVALineEditWidget::fieldChanged()
+{
+    if (!_field || qobject_cast<ORVANumberField*>(_field)) {
+        return;
+    }
+    const QString value = _field->stringValue();
+    setText(hasFocus() ? value : ORVAWidgetControl::trimString(value, this, _trimMode));
+    if (alignment() == Qt::AlignLeft) {
+        home(false);
+    } else {
+        end(false);
+    }
+    setModified(false);
+}
+
+void ORVALineEditWidget::write(const QString& text)
+{
+    const QPointer<ORVALineEditWidget> alive(this);
+    _field->setChangedFromGUI(true);
+    _field->setStringValue(text);
+    if (alive) {
+        setModified(false);
+    }
+}
+
+void ORVALineEditWidget::updateField()
+{
+    if (_field && isModified()) {
+        write(text());
+    }
+}
+
+void ORVALineEditWidget::updateFieldOnReturn()
+{
+    if (_field) {
+        write(text());
+    }
+}
+
+void ORVALineEditWidget::updateFieldIfModified()
+{
+    if (isModified() && hasAcceptableInput()) {
+        updateField();
+        return;
+    }
+    if (isModified() || _trimMode != ORVAWidgetControl::TrimNone) {
+        fieldChanged();
+    }
+    setModified(false);
+}
+
+void ORVALineEditWidget::focusInEvent(QFocusEvent* event)
+{
+    if (_trimMode != ORVAWidgetControl::TrimNone) {
+        fieldChanged();
+    }
+    ORVALineEdit::focusInEvent(event);
+}
+
+void ORVALineEditWidget::resizeEvent(QResizeEvent* event)
+{
+    ORVALineEdit::resizeEvent(event);
+    if (_trimMode != ORVAWidgetControl::TrimNone && !isModified()) {
+        fieldChanged();
+    }
+}
+
+#include "moc_ORVALineEditWidget.cpp"

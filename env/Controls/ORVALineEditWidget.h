@@ -1,0 +1,38 @@
+#pragma once
+
+#include "ORVAControlsExport.h"
+#include "ORVALineEdit.h"
+#include "ORVAWidgetControl.h"
+
+/// A line edit for the text of any field. A long value may be shortened while nobody edits it.
+///
+/// Number fields are written but not shown: their owner sets the text.
+class ORVACONTROLS_EXPORT ORVALineEditWidget : public ORVALineEdit
+{
+    Q_OBJECT
+public:
+    /// The field may be null and is not owned. The pattern is a regular expression that typed texts must match.
+    ORVALineEditWidget(ORVAField* field, const QString& validatorPattern, int minimumLength, QWidget* parent,
+                       const QString& name = QString());
+    ~ORVALineEditWidget() override;
+
+    void setTrimMode(ORVAWidgetControl::_trim mode);
+
+public slots:
+    void updateField();
+    void updateFieldIfModified();
+    /// Writes the text also when nobody edited it, so that observers are notified.
+    void updateFieldOnReturn();
+    void fieldChanged();
+
+protected:
+    void focusInEvent(QFocusEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    static void fieldChangedCB(void* widget, ORVAField* field);
+    void write(const QString& text);
+
+    QPointer<ORVAField> _field;
+    ORVAWidgetControl::_trim _trimMode = ORVAWidgetControl::TrimNone;
+};

@@ -1,0 +1,81 @@
+#include "ORVANumberText.h"
+
+#include "ORVAMessage.h"
+#include "ORVANumberField.h"
+#include "ORVATree.h"
+
+#include <limits>
+#include <QRegularExpression>
+
+QString orvaNumberFormat(ORVATree* tag, bool integral, const QString& defaultFormat)
+{
+    if (!tag || tag->getValue().isEmpty()) {
+        return defaultFormat;
+    }
+    if (!ORVANumberField::isValidFormat(tag->getValue(), integral)) {
+        orvaSemanticError(tag) << "The format needs exactly one conversion for "
+                               << (integral ? "a whole number, like %d" : "a number, like %g");
+        return defaultFormat;
+    }
+    return tag->getValue();
+}
+
+ORVANumberValidator::ORVANumberValidator(bool integral, const QString& format, QObject* parent) :
+    QValidator(parent), _integral(integral)
+{
+    static const QRegularExpression affixes(
+        QStringLiteral("^((?:[^%]|%%)*)%[^%a-zA-Z]*(?:hh|h|ll|l|L)?[a-zA-Z]((?:[^%]|%%)*)$"),
+        QRegularExpression::DotMatchesEverythingOption);
+    if (format.size() > 2) {
+        const QRegularExpressionMatch match = affixes.match(format);
+        _prefix = match.captured(1).replace(QLatin1String("%%"), QLatin1String("%")).trimmed();
+        _suffix = match.captured(2).replace(QLatin1String("%%"), QLatin1String("%")).trimmed();
+    }
+}
+
+/// What the user left of the affixes goes too: nobody should have to delete " mm" before typing.
+QString ORVANumberValidator::withoutAffixes(const QString& text) const
+{
+    QString number = text.trimmed();
+    for (int length = qMin(_prefix.size(), number.size()); length > 0; --length) {
+        if (number.startsWith(_prefix.rightRef(length))) {
+            number.remove(0, length);
+            break;
+        }
+    }
+    for (int length = qMin(_suffix.size(), number.size()); length > 0; --length) {
+        if (number.endsWith(_suffix.leftRef(length))) {
+            number.chop(length);
+            break;
+        }
+    }
+    return number.trimmed();
+}
+
+QValidator::State ORVANumberValidator::validate(QString& input, int&) const
+{
+    static const QRegularExpression wholeNumber(QStringLiteral("^[-+]?[0-9]+$"));
+    static const QRegularExpression anyNumber(
+        QStringLiteral("^[-+]?(?:[0-9]+\\.?[0-9]*|\\.[0-9]+)(?:[eE][-+]?[0-9]+)?$"));
+
+    const QString text = withoutAffixes(input);
+    const QRegularExpressionMatch match = (_integral ? wholeNumber : anyNumber)
+        .match(text, 0, QRegularExpression::PartialPreferCompleteMatch);
+    if (match.hasMatch()) {
+        double number = 0;
+        return read(input, &number) ? Acceptable : Invalid;
+    }
+    return match.hasPartialMatch() || text.isEmpty() ? Intermediate : Invalid;
+}
+
+bool ORVANumberValidator::read(const QString& text, double* number) const
+{
+    bool isNumber = false;
+    const QString digits = withoutAffixes(text);
+    const double value = _integral ? digits.toInt(&isNumber) : digits.toDouble(&isNumber);
+    if (isNumber && qIsFinite(value)) {
+        *number = value;
+        return true;
+    }
+    return false;
+}

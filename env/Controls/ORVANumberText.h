@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QValidator>
+
+class ORVATree;
+
+/// The printf format in the node, which may be null. The default, after a message, when it does not hold exactly one
+/// conversion for such numbers.
+QString orvaNumberFormat(ORVATree* tag, bool integral, const QString& defaultFormat);
+
+/// Takes numbers as C writes them, whatever the locale, also between the texts that the format puts around them.
+class ORVANumberValidator : public QValidator
+{
+public:
+    ORVANumberValidator(bool integral, const QString& format, QObject* parent);
+
+    State validate(QString& input, int& position) const override;
+    /// False, without touching the number, when the text holds none or a whole one was wanted and it is too large.
+    bool read(const QString& text, double* number) const;
+
+private:
+    QString withoutAffixes(const QString& text) const;
+
+    bool _integral;
+    QString _prefix;
+    QString _suffix;
+};

@@ -1,0 +1,84 @@
+#include "ORVAToolButtonControl.h"
+
+#include "ORVAToolButton.h"
+
+namespace {
+constexpr QSize firstIconSize(32, 32);
+}
+
+ORVAToolButtonControl::ORVAToolButtonControl()
+{
+    _controlType = ToolButtonType;
+}
+
+void ORVAToolButtonControl::setup(QWidget* parent)
+{
+    _button = new ORVAToolButton(parent);
+    _widget = _button;
+    bindField(_button);
+}
+
+void ORVAToolButtonControl::setupTypicalTags()
+{
+    static const QString* const titleTag = ORVATree::constString("title");
+    static const QString* const autoScaleTag = ORVATree::constString("autoScale");
+    static const QString* const textPositionTag = ORVATree::constString("textPosition");
+    static const QString* const imageTag = ORVATree::constString("image");
+    static const QString* const autoRaiseTag = ORVATree::constString("autoRaise");
+    static const QString* const minWidthTag = ORVATree::constString("mw");
+    static const QString* const minHeightTag = ORVATree::constString("mh");
+    static const QString* const scaleIconSetTag = ORVATree::constString("scaleIconSetToMinSize");
+
+    const auto flag = [this](const QString* tag) {
+        ORVATree* found = constFindLocal(tag);
+        return found && found->boolValue();
+    };
+    if (ORVATree* title = constFindLocal(titleTag)) {
+        setTitle(_module->translate(title));
+    }
+    _autoScale = flag(autoScaleTag);
+    _button->setIconSize(firstIconSize);
+    if (ORVATree* position = constFindLocal(textPositionTag)) {
+        const bool isRight = position->getValue().compare("right", Qt::CaseInsensitive) == 0;
+        _button->setToolButtonStyle(isRight ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonTextUnderIcon);
+    }
+    if (ORVATree* image = constFindLocal(imageTag)) {
+        setPixmap(readPixmap(image));
+    }
+    setupKeyTags();
+    _button->setAutoRaise(flag(autoRaiseTag));
+    if (ORVATree* width = constFindLocal(minWidthTag)) {
+        setMinWidth(width->scaledIntValue(_scaleFactor));
+    }
+    if (ORVATree* height = constFindLocal(minHeightTag)) {
+        setMinHeight(height->scaledIntValue(_scaleFactor));
+    }
+    _iconsTakeControlSize = flag(scaleIconSetTag);
+    QIcon icon;
+    if (createIconSet(icon, _button, _autoScale)) {
+        _button->setIcon(icon);
+    }
+    setupCommandTags();
+}
+
+void ORVAToolButtonControl::setTitle(const QString& title)
+{
+    _button->setText(title);
+    _button->setToolTip(title);
+    _button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
+}
+
+void ORVAToolButtonControl::setPixmapFile(const QString& filename)
+{
+    setPixmap(readPixmap(filename));
+}
+
+void ORVAToolButtonControl::setPixmap(const QPixmap& pixmap)
+{
+    const QSize size = _autoScale ? defaultIconSize() : pixmap.size();
+    _button->setIcon(pixmap);
+    _button->setIconSize(size);
+    _button->setMinimumSize(size);
+}
+
+#include "moc_ORVAToolButtonControl.cpp"

@@ -1,0 +1,399 @@
+#include "ORVAColorField.h"
+#include "ORVAColorWidget.h"
+#include "ORVAEnumField.h"
+#include "ORVAFieldControl.h"
+#include "ORVAFieldMimeData.h"
+#include "ORVALabelWidget.h"
+#include "ORVANumberField.h"
+#include "ORVASliderWidget.h"
+#include "ORVAStepButtons.h"
+#include "PanelEnvironment.h"
+#include "QtThumbWheel.h"
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QDropEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMimeData>
+
+namespace {
+
+const QString interface = QStringLiteral(R"(
+    Interface { Parameters {
+        Field text { type = String value = "some words" }
+        Field empty { type = String }
+        Field list { type = String value = "x,,y" }
+        Field count { type = Int value = 12 min = 0 max = 40 }
+        Field free { type = Int value = 9 }
+        Field real { type = Double value = 123456.789 }
+        Field level { type = Float value = 0.25 min = 0 max = 1 }
+        Field upper { type = Float value = 0.75 min = 0 max = 1 }
+        Field on { type = Bool value = yes }
+        Field held { type = Bool }
+        Field mode { type = Enum items { item nearest {} item linear { title = "Smooth" } item other { title = "Smooth" } } }
+        Field go { type = Trigger }
+        Field color { type = Color value = "0.1234567 0.5 0" }
+        Field vector { type = Vec3f value = "10 20.12345 -3" }
+        Field plane { type = Plane value = "0 0 1 4" }
+        Field turned { type = Rotation value = "0 0 1 1.5" }
+    } })");
+
+/// What observers of a field are told: its values, those of the user marked.
+class Arrivals
+{
+public:
+    explicit Arrivals(ORVAField* field) : _field(field) { field->addObserver(this, changed); }
+    ~Arrivals()
+    {
+        if (_field) {
+            _field->removeObserver(this);
+        }
+    }
+    Arrivals(const Arrivals&) = delete;
+    Arrivals& operator=(const Arrivals&) = delete;
+
+    int count() const { return _values.size(); }
+    QString text() const { return _values.join(QLatin1Char('|')); }
+
+private:
+    static void changed(void* self, ORVAField* field)
+    {
+        static_cast<Arrivals*>(self)->_values.append(
+            (field->isChangedFromGUI() ? QStringLiteral("user ") : QString()) + field->stringValue());
+    }
+
+    QPointer<ORVAField> _field;
+    QStringList _values;
+};
+
+} // namespace
+
+/// Each editor of a field, used as a user does: nothing changes by itself, and every input arrives once and exactly.
+class TestFieldEditors : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { _environment = std::make_unique<PanelEnvironment>(); }
+    void cleanup() { _module->remove(); }
+
+    void openingChangesNothing();
+    void typedTextArrivesOnce_data();
+    void typedTextArrivesOnce();
+    void unreadableTextIsTakenBack();
+    void stepsArriveOnce_data();
+    void stepsArriveOnce();
+    void dragsArriveOncePerStep_data();
+    void dragsArriveOncePerStep();
+    void clicksArriveOnce_data();
+    void clicksArriveOnce();
+
+private:
+    /// The control named "x" of a window with these tags.
+    ORVAWidgetControl* open(const QString& tags, int flags = ORVAModule::DefaultWindowFlags)
+    {
+        NetworkEnvironment::takeMessages();
+        _module = _environment->createModule(interface + QStringLiteral("Window { Vertical { %1 } }").arg(tags));
+        _window = _module->showWindow(QString(), flags);
+        if (!_window) {
+            return nullptr;
+        }
+        _window->widget()->activateWindow();
+        return QTest::qWaitForWindowActive(_window->widget()) ? _window->control(QStringLiteral("x")) : nullptr;
+    }
+
+    ORVAField* field(const QString& name) { return _module->field(name); }
+
+    template <class Widget>
+    static Widget* part(ORVAWidgetControl* control)
+    {
+        auto* const widget = qobject_cast<Widget*>(control->widget());
+        return widget ? widget : control->widget()->findChild<Widget*>();
+    }
+
+    std::unique_ptr<PanelEnvironment> _environment;
+    ORVAModule* _module = nullptr;
+    ORVAWindowControl* _window = nullptr;
+};
+
+void TestFieldEditors::openingChangesNothing()
+{
+    QString tags;
+    for (const char* name : {"text", "empty", "count", "free", "real", "level", "on", "mode", "go", "color", "vector",
+                             "plane", "turned"}) {
+        tags += QStringLiteral("Field %1 { slider = yes step = 1 browseButton = yes } Field %1 { edit = no } ")
+                    .arg(QLatin1String(name));
+    }
+    tags += QStringLiteral(R"(
+        ComboBox text {} ComboBox empty { comboField = list editable = no } ComboBox text { editable = no comboField = empty }
+        NumberEdit real {} Slider level {} Slider count {} ThumbWheel level {} ThumbWheel count {} ThumbWheel turned {}
+        IntervalSlider { lowerField = level upperField = upper } IntervalSlider { widthField = level centerField = upper }
+        VectorEdit vector {} CheckBox on {} CheckBox count {} Button on {} Button go {} ToolButton on {} LineEdit real {})");
+
+    for (const int flags : {int(ORVAModule::DefaultWindowFlags), int(ORVAModule::ParameterWindowFlags)}) {
+        _module = _environment->createModule(interface + QStringLiteral("Window { Vertical { %1 } }").arg(tags));
+        std::vector<std::unique_ptr<Arrivals>> arrivals;
+        for (const QString& name : _module->parameters()) {
+            arrivals.push_back(std::make_unique<Arrivals>(field(name)));
+        }
+        NetworkEnvironment::takeMessages();
+        ORVAWindowControl* window = _module->showWindow(QString(), flags);
+        QVERIFY(QTest::qWaitForWindowExposed(window->widget()));
+        window->widget()->resize(900, 900);
+        QCoreApplication::processEvents();
+        for (const auto& list : arrivals) {
+            QCOMPARE(list->text(), QString());
+        }
+        QVERIFY(!NetworkEnvironment::takeMessages().contains(QStringLiteral("Semantic")));
+        if (flags == ORVAModule::DefaultWindowFlags) {
+            cleanup();
+        }
+    }
+}
+
+void TestFieldEditors::typedTextArrivesOnce_data()
+{
+    QTest::addColumn<QString>("tag");
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("arrived");
+
+    QTest::newRow("text") << "Field text" << "text" << "a <b> & c" << "a <b> & c";
+    QTest::newRow("cleared text") << "Field text" << "text" << "" << "";
+    QTest::newRow("text of a box") << "Field text comboBox" << "text" << "new" << "new";
+    QTest::newRow("cleared box") << "Field text comboBox" << "text" << "" << "";
+    QTest::newRow("whole number") << "Field count" << "count" << "17" << "17";
+    QTest::newRow("number beyond the limit") << "Field count" << "count" << "99" << "40";
+    QTest::newRow("refused letters") << "Field count" << "count" << "1.a7" << "17";
+    QTest::newRow("float") << "Field level" << "level" << "0.5" << "0.5";
+    QTest::newRow("double") << "Field real" << "real" << "-1234567.125" << "-1234567.125";
+    QTest::newRow("comma") << "Field real" << "real" << "1,5" << "15";
+    QTest::newRow("one component") << "Field vector" << "vector" << "7" << "7 20.12345 -3";
+    QTest::newRow("colour as vector") << "VectorEdit color" << "color" << "1" << "1 0.5 0";
+    QTest::newRow("LineEdit") << "LineEdit text" << "text" << "typed" << "typed";
+    QTest::newRow("LineEdit of a number") << "LineEdit real" << "real" << "2.5" << "2.5";
+    QTest::newRow("NumberEdit") << "NumberEdit real" << "real" << "1e3" << "1000";
+    QTest::newRow("ComboBox") << "ComboBox text" << "text" << "typed" << "typed";
+}
+
+void TestFieldEditors::typedTextArrivesOnce()
+{
+    QFETCH(QString, tag);
+    QFETCH(QString, name);
+    QFETCH(QString, typed);
+    QFETCH(QString, arrived);
+
+    const bool comboBox = tag.endsWith(QLatin1String(" comboBox"));
+    tag.remove(QStringLiteral(" comboBox"));
+    for (const bool byReturn : {true, false}) {
+        // Boxes take a typed text when it is confirmed.
+        if (!byReturn && (comboBox || tag.startsWith(QLatin1String("ComboBox")))) {
+            continue;
+        }
+        ORVAWidgetControl* control = open(
+            QStringLiteral("%1 { name = x %2 } LineEdit { name = other }")
+                .arg(tag, comboBox ? QStringLiteral("comboBox = yes items { item one {} }") : QString()));
+        QVERIFY(control);
+        Arrivals arrivals(field(name));
+        QWidget* edit = part<QComboBox>(control);
+        edit = edit ? edit : part<QLineEdit>(control);
+        edit->setFocus();
+        QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClick(edit, Qt::Key_Delete);
+        QTest::keyClicks(edit, typed);
+        QCOMPARE(arrivals.text(), QString());
+        if (byReturn) {
+            QTest::keyClick(edit, Qt::Key_Return);
+            QCOMPARE(arrivals.text(), QStringLiteral("user ") + arrived);
+        }
+        _window->control(QStringLiteral("other"))->setFocus();
+        QCOMPARE(arrivals.text(), QStringLiteral("user ") + arrived);
+        if (byReturn) {
+            cleanup();
+        }
+    }
+}
+
+/// Return on a number that nobody edited tells the observers again, without the rounding of the display.
+void TestFieldEditors::unreadableTextIsTakenBack()
+{
+    ORVAWidgetControl* control = open(QStringLiteral("Field real { name = x } Field vector { name = v format = \"%.1f mm\" }"));
+    auto* edit = part<QLineEdit>(control);
+    Arrivals arrivals(field(QStringLiteral("real")));
+    QCOMPARE(edit->text(), QStringLiteral("123457"));
+    QTest::keyClick(edit, Qt::Key_Return);
+    QCOMPARE(arrivals.text(), QStringLiteral("user 123456.789"));
+
+    edit->setFocus();
+    QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClicks(edit, QStringLiteral("-"));
+    QTest::keyClick(edit, Qt::Key_Return);
+    _window->control(QStringLiteral("v"))->widget()->findChild<QLineEdit*>()->setFocus();
+    QCOMPARE(arrivals.count(), 1);
+    QCOMPARE(edit->text(), QStringLiteral("123457"));
+
+    // The unit that a format puts behind the number may stay, be cut short or go.
+    Arrivals vectors(field(QStringLiteral("vector")));
+    edit = part<QLineEdit>(_window->control(QStringLiteral("v")));
+    QCOMPARE(edit->text(), QStringLiteral("10.0 mm"));
+    for (const int deleted : {0, 1, 3}) {
+        QTest::keyClick(edit, Qt::Key_Home);
+        QTest::keyClicks(edit, QStringLiteral("1"));
+        QTest::keyClick(edit, Qt::Key_End);
+        for (int i = 0; i < deleted; ++i) {
+            QTest::keyClick(edit, Qt::Key_Backspace);
+        }
+        QTest::keyClick(edit, Qt::Key_Return);
+    }
+    QCOMPARE(vectors.text(), QStringLiteral("user 110 20.12345 -3|user 1110 20.12345 -3|user 11110 20.12345 -3"));
+}
+
+void TestFieldEditors::stepsArriveOnce_data()
+{
+    QTest::addColumn<QString>("tag");
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QString>("keys");
+    QTest::addColumn<QString>("arrived");
+
+    const auto row = [](const char* title, const char* tag, const char* name, const char* keys, const char* arrived) {
+        QTest::newRow(title) << tag << name << keys << arrived;
+    };
+    row("whole number", "Field count { name = x }", "count", "ud", "user 13|user 12");
+    row("big step", "Field free { name = x stepstep = 5 }", "free", "U", "user 14");
+    row("stops at the limit", "Field count { name = x step = 30 }", "count", "u", "user 40");
+    row("wraps at the limit", "Field count { name = x step = 30 wrap = yes }", "count", "u", "user 2");
+    row("buttons", "Field count { name = x step = 2 stepstep = 10 }", "count", "+-", "user 14|user 12");
+    row("wheel", "Field count { name = x }", "count", "w", "user 13");
+    row("typed before", "Field count { name = x }", "count", "5u", "user 5|user 6");
+    row("slider of a number", "Slider level { name = x snap = 0.25 }", "level", "rrl", "user 0.5|user 0.75|user 0.5");
+    row("slider of few whole numbers", "Slider count { name = x }", "count", "rrl", "user 13|user 14|user 13");
+    row("slider by pages", "Slider level { name = x autoPageStep = 50 }", "level", "pp", "user 0.75|user 1");
+    row("thumb wheel", "ThumbWheel level { name = x snap = 0.25 }", "level", "pppl", "user 0.25|user 0.5|user 0.5|user 0.5");
+    row("thumb wheel without limits", "ThumbWheel free { name = x }", "free", "r", "");
+    row("thumb wheel of a rotation", "ThumbWheel turned { name = x }", "turned", "l", "user 0 0 1 1.436624140547833");
+}
+
+void TestFieldEditors::stepsArriveOnce()
+{
+    QFETCH(QString, tag);
+    QFETCH(QString, name);
+    QFETCH(QString, keys);
+    QFETCH(QString, arrived);
+
+    ORVAWidgetControl* control = open(tag);
+    QVERIFY(control);
+    Arrivals arrivals(field(name));
+    QWidget* target = part<QLineEdit>(control);
+    if (!target) {
+        target = control->widget();
+    }
+    if (keys.startsWith(QLatin1Char('5'))) {
+        QTest::keyClick(target, Qt::Key_A, Qt::ControlModifier);
+    }
+    for (const QChar key : keys) {
+        switch (key.toLatin1()) {
+        case 'u': QTest::keyClick(target, Qt::Key_Up); break;
+        case 'U': QTest::keyClick(target, Qt::Key_Up, Qt::ShiftModifier); break;
+        case 'd': QTest::keyClick(target, Qt::Key_Down); break;
+        case 'r': QTest::keyClick(target, Qt::Key_Right); break;
+        case 'l': QTest::keyClick(target, Qt::Key_Left); break;
+        case 'p': QTest::keyClick(target, Qt::Key_PageUp); break;
+        case '+':
+        case '-': {
+            QWidget* const buttons = part<ORVAStepButtons>(control);
+            QTest::mouseClick(buttons, Qt::LeftButton, {}, {5, key == QLatin1Char('+') ? 2 : buttons->height() - 2});
+            break;
+        }
+        case 'w': {
+            QWheelEvent turn({5, 5}, target->mapToGlobal(QPoint(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+            QCoreApplication::sendEvent(target->parentWidget(), &turn);
+            break;
+        }
+        default: QTest::keyClick(target, key.toLatin1());
+        }
+    }
+    QCOMPARE(arrivals.text(), arrived);
+}
+
+void TestFieldEditors::dragsArriveOncePerStep_data()
+{
+    QTest::addColumn<QString>("tag");
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<int>("most");
+
+    QTest::newRow("slider") << "Slider level { name = x direction = horizontal w = 300 pressedIndicatorField = held }"
+                            << "level" << 10;
+    QTest::newRow("few whole numbers") << "Slider count { name = x direction = horizontal w = 300 snap = 10 }" << "count" << 5;
+    QTest::newRow("slider that reports at the end")
+        << "Slider level { name = x direction = horizontal w = 300 tracking = no }" << "level" << 1;
+    QTest::newRow("field with slider") << "Field level { name = x slider = yes expandX = yes w = 400 }" << "level" << 10;
+    QTest::newRow("interval") << "IntervalSlider { name = x direction = horizontal w = 300 lowerField = level upperField = upper }"
+                              << "upper" << 10;
+    QTest::newRow("thumb wheel") << "ThumbWheel level { name = x direction = horizontal w = 300 }" << "level" << 10;
+}
+
+void TestFieldEditors::dragsArriveOncePerStep()
+{
+    QFETCH(QString, tag);
+    QFETCH(QString, name);
+    QFETCH(int, most);
+
+    ORVAWidgetControl* control = open(tag);
+    QVERIFY(control);
+    QWidget* widget = part<QAbstractSlider>(control);
+    widget = widget ? widget : control->widget();
+    auto* number = qobject_cast<ORVANumberField*>(field(name));
+    // Where the handle is.
+    const double part = (number->doubleValue() - number->minValue()) / (number->maxValue() - number->minValue());
+    const QPoint start(7 + int(part * (widget->width() - 14)), widget->height() / 2);
+    Arrivals arrivals(number);
+    Arrivals held(field(QStringLiteral("held")));
+    QTest::mousePress(widget, Qt::LeftButton, {}, start);
+    QCOMPARE(arrivals.count(), 0);
+    for (int i = 1; i <= 10; ++i) {
+        QMouseEvent move(QEvent::MouseMove, start + QPoint(6 * i, 0), Qt::NoButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(widget, &move);
+        QVERIFY2(arrivals.count() <= qMin(i, most), qPrintable(arrivals.text()));
+    }
+    QTest::mouseRelease(widget, Qt::LeftButton, {}, start + QPoint(60, 0));
+    QVERIFY2(arrivals.count() > 0 && arrivals.count() <= most, qPrintable(arrivals.text()));
+    QVERIFY(arrivals.text().startsWith(QLatin1String("user ")));
+    if (tag.contains(QLatin1String("held"))) {
+        QCOMPARE(held.text(), QStringLiteral("TRUE|FALSE"));
+    }
+}
+
+void TestFieldEditors::clicksArriveOnce_data()
+{
+    QTest::addColumn<QString>("tag");
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QString>("arrived");
+
+    const auto row = [](const char* tag, const char* name, const char* arrived) {
+        QTest::newRow(tag) << tag << name << arrived;
+    };
+    row("Field on", "on", "user FALSE");
+    row("Field go", "go", "user ");
+    row("CheckBox on", "on", "user FALSE");
+    row("CheckBox count", "count", "user 0");
+    row("Button on", "on", "user FALSE");
+    row("Button go", "go", "user ");
+    row("ToolButton on", "on", "user FALSE");
+    row("ToolButton go", "go", "user ");
+}
+
+void TestFieldEditors::clicksArriveOnce()
+{
+    QFETCH(QString, tag);
+    QFETCH(QString, name);
+    QFETCH(QString, arrived);
+    ORVAWidgetControl* control = open(tag + QStringLiteral(" { name = x }"));
+    QVERIFY(control);
+    Arrivals arrivals(field(name));
+    part<QAbstractButton>(control)->click();
+    QCOMPARE(arrivals.text(), arrived);
+}
+
+QTEST_MAIN(TestFieldEditors)
+#include "TestFieldEditors.moc"
