@@ -1,0 +1,382 @@
+#include "ORVAGLCanvas.h"
+
+#include <QLineF>
+#include <QOpenGLFramebufferObject>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+constexpr int tileSize = 128;
+/// Beyond it, canvas pixels would lose their fractions.
+constexpr int farthestPixel = 1 << 18;
+/// How far a curve may leave its true course, in pixels.
+constexpr double curveTolerance = 0.2;
+constexpr int mostCurvePieces = 30;
+/// Line profiles exist in steps of this width.
+constexpr double profileStep = 0.25;
+constexpr int mostProfiles = 256;
+
+quint32 glColor(int red, int green, int blue, int alpha)
+{
+    // The pictures' colours are multiplied with their alpha, so this one must be.
+    const auto times = [alpha](int part) { return quint32(part * alpha + 127) / 255; };
+    return quint32(alpha) << 24 | times(blue) << 16 | times(green) << 8 | times(red);
+}
+
+quint64 mixed(quint64 hash, quint64 value)
+{
+    hash = (hash ^ value) * 0x9e3779b97f4a7c15ULL;
+    return hash ^ (hash >> 32);
+}
+
+int floorDivided(int value, int divisor)
+{
+    return value >= 0 ? value / divisor : -((-value + divisor - 1) / divisor);
+}
+
+int wrapped(int value, int count)
+{
+    const int rest = value % count;
+    return rest < 0 ? rest + count : rest;
+}
+
+/// A cross section of a line: soft edges, and a rim a little darker than the middle, which keeps crossing lines apart.
+QImage lineProfile(double width)
+{
+    const int height = int(std::ceil(width)) + 4;
+    const double middle = height / 2.0;
+    const double rim = std::clamp(width * 0.22, 0.0, 1.5);
+    const auto covered = [middle](int row, double halfWidth) {
+        return std::clamp(halfWidth - std::abs(row + 0.5 - middle) + 0.5, 0.0, 1.0);
+    };
+    QImage image(1, height, QImage::Format_ARGB32_Premultiplied);
+    for (int row = 0; row < height; ++row) {
+        const double alpha = covered(row, width / 2);
+        const double light = 0.62 * alpha + 0.38 * covered(row, width / 2 - rim);
+        const int grey = int(std::lround(255 * std::min(light, alpha)));
+        reinterpret_cast<QRgb*>(image.scanLine(row))[0] = qRgba(grey, grey, grey, int(std::lround(255 * alpha)));
+    }
+    return image;
+}
+
+} // namespace
+
+ORVAGLCanvas* ORVAGLCanvas::_current = nullptr;
+
+ORVAGLCanvas::ORVAGLCanvas() : _profiles(mostProfiles) {}
+
+ORVAGLCanvas::~ORVAGLCanvas() = default;
+
+void ORVAGLCanvas::free()
+{
+    _buffer.reset();
+}
+
+// --- recording -------------------------------------------------------------------------------------------------------
+
+void ORVAGLCanvas::begin(
+    const QSize& size, double originX, double originY, double scale, double pixelRatio, QRgb background)
+{
+    const auto distance = [scale](double from, double to) { return std::round((to - from) * scale); };
+    if (size != _size || background != _background || scale != _scale
+        || std::abs(distance(_anchorX, originX)) > farthestPixel || std::abs(distance(_anchorY, originY)) > farthestPixel) {
+        _size = size;
+        _background = background;
+        _scale = scale;
+        _anchorX = originX;
+        _anchorY = originY;
+        _columns = (size.width() + tileSize - 1) / tileSize + 1;
+        _rows = (size.height() + tileSize - 1) / tileSize + 1;
+        _tiles.resize(size_t(_columns) * _rows);
+        _keptTiles.assign(_tiles.size(), {});
+        if (_buffer && _buffer->size() != QSize(_columns, _rows) * tileSize) {
+            _buffer.reset();
+        }
+    }
+    _pixelRatio = pixelRatio;
+    _left = int(distance(_anchorX, originX));
+    _top = int(distance(_anchorY, originY));
+    _firstColumn = floorDivided(_left, tileSize);
+    _firstRow = floorDivided(_top, tileSize);
+    _visibleWorld = QRectF(
+        _anchorX + _left / _scale, _anchorY + _top / _scale, size.width() / _scale, size.height() / _scale);
+
+    for (Tile& tile : _tiles) {
+        tile.content = 0;
+        tile.surfaces.clear();
+    }
+    _surfaces.clear();
+    _textures.clear();
+    _overlay.clear();
+    _overlaying = false;
+    _current = this;
+}
+
+void ORVAGLCanvas::setColor(QRgb color)
+{
+    _color = glColor(qRed(color), qGreen(color), qBlue(color), qAlpha(color));
+}
+
+void ORVAGLCanvas::setColor(const float* color)
+{
+    const auto byte = [](float part) { return int(std::lround(std::clamp(part, 0.0F, 1.0F) * 255)); };
+    _color = glColor(byte(color[0]), byte(color[1]), byte(color[2]), byte(color[3]));
+}
+
+void ORVAGLCanvas::add(const Surface& surface, GLuint texture, quint32 revision)
+{
+    const Vertex* const c = surface.corners;
+    const auto [minX, maxX] = std::minmax({c[0].x, c[1].x, c[2].x, c[3].x});
+    const auto [minY, maxY] = std::minmax({c[0].y, c[1].y, c[2].y, c[3].y});
+    if (!(maxX > _left && minX < _left + _size.width() && maxY > _top && minY < _top + _size.height())) {
+        return;
+    }
+    const auto index = quint32(_surfaces.size());
+    _surfaces.push_back(surface);
+    _textures.push_back(texture);
+    if (_overlaying) {
+        _overlay.push_back(index);
+        return;
+    }
+    quint64 words[sizeof(Surface) / sizeof(quint64)];
+    std::memcpy(words, &surface, sizeof words);
+    quint64 hash = mixed(texture, revision);
+    for (const quint64 word : words) {
+        hash = mixed(hash, word);
+    }
+    const auto tileAt = [](float position, int first, int count) {
+        return std::clamp(int(std::floor(position / tileSize)) - first, 0, count - 1);
+    };
+    const int lastColumn = tileAt(maxX, _firstColumn, _columns);
+    const int lastRow = tileAt(maxY, _firstRow, _rows);
+    for (int row = tileAt(minY, _firstRow, _rows); row <= lastRow; ++row) {
+        for (int column = tileAt(minX, _firstColumn, _columns); column <= lastColumn; ++column) {
+            Tile& tile = _tiles[size_t(row) * _columns + column];
+            tile.content = mixed(tile.content, hash);
+            tile.surfaces.push_back(index);
+        }
+    }
+}
+
+void ORVAGLCanvas::surface(const QPointF corners[4], const ORVAGLAtlas::Patch& patch)
+{
+    const float s[] = {patch.left, patch.right, patch.right, patch.left};
+    const float t[] = {patch.top, patch.top, patch.bottom, patch.bottom};
+    Surface result;
+    for (int i = 0; i < 4; ++i) {
+        result.corners[i] = {float(corners[i].x()), float(corners[i].y()), s[i], t[i], _color};
+    }
+    add(result, ORVAGLAtlas::self().texture(), quint32(patch.generation));
+}
+
+void ORVAGLCanvas::rectangle(const QRectF& rect, const ORVAGLAtlas::Patch& patch)
+{
+    rectangle(rect, patch, ORVAGLAtlas::self().texture(), quint32(patch.generation));
+}
+
+void ORVAGLCanvas::rectangle(const QRectF& rect, const ORVAGLAtlas::Patch& part, GLuint texture, quint32 revision)
+{
+    const auto left = float(rect.left());
+    const auto top = float(rect.top());
+    const auto right = float(rect.right());
+    const auto bottom = float(rect.bottom());
+    add({{{left, top, part.left, part.top, _color},
+          {right, top, part.right, part.top, _color},
+          {right, bottom, part.right, part.bottom, _color},
+          {left, bottom, part.left, part.bottom, _color}}},
+        texture, revision);
+}
+
+void ORVAGLCanvas::setLineWidth(double width)
+{
+    const double pixels = std::max(width * _scale, 1.2 * _pixelRatio);
+    const int step = std::min(int(std::lround(pixels / profileStep)), mostProfiles - 1);
+    ORVAGLAtlas::Patch& patch = _profiles[size_t(step)];
+    const QImage profile = lineProfile(step * profileStep);
+    if (!ORVAGLAtlas::self().holds(patch)) {
+        ORVAGLAtlas::self().place(profile, patch);
+    }
+    _profile = patch;
+    _halfWidth = profile.height() / 2.0 * std::max(1.0, pixels / (step * profileStep));
+}
+
+void ORVAGLCanvas::strip(const QPointF* points, const QPointF* normals, int count)
+{
+    for (int i = 0; i + 1 < count; ++i) {
+        const QPointF corners[] = {
+            points[i] + normals[i] * _halfWidth, points[i + 1] + normals[i + 1] * _halfWidth,
+            points[i + 1] - normals[i + 1] * _halfWidth, points[i] - normals[i] * _halfWidth};
+        surface(corners, _profile);
+    }
+}
+
+void ORVAGLCanvas::line(const QPointF& from, const QPointF& to)
+{
+    const QPointF points[] = {map(from), map(to)};
+    const double length = std::hypot(points[1].x() - points[0].x(), points[1].y() - points[0].y());
+    if (length <= 0) {
+        return;
+    }
+    const QPointF normal((points[0].y() - points[1].y()) / length, (points[1].x() - points[0].x()) / length);
+    const QPointF normals[] = {normal, normal};
+    strip(points, normals, 2);
+}
+
+void ORVAGLCanvas::bezier(const QPointF points[4])
+{
+    const QPointF p[] = {map(points[0]), map(points[1]), map(points[2]), map(points[3])};
+    const auto bend = [&p](int i) {
+        const QPointF second = p[i] - 2 * p[i + 1] + p[i + 2];
+        return std::hypot(second.x(), second.y());
+    };
+    const int pieces = std::clamp(
+        int(std::ceil(std::sqrt(0.75 * std::max(bend(0), bend(1)) / curveTolerance))), 1, mostCurvePieces);
+    QPointF course[mostCurvePieces + 1];
+    QPointF normals[mostCurvePieces + 1];
+    for (int i = 0; i <= pieces; ++i) {
+        const double t = double(i) / pieces;
+        const double u = 1 - t;
+        course[i] = u * u * u * p[0] + 3 * u * u * t * p[1] + 3 * u * t * t * p[2] + t * t * t * p[3];
+        QPointF along = u * u * (p[1] - p[0]) + 2 * u * t * (p[2] - p[1]) + t * t * (p[3] - p[2]);
+        double length = std::hypot(along.x(), along.y());
+        if (length < 1e-6) {
+            along = p[3] - p[0];
+            length = std::max(std::hypot(along.x(), along.y()), 1e-6);
+        }
+        normals[i] = QPointF(-along.y(), along.x()) / length;
+    }
+    strip(course, normals, pieces + 1);
+}
+
+void ORVAGLCanvas::triangle(const QPointF& a, const QPointF& b, const QPointF& c)
+{
+    const QPointF corners[] = {map(a), map(b), map(c), map(c)};
+    surface(corners, ORVAGLAtlas::self().white());
+}
+
+// --- drawing ---------------------------------------------------------------------------------------------------------
+
+bool ORVAGLCanvas::end()
+{
+    _current = nullptr;
+    if (ORVAGLAtlas::self().isFull() && !_recordedAgain) {
+        ORVAGLAtlas::self().reset();
+        _recordedAgain = true;
+        return false;
+    }
+    _recordedAgain = false;
+    if (!_buffer) {
+        _buffer = std::make_unique<QOpenGLFramebufferObject>(QSize(_columns, _rows) * tileSize);
+        _keptTiles.assign(_tiles.size(), {});
+    }
+
+    glEnable(GL_TEXTURE_2D);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+    glClearColor(qRed(_background) / 255.0F, qGreen(_background) / 255.0F, qBlue(_background) / 255.0F, 1);
+    glMatrixMode(GL_PROJECTION);
+    glLoadIdentity();
+    glOrtho(0, tileSize, tileSize, 0, -1, 1);
+    glMatrixMode(GL_MODELVIEW);
+    glLoadIdentity();
+    glEnableClientState(GL_VERTEX_ARRAY);
+    glEnableClientState(GL_TEXTURE_COORD_ARRAY);
+    glEnableClientState(GL_COLOR_ARRAY);
+
+    bool drawing = false;
+    for (int row = 0; row < _rows; ++row) {
+        for (int column = 0; column < _columns; ++column) {
+            const Tile& tile = _tiles[size_t(row) * _columns + column];
+            const int worldColumn = _firstColumn + column;
+            const int worldRow = _firstRow + row;
+            KeptTile& kept = _keptTiles[size_t(wrapped(worldRow, _rows)) * _columns + wrapped(worldColumn, _columns)];
+            if (kept.valid && kept.column == worldColumn && kept.row == worldRow && kept.content == tile.content) {
+                continue;
+            }
+            kept = {worldColumn, worldRow, tile.content, true};
+            if (!drawing) {
+                drawing = true;
+                _buffer->bind();
+                glEnable(GL_SCISSOR_TEST);
+            }
+            drawTile(tile, worldColumn, worldRow);
+        }
+    }
+    if (drawing) {
+        glDisable(GL_SCISSOR_TEST);
+        _buffer->release();
+    }
+    showTiles();
+
+    if (!_overlay.empty()) {
+        glViewport(0, 0, _size.width(), _size.height());
+        glMatrixMode(GL_PROJECTION);
+        glLoadIdentity();
+        glOrtho(0, _size.width(), _size.height(), 0, -1, 1);
+        glMatrixMode(GL_MODELVIEW);
+        drawSurfaces(_overlay, float(_left), float(_top));
+    }
+    glDisableClientState(GL_VERTEX_ARRAY);
+    glDisableClientState(GL_TEXTURE_COORD_ARRAY);
+    glDisableClientState(GL_COLOR_ARRAY);
+    glDisable(GL_TEXTURE_2D);
+    glDisable(GL_BLEND);
+    return true;
+}
+
+void ORVAGLCanvas::drawTile(const Tile& tile, int column, int row)
+{
+    // Rows go up in the buffer as they do in the window, so that showing them is a plain copy.
+    const int x = wrapped(column, _columns) * tileSize;
+    const int y = (_rows - 1 - wrapped(row, _rows)) * tileSize;
+    glViewport(x, y, tileSize, tileSize);
+    glScissor(x, y, tileSize, tileSize);
+    glClear(GL_COLOR_BUFFER_BIT);
+    drawSurfaces(tile.surfaces, float(column) * tileSize, float(row) * tileSize);
+}
+
+void ORVAGLCanvas::drawSurfaces(const std::vector<quint32>& indices, float offsetX, float offsetY)
+{
+    for (size_t begin = 0; begin < indices.size();) {
+        const GLuint texture = _textures[indices[begin]];
+        _vertices.clear();
+        size_t i = begin;
+        for (; i < indices.size() && _textures[indices[i]] == texture; ++i) {
+            for (Vertex vertex : _surfaces[indices[i]].corners) {
+                vertex.x -= offsetX;
+                vertex.y -= offsetY;
+                _vertices.push_back(vertex);
+            }
+        }
+        begin = i;
+        glBindTexture(GL_TEXTURE_2D, texture);
+        glVertexPointer(2, GL_FLOAT, sizeof(Vertex), &_vertices[0].x);
+        glTexCoordPointer(2, GL_FLOAT, sizeof(Vertex), &_vertices[0].s);
+        glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Vertex), &_vertices[0].color);
+        glDrawArrays(GL_QUADS, 0, GLsizei(_vertices.size()));
+    }
+}
+
+void ORVAGLCanvas::showTiles()
+{
+    // The buffer goes on at its other side where it ends, so the view may lie in up to four pieces.
+    const QSize bufferSize = _buffer->size();
+    const int left = wrapped(_left, bufferSize.width());
+    const int top = wrapped(_top, bufferSize.height());
+    const int widths[] = {std::min(_size.width(), bufferSize.width() - left), _size.width()};
+    const int heights[] = {std::min(_size.height(), bufferSize.height() - top), _size.height()};
+    for (int row = 0, y = 0; row < 2 && y < _size.height(); y = heights[row++]) {
+        for (int column = 0, x = 0; column < 2 && x < _size.width(); x = widths[column++]) {
+            const QSize piece(widths[column] - x, heights[row] - y);
+            const QPoint from(column ? 0 : left, row ? 0 : top);
+            // Both rectangles are given with y upwards.
+            QOpenGLFramebufferObject::blitFramebuffer(
+                nullptr, QRect(QPoint(x, _size.height() - y - piece.height()), piece), _buffer.get(),
+                QRect(QPoint(from.x(), bufferSize.height() - from.y() - piece.height()), piece));
+        }
+    }
+}

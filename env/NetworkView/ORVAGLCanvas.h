@@ -1,0 +1,125 @@
+#pragma once
+
+#include "ORVAGLAtlas.h"
+
+#include <QColor>
+#include <QPointF>
+#include <QRectF>
+#include <QSize>
+
+#include <memory>
+#include <vector>
+
+class QOpenGLFramebufferObject;
+
+/// What a network view draws on: a picture that is recorded whole for each frame, of which only changed parts are drawn.
+///
+/// The recorded surfaces are sorted into tiles. A tile with the same content as before is kept, so panning and dragging
+/// cost what they bring into view, whatever else is there. Canvas pixels are the screen's, counted from the world point
+/// that lay in the corner when the zoom last changed; they stay with the network while the view pans.
+class ORVAGLCanvas
+{
+public:
+    ORVAGLCanvas();
+    ~ORVAGLCanvas();
+
+    /// The canvas between begin() and end(), or null.
+    static ORVAGLCanvas* current() { return _current; }
+
+    /// The origin is the world point in the top left corner, the scale is screen pixels per world unit, the ratio is
+    /// screen pixels per pixel of the widget.
+    void begin(const QSize& size, double originX, double originY, double scale, double pixelRatio, QRgb background);
+    /// What follows lies above the network, and is drawn in every frame.
+    void beginOverlay() { _overlaying = true; }
+    /// Shows the picture. Needs the view's context. False when it lacks pictures that found no room: record it again.
+    bool end();
+    /// Deletes what OpenGL holds.
+    void free();
+
+    double scale() const { return _scale; }
+    double pixelRatio() const { return _pixelRatio; }
+    /// From world units to canvas pixels.
+    QPointF map(double x, double y) const { return {(x - _anchorX) * _scale, (y - _anchorY) * _scale}; }
+    QPointF map(const QPointF& point) const { return map(point.x(), point.y()); }
+    /// The part of the world that is to be seen.
+    QRectF visibleWorld() const { return _visibleWorld; }
+
+    void setColor(QRgb color);
+    void setColor(const float* color);
+
+    /// Surfaces in canvas pixels, in the current colour. Corners go round the surface.
+    void surface(const QPointF corners[4], const ORVAGLAtlas::Patch& patch);
+    void rectangle(const QRectF& rect, const ORVAGLAtlas::Patch& patch);
+    /// A part of an image with a texture of its own. The revision tells its present content from earlier ones.
+    void rectangle(const QRectF& rect, const ORVAGLAtlas::Patch& part, GLuint texture, quint32 revision);
+
+    /// Lines in world units; the width too, but they never get thinner than a pixel.
+    void setLineWidth(double width);
+    void line(const QPointF& from, const QPointF& to);
+    void bezier(const QPointF points[4]);
+    void triangle(const QPointF& a, const QPointF& b, const QPointF& c);
+
+private:
+    struct Vertex
+    {
+        float x, y, s, t;
+        quint32 color;
+    };
+    struct Surface
+    {
+        Vertex corners[4];
+    };
+    /// A tile of the picture that is being recorded.
+    struct Tile
+    {
+        quint64 content = 0;
+        std::vector<quint32> surfaces;
+    };
+    /// A tile as it was drawn last, kept at its column and row modulo their number.
+    struct KeptTile
+    {
+        int column = 0;
+        int row = 0;
+        quint64 content = 0;
+        bool valid = false;
+    };
+
+    void add(const Surface& surface, GLuint texture, quint32 revision);
+    void drawTile(const Tile& tile, int column, int row);
+    void drawSurfaces(const std::vector<quint32>& indices, float offsetX, float offsetY);
+    void strip(const QPointF* points, const QPointF* normals, int count);
+    void showTiles();
+
+    static ORVAGLCanvas* _current;
+
+    QSize _size;
+    double _anchorX = 0;
+    double _anchorY = 0;
+    double _scale = 0;
+    double _pixelRatio = 1;
+    QRgb _background = 0;
+    /// The canvas pixel in the corner.
+    int _left = 0;
+    int _top = 0;
+    QRectF _visibleWorld;
+
+    quint32 _color = 0xffffffff;
+    double _halfWidth = 1;
+    ORVAGLAtlas::Patch _profile;
+    std::vector<ORVAGLAtlas::Patch> _profiles;
+
+    std::vector<Surface> _surfaces;
+    std::vector<GLuint> _textures;
+    std::vector<quint32> _overlay;
+    bool _overlaying = false;
+    bool _recordedAgain = false;
+    /// Columns and rows of tiles that the view touches at most, the first of them, and the tiles row by row.
+    int _columns = 0;
+    int _rows = 0;
+    int _firstColumn = 0;
+    int _firstRow = 0;
+    std::vector<Tile> _tiles;
+    std::vector<KeptTile> _keptTiles;
+    std::unique_ptr<QOpenGLFramebufferObject> _buffer;
+    std::vector<Vertex> _vertices;
+};

@@ -1,0 +1,74 @@
+#include "ORVASharedGLWidget.h"
+
+#include "ORVAGLText.h"
+#include "ORVASharedTextures.h"
+
+ORVASharedGLWidget* ORVASharedGLWidget::_globalSharedView = nullptr;
+QGLWidget* ORVASharedGLWidget::_globalSharedDummy = nullptr;
+QList<ORVASharedGLWidget*> ORVASharedGLWidget::_instances;
+
+ORVASharedGLWidget::ORVASharedGLWidget(QWidget* parent) : QGLWidget(parent, getSharedGLWidget())
+{
+    addSharedGLWidget(this);
+}
+
+ORVASharedGLWidget::~ORVASharedGLWidget()
+{
+    removeSharedGLWidget(this);
+}
+
+void ORVASharedGLWidget::init()
+{
+    if (!_globalSharedView) {
+        _globalSharedDummy = new QGLWidget;
+        _globalSharedView = new ORVASharedGLWidget(nullptr);
+        _globalSharedDummy->makeCurrent();
+    }
+}
+
+void ORVASharedGLWidget::cleanup()
+{
+    if (_globalSharedView) {
+        _globalSharedView->makeCurrent();
+        ORVAGLText::deleteFonts();
+        ORVASharedTextures::freeTextures();
+        delete _globalSharedView;
+        _globalSharedView = nullptr;
+        delete _globalSharedDummy;
+        _globalSharedDummy = nullptr;
+    }
+}
+
+ORVASharedGLWidget* ORVASharedGLWidget::getSharedGLWidget()
+{
+    return _instances.isEmpty() ? nullptr : _instances.first();
+}
+
+void ORVASharedGLWidget::initializeGL()
+{
+    ORVAGLText::initFonts();
+}
+
+void ORVASharedGLWidget::glDraw()
+{
+    QGLWidget::glDraw();
+    if (_globalSharedDummy) {
+        _globalSharedDummy->makeCurrent();
+    }
+}
+
+void ORVASharedGLWidget::addSharedGLWidget(ORVASharedGLWidget* widget)
+{
+    _instances.append(widget);
+}
+
+void ORVASharedGLWidget::removeSharedGLWidget(ORVASharedGLWidget* widget)
+{
+    _instances.removeAll(widget);
+    if (_instances.isEmpty()) {
+        widget->makeCurrent();
+        ORVASharedTextures::freeTextures();
+    }
+}
+
+#include "moc_ORVASharedGLWidget.cpp"

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "ORVANetworkViewExport.h"
+
+#include <QGLWidget>
+#include <QList>
+
+/// Base of the network views: all of them draw with one set of OpenGL textures.
+///
+/// Each instance shares its context with the oldest one. The program makes a hidden instance first, so that textures
+/// outlive every visible view. Without OpenGL the widgets exist, but show nothing.
+class ORVANETWORKVIEW_EXPORT ORVASharedGLWidget : public QGLWidget
+{
+    Q_OBJECT
+
+public:
+    explicit ORVASharedGLWidget(QWidget* parent);
+    ~ORVASharedGLWidget() override;
+
+    /// Creates the hidden instance.
+    static void init();
+    /// Frees fonts and textures with their context, then the hidden instance.
+    static void cleanup();
+    /// The oldest living instance, or null.
+    static ORVASharedGLWidget* getSharedGLWidget();
+
+    static ORVASharedGLWidget* _globalSharedView;
+    static QGLWidget* _globalSharedDummy;
+    static QList<ORVASharedGLWidget*> _instances;
+
+protected:
+    void initializeGL() override;
+    /// Paints, and leaves no view's context current behind it.
+    void glDraw() override;
+
+private:
+    static void addSharedGLWidget(ORVASharedGLWidget* widget);
+    static void removeSharedGLWidget(ORVASharedGLWidget* widget);
+};
