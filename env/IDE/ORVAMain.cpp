@@ -18,7 +18,9 @@
 #include "ORVAMacroModule.h"
 #include "ORVAMessage.h"
 #include "ORVAModuleDatabase.h"
+#include "ORVAModuleVisualImpl.h"
 #include "ORVANetwork.h"
+#include "ORVANetworkPrefs.h"
 #include "ORVAPanelManager.h"
 #include "ORVAPrefs.h"
 #include "ORVAQApplication.h"
@@ -27,6 +29,8 @@
 #include "ORVAScriptContext.h"
 #include "ORVAScriptContextFactory.h"
 #include "ORVASecureTimer.h"
+#include "ORVASharedGLWidget.h"
+#include "ORVASharedTextures.h"
 #include "ORVASplashScreen.h"
 #include "ORVATreeValidator.h"
 #include "ORVAUtils.h"
@@ -175,8 +179,10 @@ void ORVAMain::createSingletons()
     ORVAGlobalEventFilter::init();
     ORVAPrefs::init();
     ORVAFieldFactory::init();
+    ORVAModuleVisualImpl::init();
     ORVAModuleDatabase::init();
     ORVAGlobalResources::init();
+    ORVASharedGLWidget::init();
     ORVAPanelManager::init();
     ORVAScriptContext::init();
     ORVAControlsServiceImpl::init();
@@ -226,6 +232,7 @@ void ORVAMain::loadDefinitions()
 
 void ORVAMain::setupScripting()
 {
+    ORVANetworkPrefs::init();
     ORVAScriptContextFactory* const factory = ORVAScriptContextFactory::self();
     factory->addGlobalObject(new ORVAGlobalScript(this));
     ORVAScriptContextFactory::addScriptableMetaObject(&ORVAGlobalScript::staticMetaObject);
@@ -396,6 +403,9 @@ void ORVAMain::commonCleanup()
     ORVATreeValidator::cleanup();
     ORVAFile::cleanup();
     ORVAGlobalResources::cleanup();
+    ORVANetworkPrefs::cleanup();
+    ORVASharedGLWidget::cleanup();
+    ORVASharedTextures::cleanup();
     ORVAFieldMonitor::cleanup();
     ORVAUtils::cleanup();
     ORVADiagnosis::cleanup();

@@ -7,7 +7,9 @@ ORVASharedGLWidget* ORVASharedGLWidget::_globalSharedView = nullptr;
 QGLWidget* ORVASharedGLWidget::_globalSharedDummy = nullptr;
 QList<ORVASharedGLWidget*> ORVASharedGLWidget::_instances;
 
-ORVASharedGLWidget::ORVASharedGLWidget(QWidget* parent) : QGLWidget(parent, getSharedGLWidget())
+bool ORVASharedGLWidget::_initialized = false;
+
+ORVASharedGLWidget::ORVASharedGLWidget(QWidget* parent) : QGLWidget(parent, shareRoot())
 {
     addSharedGLWidget(this);
 }
@@ -19,15 +21,24 @@ ORVASharedGLWidget::~ORVASharedGLWidget()
 
 void ORVASharedGLWidget::init()
 {
-    if (!_globalSharedView) {
+    _initialized = true;
+}
+
+ORVASharedGLWidget* ORVASharedGLWidget::shareRoot()
+{
+    if (_initialized && !_globalSharedView) {
+        _initialized = false; // the hidden instance asks here too
         _globalSharedDummy = new QGLWidget;
         _globalSharedView = new ORVASharedGLWidget(nullptr);
         _globalSharedDummy->makeCurrent();
+        _initialized = true;
     }
+    return getSharedGLWidget();
 }
 
 void ORVASharedGLWidget::cleanup()
 {
+    _initialized = false;
     if (_globalSharedView) {
         _globalSharedView->makeCurrent();
         ORVAGLText::deleteFonts();

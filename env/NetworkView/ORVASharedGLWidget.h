@@ -7,8 +7,8 @@
 
 /// Base of the network views: all of them draw with one set of OpenGL textures.
 ///
-/// Each instance shares its context with the oldest one. The program makes a hidden instance first, so that textures
-/// outlive every visible view. Without OpenGL the widgets exist, but show nothing.
+/// Each instance shares its context with the oldest one. In a program that calls init() that is a hidden one, so that
+/// textures outlive every visible view. Without OpenGL the widgets exist, but show nothing.
 class ORVANETWORKVIEW_EXPORT ORVASharedGLWidget : public QGLWidget
 {
     Q_OBJECT
@@ -17,7 +17,7 @@ public:
     explicit ORVASharedGLWidget(QWidget* parent);
     ~ORVASharedGLWidget() override;
 
-    /// Creates the hidden instance.
+    /// The first view will make the hidden instance.
     static void init();
     /// Frees fonts and textures with their context, then the hidden instance.
     static void cleanup();
@@ -34,6 +34,9 @@ protected:
     void glDraw() override;
 
 private:
+    static ORVASharedGLWidget* shareRoot();
     static void addSharedGLWidget(ORVASharedGLWidget* widget);
     static void removeSharedGLWidget(ORVASharedGLWidget* widget);
+
+    static bool _initialized;
 };
