@@ -87,16 +87,23 @@ void keepCursor(int shape, const QCursor& cursor)
     _cursors[shape] = cursor;
 }
 
+bool loadCursor(int shape, const QString& file, int hotSpotX, int hotSpotY)
+{
+    const QPixmap image(file);
+    if (image.isNull()) {
+        return false;
+    }
+    keepCursor(shape, QCursor(image, hotSpotX, hotSpotY));
+    return true;
+}
+
 /// Takes the cursor from the application's own directory if it has one there.
 bool overrideCursor(int shape, const char* name)
 {
     static const QString directory
         = QString::fromUtf8(kx::ApplicationProperties::getString("OverrideCursorDirectory", nullptr));
-    if (directory.isNull()) {
-        return false;
-    }
-    const QString file = QDir(directory).absoluteFilePath(QLatin1String(name) + ".png");
-    return SoQtViewerProxy::forceDefineCursor(shape, file.toLatin1(), -1, -1);
+    return !directory.isNull()
+        && loadCursor(shape, QDir(directory).absoluteFilePath(QLatin1String(name) + ".png"), -1, -1);
 }
 
 void loadPredefinedCursors()
@@ -113,8 +120,8 @@ void loadPredefinedCursors()
     }
     for (const PredefinedCursor& cursor : _imageCursors) {
         if (!overrideCursor(cursor.shape, cursor.name)) {
-            const QByteArray file = QByteArray(":/cursors/") + cursor.name + ".png";
-            SoQtViewerProxy::forceDefineCursor(cursor.shape, file, cursor.hotSpotX, cursor.hotSpotY);
+            const QString file = QStringLiteral(":/cursors/%1.png").arg(QLatin1String(cursor.name));
+            loadCursor(cursor.shape, file, cursor.hotSpotX, cursor.hotSpotY);
         }
     }
     _arePredefinedCursorsLoaded = true;
@@ -153,12 +160,7 @@ int SoQtViewerProxy::defineCursor(const char* fileName, int hotSpotX, int hotSpo
 
 bool SoQtViewerProxy::forceDefineCursor(int shape, const char* fileName, int hotSpotX, int hotSpotY)
 {
-    const QPixmap image(QString::fromLatin1(fileName));
-    if (image.isNull()) {
-        return false;
-    }
-    keepCursor(shape, QCursor(image, hotSpotX, hotSpotY));
-    return true;
+    return loadCursor(shape, QString::fromLatin1(fileName), hotSpotX, hotSpotY);
 }
 
 void SoQtViewerProxy::resetCursorCB(void* proxy, SoAction* action)

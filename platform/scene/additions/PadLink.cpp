@@ -40,8 +40,9 @@ private:
     static Event motionOf(const spnav_event_motion& report)
     {
         const int values[6] = { report.x, report.y, report.z, report.rx, report.ry, report.rz };
+        const bool moves = std::any_of(values, values + 6, [](int value) { return value != 0; });
         Event event;
-        event.kind = std::any_of(values, values + 6, [](int value) { return value != 0; }) ? Event::Motion : Event::Rest;
+        event.kind = moves ? Event::Motion : Event::Rest;
         std::transform(values, values + 3, event.translation, cutTo16Bits);
         std::transform(values + 3, values + 6, event.rotation, cutTo16Bits);
         return event;

@@ -75,9 +75,14 @@ private:
     {
     public:
         explicit Active(SceneArea* area) { YTStatus::setActiveViewer(area, setCursorCB, getMouseCB); }
-        ~Active() { YTStatus::unsetActiveViewer(); }
+        ~Active() { YTStatus::setActiveViewer(_outerViewer, _outerCursorCB, _outerMouseCB); }
         Active(const Active&) = delete;
         Active& operator=(const Active&) = delete;
+
+    private:
+        void* _outerViewer = YTStatus::_activeViewer;
+        YTStatus::CursorCB* _outerCursorCB = YTStatus::_cursorCallback;
+        YTStatus::MouseCB* _outerMouseCB = YTStatus::_mouseCallback;
     };
 
     static void setCursorCB(void* area, void* cursor)

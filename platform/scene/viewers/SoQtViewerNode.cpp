@@ -64,7 +64,8 @@ public:
         _sensor.setPriority(0);
         _sensor.attach(_root);
         _area->getGLWidget()->installEventFilter(this);
-        _area->show();
+        // The area's own show would open the panel's window.
+        _area->getWidget()->show();
     }
 
     ~Viewer() override

@@ -110,6 +110,7 @@ class TestViewers : public QObject
 
 private slots:
     void initTestCase();
+    void hiddenPanelStaysHidden();
     void mouseTurnsAndWheelZooms();
     void plainAreaShowsSceneWithoutCamera();
     void fieldsSetTheViewer();
@@ -138,6 +139,31 @@ void TestViewers::cleanupTestCase()
 {
     QCOMPARE(_pad->numClosed, _pad->numOpened);
     PadLink::install(nullptr);
+}
+
+void TestViewers::hiddenPanelStaysHidden()
+{
+    QWidget window;
+    window.setWindowTitle("Panel");
+    auto* container = new QWidget(&window);
+    (new QHBoxLayout(container))->setContentsMargins(0, 0, 0, 0);
+    (new QHBoxLayout(&window))->addWidget(container);
+    container->hide();
+    void* node = InvCreateNodeFromName("SoExaminerViewer");
+    InvNodeRef(node);
+    InvGroupAddChild(node, InvCreateNodeFromName("SoCone"));
+    void* viewer = InvViewerNodeCreateViewer(node, container, node);
+    ViewerWindow::settle();
+    QVERIFY(!window.isVisible());
+    window.show();
+    ViewerWindow::settle();
+    QVERIFY(!container->isVisible());
+    container->show();
+    ViewerWindow::settle();
+    QVERIFY(static_cast<SoQtRenderArea*>(viewer)->getGLWidget()->isVisible());
+    QCOMPARE(window.windowTitle(), QString("Panel"));
+    InvViewerNodeDeleteViewer(node, viewer);
+    InvNodeUnref(node);
 }
 
 void TestViewers::mouseTurnsAndWheelZooms()
