@@ -57,7 +57,8 @@ public:
         InvNodeUnref(node);
     }
 
-    static void settle() { QTest::qWait(100); }
+    /// Lets a frame be drawn. What a test waits for, it waits for by itself.
+    static void settle() { QTest::qWait(50); }
 
     QWidget* glWidget() const { return static_cast<SoQtRenderArea*>(viewer)->getGLWidget(); }
     SoCamera* camera() const { return static_cast<SoQtViewer*>(static_cast<SoQtRenderArea*>(viewer))->getCamera(); }
@@ -160,7 +161,7 @@ void TestViewers::hiddenPanelStaysHidden()
     QVERIFY(!container->isVisible());
     container->show();
     ViewerWindow::settle();
-    QVERIFY(static_cast<SoQtRenderArea*>(viewer)->getGLWidget()->isVisible());
+    QTRY_VERIFY(static_cast<SoQtRenderArea*>(viewer)->getGLWidget()->isVisible());
     QCOMPARE(window.windowTitle(), QString("Panel"));
     InvViewerNodeDeleteViewer(node, viewer);
     InvNodeUnref(node);
@@ -170,9 +171,8 @@ void TestViewers::mouseTurnsAndWheelZooms()
 {
     ViewerWindow viewer("SoExaminerViewer", "Cone {}");
     QVERIFY(viewer.viewer);
+    QTRY_VERIFY2(viewer.middle().red() > 100 && viewer.middle().red() == viewer.middle().blue(), "a lit, grey cone");
     const QImage before = viewer.picture();
-    const QColor cone = before.pixelColor(before.rect().center());
-    QVERIFY2(cone.red() > 100 && cone.red() == cone.blue(), "a lit, grey cone");
     QCOMPARE(before.pixelColor(5, 5), QColor(Qt::black));
 
     QTemporaryDir folder;
@@ -183,7 +183,7 @@ void TestViewers::mouseTurnsAndWheelZooms()
     const SbRotation orientation = viewer.camera()->orientation.getValue();
     viewer.drag(QPoint(150, 150), QPoint(150, 250));
     QVERIFY(!viewer.camera()->orientation.getValue().equals(orientation, 0.01f));
-    QVERIFY(viewer.picture() != before);
+    QTRY_VERIFY(viewer.picture() != before);
 
     const auto distance = [&] { return viewer.camera()->position.getValue().length(); };
     const float start = distance();
@@ -197,9 +197,8 @@ void TestViewers::mouseTurnsAndWheelZooms()
 void TestViewers::plainAreaShowsSceneWithoutCamera()
 {
     ViewerWindow viewer("SoRenderArea", "Separator { Material { diffuseColor 1 0 0 } Cube {} }");
-    const QColor middle = viewer.middle();
-    QVERIFY(middle.red() > 100);
-    QVERIFY(middle.green() < middle.red() / 2);
+    QTRY_VERIFY(viewer.middle().red() > 100);
+    QVERIFY(viewer.middle().green() < 50);
 }
 
 void TestViewers::fieldsSetTheViewer()
@@ -207,7 +206,7 @@ void TestViewers::fieldsSetTheViewer()
     ViewerWindow viewer("SoExaminerViewer", "Separator {}");
     QCOMPARE(InvNodeSetValues(viewer.node, "viewing FALSE popupMenuEnabled FALSE background 0 0 1 decoration FALSE"), 1);
     QVERIFY(!static_cast<SoQtViewer*>(static_cast<SoQtRenderArea*>(viewer.viewer))->isViewing());
-    QCOMPARE(viewer.middle(), QColor(Qt::blue));
+    QTRY_COMPARE(viewer.middle(), QColor(Qt::blue));
     QCOMPARE(viewer.glWidget()->mapTo(&viewer.window, QPoint()), QPoint());
 }
 
@@ -215,18 +214,18 @@ void TestViewers::sceneMayComeLater()
 {
     for (const char* type : { "SoExaminerViewer", "SoRenderArea" }) {
         ViewerWindow viewer(type);
-        QCOMPARE(viewer.middle(), QColor(Qt::black));
+        QTRY_COMPARE(viewer.middle(), QColor(Qt::black));
         void* scene = InvCreateSceneFromString(
             "#Inventor V2.1 ascii\nSeparator { Translation { translation 100 0 0 } Sphere { radius 20 } }");
         InvGroupAddChild(viewer.node, scene);
-        QVERIFY2(viewer.middle().red() > 100, type);
+        QTRY_VERIFY2(viewer.middle().red() > 100, type);
 
         // A camera that looks elsewhere takes over.
         void* camera = InvCreateSceneFromString("#Inventor V2.1 ascii\nPerspectiveCamera { position 0 500 0 }");
         InvGroupInsertChild(viewer.node, camera, 0);
-        QVERIFY2(viewer.middle().red() < 10, type);
+        QTRY_VERIFY2(viewer.middle().red() < 10, type);
         InvGroupRemoveChildAtIndex(viewer.node, 0);
-        QVERIFY2(viewer.middle().red() > 100, type);
+        QTRY_VERIFY2(viewer.middle().red() > 100, type);
     }
 }
 
@@ -323,12 +322,12 @@ void TestViewers::spacemouseMovesAnObject()
     }, place);
     InvGroupInsertChild(viewer.node, place, 0);
     InvGroupInsertChild(viewer.node, node, 0);
-    const QImage before = viewer.picture();
+    QTRY_VERIFY(viewer.middle().red() > 100);
     for (int i = 0; i < 10; ++i) {
         _pad->scriptMotion(50, 0, 0, 0, 0, 0);
     }
     QTRY_VERIFY(std::abs(place->translation.getValue()[0] - 3) < 0.001f);
-    QVERIFY(viewer.picture() != before);
+    QTRY_COMPARE(viewer.middle(), QColor(Qt::black));
 }
 
 QTEST_MAIN(TestViewers)
