@@ -1,22 +1,17 @@
 #include "ORVADiagnosis.h"
 
 #include "ORVABasics.h"
+#include "ORVADiagnosisLine.h"
 #include "ORVAKXInterface.h"
 #include "ORVAMessage.h"
-#include "ORVAUtils.h"
 #include "kxUtilsAPI.h"
 
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <utility>
-#include <QDir>
+#include <unistd.h>
 #include <QFile>
-#include <QHash>
 #include <QMetaObject>
-#include <QPair>
-#include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QThread>
 
@@ -25,202 +20,7 @@ ORVADiagnosis* ORVADiagnosis::_self = nullptr;
 namespace {
 
 /// So that a process that runs for weeks does not fill the memory with what its log file has anyway.
-constexpr int maximumLines = 100'000;
-
-/// Order of the texts that come with a kernel message.
-enum MessagePart { LibraryPart, LabelPart, FunctionPart, TextPart, HandlingPart, FilePart, TimePart };
-
-QString diagnosisLine(const QString& line, bool html)
-{
-    if (html) {
-        return line;
-    }
-    QString text = ORVAUtils::removeTags(line);
-    if (text.contains(QLatin1Char('&'))) {
-        text.replace(QLatin1String("&lt;"), QLatin1String("<"));
-        text.replace(QLatin1String("&gt;"), QLatin1String(">"));
-        text.replace(QLatin1String("&quot;"), QLatin1String("\""));
-        text.replace(QLatin1String("&amp;"), QLatin1String("&"));
-    }
-    return text;
-}
-
-QString bold(const QString& text)
-{
-    return QLatin1String("<b>") + text + QLatin1String("</b>");
-}
-
-/// Where the source that reported can be opened.
-struct SourcePlace
-{
-    QString file;
-    /// Empty when the file was not found.
-    QString link;
-};
-
-/// A source file of another machine, or of a build that names its sources relative to the build folder, looked up below
-/// this installation's sources.
-QString findSource(const QString& file)
-{
-    static const struct
-    {
-        QString root;
-        QString marker;
-    } places[] = {
-        {qEnvironmentVariable("STELMAR_LIB"), QStringLiteral("stelmar/Orvane")},
-        {qEnvironmentVariable("ORVANE_ROOT"), QStringLiteral("stelmar/Libraries")},
-    };
-    for (const auto& place : places) {
-        if (place.root.isEmpty()) {
-            continue;
-        }
-        QString below;
-        if (const int at = file.indexOf(place.marker); at >= 0) {
-            below = file.mid(at + place.marker.length());
-        } else if (QDir::isRelativePath(file)) {
-            const int end = file.lastIndexOf(QLatin1String("../"));
-            below = QLatin1Char('/') + (end < 0 ? file : file.mid(end + 3));
-        }
-        if (!below.isEmpty() && QFile::exists(place.root + below)) {
-            return place.root + below;
-        }
-    }
-    return QString();
-}
-
-SourcePlace lookUpSource(const QString& file, int line)
-{
-    if (file.isEmpty() || QFile::exists(file)) {
-        return {file, orvaCreateHyperLinkWithLine(file, line)};
-    }
-    const QString found = findSource(file);
-    return found.isEmpty() ? SourcePlace{file, QString()}
-                           : SourcePlace{found, orvaCreateHyperLinkWithLine(found, line)};
-}
-
-/// Floods of messages come from few places: each is looked up on disk once a second at most. Called in the kernel's
-/// message callback, one thread at a time, but guarded for callers that come another way.
-SourcePlace sourcePlace(const char* file, int line)
-{
-    using Clock = std::chrono::steady_clock;
-    struct Known
-    {
-        SourcePlace place;
-        Clock::time_point time;
-    };
-    static std::mutex mutex;
-    static QHash<QPair<QByteArray, int>, Known> known;
-
-    const std::lock_guard lock(mutex);
-    const QPair<QByteArray, int> key(QByteArray(file), line);
-    const Clock::time_point now = Clock::now();
-    const auto found = known.constFind(key);
-    if (found != known.constEnd() && now - found->time < std::chrono::seconds(1)) {
-        return found->place;
-    }
-    if (known.size() > 1000) {
-        known.clear();
-    }
-    return known.insert(key, {lookUpSource(QString::fromUtf8(file), line), now})->place;
-}
-
-/// Errors and warnings of the environment, by the beginning of their label.
-bool isAlarm(const QString& label)
-{
-    static const QString alarms[] = {
-        QStringLiteral("ORVAError"),       QStringLiteral("ORVAWarning"),         QStringLiteral("ORVAScriptError"),
-        QStringLiteral("ORVAParserError"), QStringLiteral("ORVASemanticWarning"), QStringLiteral("ORVASemanticError"),
-    };
-    return std::any_of(std::begin(alarms), std::end(alarms), [&](const QString& word) { return label.startsWith(word); });
-}
-
-QString coloredLabel(const char* color, const QString& label)
-{
-    return QLatin1String("<font color=") + QLatin1String(color) + QLatin1Char('>') + label + QLatin1String("</font>");
-}
-
-QString environmentLine(const QString& label, int line, const char* const* parts)
-{
-    const QString message = QString::fromUtf8(parts[TextPart]);
-    const bool alarm = isAlarm(label);
-    const QString shownLabel = coloredLabel(alarm ? "red" : "gray", label.mid(4)) + QLatin1Char(' ');
-    if (label.startsWith(QLatin1String("ORVAInfo"))) {
-        return shownLabel + message;
-    }
-
-    const SourcePlace place = sourcePlace(parts[FilePart], line);
-    QString source = place.link;
-    if (source.isEmpty()) {
-        static const QRegularExpression sourceName(QStringLiteral("^orva(\\w*)\\.cpp"));
-        const QString name = orvaStringLastPathComponent(place.file);
-        const QRegularExpressionMatch match = sourceName.match(name);
-        source = bold((match.hasMatch() ? match.captured(1) : name).toHtmlEscaped());
-    }
-    return shownLabel + source + QLatin1Char('(') + QString::number(line) + QLatin1String(") ")
-         + bold(alarm ? QLatin1String("<font color = red>") + message + QLatin1String("</font>") : message);
-}
-
-struct KernelType
-{
-    int bit;
-    const char* name;
-    const char* color;
-    bool isError;
-};
-
-KernelType kernelType(int bits)
-{
-    static const KernelType types[] = {
-        {KX_INFORMATION, "Information", "black", false},
-        {KX_WARNING, "Warning", "red", false},
-        {KX_ERROR, "Error", "red", true},
-        {KX_FATAL, "Fatal Error", "red", true},
-        {KX_DEBUG, "Debug", "black", false},
-        {KX_COUT, "Cout", "black", false},
-        {KX_CERR, "Cerr", "red", true},
-        {KX_OTHER, "Other", "black", false},
-    };
-    KernelType result = {0, "", "gray", false};
-    for (const KernelType& type : types) {
-        if (bits & type.bit) {
-            const bool isError = result.isError || type.isError;
-            result = type;
-            result.isError = isError;
-        }
-    }
-    return result;
-}
-
-QString kernelLine(const KernelType& type, int line, const char* const* parts)
-{
-    const QString start = coloredLabel(type.color, QString::fromUtf8(parts[LibraryPart]).toHtmlEscaped() + QLatin1Char(' ')
-                                                       + QLatin1String(type.name))
-                        + QLatin1String(": ");
-    QString message = QString::fromUtf8(parts[TextPart]);
-    if (type.bit == KX_COUT || type.bit == KX_CERR) {
-        if (message.endsWith(QLatin1Char('\n'))) {
-            message.chop(1);
-        }
-        return start + message.toHtmlEscaped();
-    }
-
-    QString body;
-    if (*parts[FilePart]) {
-        const SourcePlace place = sourcePlace(parts[FilePart], line);
-        body += QLatin1Char(':') + (place.link.isEmpty() ? place.file.toHtmlEscaped() : place.link);
-    }
-    if (line >= 0) {
-        body += QLatin1String(": Line ") + bold(QString::number(line));
-    }
-    if (*parts[FunctionPart]) {
-        body += QLatin1String(": Function ") + bold(QString::fromUtf8(parts[FunctionPart]).toHtmlEscaped());
-    }
-    body += QLatin1String(": Message ") + bold(message.toHtmlEscaped());
-    if (*parts[HandlingPart]) {
-        body += QLatin1String(": Handling ") + bold(QString::fromUtf8(parts[HandlingPart]).toHtmlEscaped());
-    }
-    return start + body;
-}
+constexpr int maximumLines = 20'000;
 
 void forwardKernelMessage(void* diagnosis, int errorCode, KXMessageType type, const char* text, int line,
                           const char** parts)
@@ -252,10 +52,11 @@ public:
     bool isOpen() const { return _file.isOpen(); }
     QString fileName() const { return _file.fileName(); }
 
-    bool write(const QString& line)
+    bool write(std::string_view htmlLine)
     {
-        const QByteArray bytes = (diagnosisLine(line, _html) + QLatin1String(_html ? "<BR>\n" : "\n")).toUtf8();
-        return _file.write(bytes) == bytes.size();
+        std::string line = _html ? std::string(htmlLine) : ORVADiagnosisLine::plainText(htmlLine);
+        line += _html ? "<BR>\n" : "\n";
+        return ::write(_file.handle(), line.data(), line.size()) == ssize_t(line.size());
     }
 
 private:
@@ -326,36 +127,26 @@ void ORVADiagnosis::qMessageOutput(QtMsgType type, const QMessageLogContext& con
 
 void ORVADiagnosis::handleError(int, int messageType, const char*, int line, const char* const* parts)
 {
-    const QString label = QString::fromUtf8(parts[LabelPart]);
-    QString text = QString::fromUtf8(parts[TimePart]) + QLatin1Char(' ');
-    if (label.startsWith(QLatin1String("ORVA"))) {
-        text += environmentLine(label, line, parts);
-        if (label.contains(QLatin1String("Error"))) {
-            _hadError = true;
-        } else if (isAlarm(label)) {
-            _hadWarning = true;
-        }
-    } else {
-        const KernelType type = kernelType(messageType);
-        text += kernelLine(type, line, parts);
-        if (type.isError) {
-            _hadError = true;
-        }
+    const ORVADiagnosisLine text(messageType, line, parts);
+    if (text.isError) {
+        _hadError = true;
     }
-    text.replace(QLatin1String("\n"), QLatin1String("<br>"));
+    if (text.isWarning) {
+        _hadWarning = true;
+    }
 
     const bool isGuiThread = QThread::currentThread() == thread();
     std::unique_ptr<LogFile> brokenLog;
     {
         const std::lock_guard lock(_mutex);
         if (_consoleOutput) {
-            std::fprintf(stdout, "%s\n", diagnosisLine(text, false).toUtf8().constData());
+            std::puts(ORVADiagnosisLine::plainText(text.html).c_str());
             std::fflush(stdout);
         }
-        if (_log && !_log->write(text)) {
+        if (_log && !_log->write(text.html)) {
             brokenLog = std::move(_log);
         }
-        _undelivered.append(text);
+        _undelivered.append(QString::fromStdString(text.html));
         if (!isGuiThread && !_deliveryScheduled) {
             _deliveryScheduled = true;
             QMetaObject::invokeMethod(this, &ORVADiagnosis::deliver, Qt::QueuedConnection);
@@ -428,7 +219,7 @@ void ORVADiagnosis::openLog(const QString& fileName, bool html, bool withCollect
     if (withCollectedLines) {
         for (const QStringList* lines : {&_messages, &_undelivered}) {
             for (const QString& line : *lines) {
-                log->write(line);
+                log->write(line.toStdString());
             }
         }
     }

@@ -56,7 +56,7 @@ public:
     static void setDebugState(int state);
 
 public slots:
-    /// The newest 100,000 lines, oldest first. Each of them was signalled; what other threads reported meanwhile is
+    /// The newest 20,000 lines, oldest first. Each of them was signalled; what other threads reported meanwhile is
     /// signalled now.
     const QStringList& messages();
 

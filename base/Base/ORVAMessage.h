@@ -2,6 +2,7 @@
 
 #include "ORVABaseExport.h"
 
+#include <string>
 #include <type_traits>
 #include <QByteArray>
 #include <QString>
@@ -19,7 +20,7 @@ public:
     /// type and prefix as for ORVAKXInterface::orvaDebugConstPrint; name is the reporting class or function.
     /// The message stands between the two texts.
     ORVAMessage(int type, const char* prefix, const char* name, const QByteArray& file, long line,
-                const QString& openingText = QString(), const QString& closingText = QString());
+                const QString& openingText = QString(), const char* closingText = "");
     ORVAMessage(const ORVAMessage&) = delete;
     ORVAMessage& operator=(const ORVAMessage&) = delete;
     ~ORVAMessage();
@@ -30,11 +31,18 @@ public:
     /// UTF-8
     ORVAMessage& operator<<(const char* text);
     ORVAMessage& operator<<(const QByteArray& text) { return *this << text.constData(); }
+    ORVAMessage& operator<<(const std::string& text) { return *this << text.c_str(); }
+
+    ORVAMessage& operator<<(char character);
 
     template <class Number, class = std::enable_if_t<std::is_arithmetic_v<Number>>>
     ORVAMessage& operator<<(Number number)
     {
-        return *this << QString::number(number);
+        if constexpr (std::is_floating_point_v<Number>) {
+            return *this << QByteArray::number(double(number));
+        } else {
+            return *this << std::to_string(number);
+        }
     }
 
     /// Text from outside, shown as it stands.
@@ -46,8 +54,8 @@ private:
     const char* _name;
     QByteArray _file;
     long _line;
-    QString _text;
-    QString _closingText;
+    std::string _text;
+    const char* _closingText;
 };
 
 // The source position is that of the caller.

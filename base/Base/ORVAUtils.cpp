@@ -4,6 +4,7 @@
 #include "ORVADirectoryWalk.h"
 #include "ORVAFile.h"
 #include "ORVAMessage.h"
+#include "ORVATagRemoval.h"
 
 #include <algorithm>
 #include <QDir>
@@ -318,22 +319,8 @@ QString ORVAUtils::getAutomaticFieldTitle(const QString& fieldName, bool keepCas
 
 QString ORVAUtils::removeTags(const QString& text)
 {
-    const QLatin1String lineBreak("<br>");
-    QString result;
-    result.reserve(text.length());
-    int done = 0;
-    for (;;) {
-        const int start = text.indexOf(QLatin1Char('<'), done);
-        const int end = start < 0 ? -1 : text.indexOf(QLatin1Char('>'), start);
-        if (end < 0) {
-            return result += text.midRef(done);
-        }
-        result += text.midRef(done, start - done);
-        if (text.midRef(start, end + 1 - start) == lineBreak) {
-            result += QLatin1Char('\n');
-        }
-        done = end + 1;
-    }
+    return QString::fromStdU16String(orvaWithoutTags(std::u16string_view(
+        reinterpret_cast<const char16_t*>(text.utf16()), size_t(text.length()))));
 }
 
 QString ORVAUtils::getWindowsRegistryKey(const QString&, const QString&, const QString&)

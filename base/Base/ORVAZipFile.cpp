@@ -85,21 +85,34 @@ private:
     {
         qint64 done = 0;
         while (done < size) {
-            const qint64 at = _position - _bufferStart;
-            if (at < 0 || at >= _bufferedSize) {
-                _bufferStart = _position;
-                _bufferedSize = _file.seek(_position) ? _file.read(_buffer.data(), qint64(_buffer.size())) : 0;
-                if (_bufferedSize <= 0) {
-                    break;
-                }
-                continue;
+            const qint64 part = readPart(target + done, size - done);
+            if (part <= 0) {
+                break;
             }
-            const qint64 part = std::min(size - done, _bufferedSize - at);
-            std::memcpy(target + done, _buffer.data() + at, size_t(part));
             done += part;
             _position += part;
         }
         return uLong(done);
+    }
+
+    qint64 readPart(char* target, qint64 size)
+    {
+        if (_position < _bufferStart || _position >= _bufferStart + _bufferedSize) {
+            if (!_file.seek(_position)) {
+                return -1;
+            }
+            if (size >= qint64(_buffer.size())) {
+                return _file.read(target, size);
+            }
+            _bufferStart = _position;
+            _bufferedSize = _file.read(_buffer.data(), qint64(_buffer.size()));
+        }
+        const qint64 at = _position - _bufferStart;
+        const qint64 part = std::min(size, _bufferedSize - at);
+        if (part > 0) {
+            std::memcpy(target, _buffer.data() + at, size_t(part));
+        }
+        return part;
     }
 
     long seek(qint64 offset, int origin)
@@ -146,7 +159,7 @@ std::unique_ptr<ORVAZipFile> ORVAZipFile::open(const QString& path)
     if (!archive->readDirectory()) {
         return nullptr;
     }
-    archive->_input->setReadAhead(16 << 10);
+    archive->_input->setReadAhead(4 << 10);
     orvaInfo() << "Adding zip: " << orvaStringLastPathComponent(archive->_path).toHtmlEscaped() << " ("
                << archive->_entries.size() << " files)";
     return archive;

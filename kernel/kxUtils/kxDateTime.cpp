@@ -2,9 +2,11 @@
 #include "kxGuard.h"
 #include "kxTraceBuffer.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <ctime>
 #include <limits>
@@ -59,9 +61,23 @@ int yearOf(int linDays)
     throw KX_BAD_POINTER_OR_0;
 }
 
+void appendNumber(std::string& text, int number, int minDigits)
+{
+    const std::string digits = std::to_string(std::abs(number));
+    if (number < 0)
+        text += '-';
+    text.append(size_t(std::max(0, minDigits - int(digits.size()) - (number < 0))), '0');
+    text += digits;
+}
+
 std::string format(const DateTime& time, const char* pattern)
 {
+    int year, month, day, hour, minute;
+    double second;
+    time.get(&year, &month, &day, &hour, &minute, &second);
+
     std::string text;
+    text.reserve(32);
     for (const char* c = pattern ? pattern : defaultFormat; *c; ++c) {
         if (*c != '%') {
             text += *c;
@@ -69,41 +85,38 @@ std::string format(const DateTime& time, const char* pattern)
         }
         if (!*++c)
             break;
-        int value = 0;
         switch (*c) {
         case 'Y':
+            appendNumber(text, year, 4);
+            break;
         case 'y':
-            value = time.year();
+            appendNumber(text, year % 100, 2);
             break;
         case 'm':
-            value = time.month();
+            appendNumber(text, month, 2);
             break;
         case 'D':
         case 'd':
-            value = time.day();
+            appendNumber(text, day, 2);
             break;
         case 'H':
         case 'h':
-            value = time.hour();
+            appendNumber(text, hour, 2);
             break;
         case 'M':
-            value = time.minute();
+            appendNumber(text, minute, 2);
             break;
         case 'S':
         case 's':
-            value = int(time.second());
+            appendNumber(text, int(second), 2);
             break;
         case '%':
             text += '%';
-            continue;
+            break;
         default:
             text += '%';
             text += *c;
-            continue;
         }
-        char number[16];
-        std::snprintf(number, sizeof number, *c == 'Y' ? "%04d" : "%02d", *c == 'y' ? value % 100 : value);
-        text += number;
     }
     return text;
 }
@@ -246,11 +259,19 @@ DateTime& DateTime::now()
         using namespace std::chrono;
         const auto time = time_point_cast<milliseconds>(system_clock::now());
         const std::time_t seconds = system_clock::to_time_t(time);
-        std::tm local;
-        if (!localtime_r(&seconds, &local))
-            throwBadPointer(__LINE__);
-        set(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min,
-            local.tm_sec + double(time.time_since_epoch().count() % 1000) / 1000);
+        // Floods of reports ask many times a second.
+        static thread_local std::time_t knownSeconds = -1;
+        static thread_local DateTime knownTime;
+        if (seconds != knownSeconds) {
+            std::tm local;
+            if (!localtime_r(&seconds, &local))
+                throwBadPointer(__LINE__);
+            knownTime.set(
+                local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min, local.tm_sec);
+            knownSeconds = seconds;
+        }
+        *this = knownTime;
+        _seconds += double(time.time_since_epoch().count() % 1000) / 1000;
         return *this;
     });
 }

@@ -5,8 +5,10 @@
 #include "kxTraceBuffer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <initializer_list>
 #include <iostream>
 #include <memory>
 #include <sstream>
@@ -50,23 +52,37 @@ std::string toUpper(std::string_view name)
     return upper;
 }
 
-std::string locationText(std::string_view fileName, int line)
+void append(std::string& text, std::initializer_list<std::string_view> parts)
 {
-    const size_t shownLength = 30;
-    std::string file(fileName);
-    if (file.size() > shownLength)
-        file = "..." + file.substr(file.size() - shownLength);
-    if (line >= 0)
-        return file.empty() ? "Line=" + std::to_string(line) + ":" : file + "(" + std::to_string(line) + "):";
-    return file.empty() ? file : "File=" + file + ":";
+    for (const std::string_view part : parts)
+        text += part;
 }
 
-std::string timeText(const DateTime& time)
+void appendLocation(std::string& text, std::string_view fileName, int line)
 {
-    char text[64];
-    // Whole seconds need no decimal point, so the locale does not matter.
-    std::snprintf(text, sizeof text, "%02d:%02d:%02.0f:", time.hour(), time.minute(), time.second());
-    return text;
+    const size_t shownLength = 30;
+    const bool isShortened = fileName.size() > shownLength;
+    const std::string_view dots = isShortened ? "..." : "";
+    const std::string_view file = isShortened ? fileName.substr(fileName.size() - shownLength) : fileName;
+    if (line >= 0 && file.empty())
+        append(text, {"Line=", std::to_string(line), ":"});
+    else if (line >= 0)
+        append(text, {dots, file, "(", std::to_string(line), "):"});
+    else if (!file.empty())
+        append(text, {"File=", dots, file, ":"});
+}
+
+/// Hours, minutes and rounded seconds, so that a minute may end with second 60.
+void appendTime(std::string& text, const DateTime& time)
+{
+    int hour, minute;
+    double second;
+    time.getHMS(&hour, &minute, &second);
+    for (const int number : {hour, minute, int(std::lrint(second))}) {
+        text += char('0' + number / 10);
+        text += char('0' + number % 10);
+        text += ':';
+    }
 }
 
 void appendTraceTable(
@@ -234,9 +250,11 @@ void ErrorOutput::deliver(const Report& report) const
     }
     infos.handling += traceDump;
 
-    std::string text = locationText(infos.fileName, infos.lineNumber);
+    std::string text;
+    text.reserve(160 + infos.message.size() + infos.handling.size());
+    appendLocation(text, infos.fileName, infos.lineNumber);
     if (!infos.prefix.empty())
-        text += infos.prefix + ":";
+        append(text, {infos.prefix, ":"});
     bool isLabelled = false;
     for (const Label& label : messageLabels) {
         if (report.type & label.type) {
@@ -246,13 +264,13 @@ void ErrorOutput::deliver(const Report& report) const
     }
     if (!isLabelled && _isFullDebuggingOn)
         text += "Debug:";
-    text += timeText(infos.dateTime);
+    appendTime(text, infos.dateTime);
     if (!infos.functionName.empty())
-        text += infos.functionLabel + infos.functionName + ", ";
+        append(text, {infos.functionLabel, infos.functionName, ", "});
     if (!infos.message.empty())
-        text += "Message='" + infos.message + "'.";
+        append(text, {"Message='", infos.message, "'."});
     if (!infos.handling.empty())
-        text += "Handling='" + infos.handling + "'.";
+        append(text, {"Handling='", infos.handling, "'."});
 
     // By index: a callback may add or remove callbacks.
     for (size_t i = 0; i < _errorOutputCBList.size(); ++i)

@@ -85,8 +85,15 @@ static void forwardToMessageCB(void*, const char* messageText, const kx::ErrorOu
     guarded("kxUtilsAPI:__KXSetMessageCBNotifier(buf, errStr, infos)", __LINE__, [&] {
         if (!messageCB)
             return;
-        char dateTime[1024];
-        infos.dateTime.get(dateTime, sizeof dateTime, nullptr);
+        // Floods of reports have the same second; reports come one at a time.
+        static char dateTime[32];
+        static int days = -1;
+        static int seconds = -1;
+        if (days != infos.dateTime.linDays() || seconds != int(infos.dateTime.linSeconds())) {
+            days = infos.dateTime.linDays();
+            seconds = int(infos.dateTime.linSeconds());
+            infos.dateTime.get(dateTime, sizeof dateTime, nullptr);
+        }
         const char* parts[] = {
             infos.prefix.c_str(),
             infos.functionLabel.c_str(),

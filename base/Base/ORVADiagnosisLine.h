@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+/// One message as the diagnosis shows it. All texts are UTF-8: floods of messages pass here on their way to the log.
+struct ORVADiagnosisLine
+{
+    /// Time, label, a link to the source where it can be found, and the message. No line feeds.
+    std::string html;
+    bool isError = false;
+    bool isWarning = false;
+
+    /// The arguments are those of ORVADiagnosis::handleError.
+    ORVADiagnosisLine(int messageType, int line, const char* const* parts);
+
+    /// For the console and the plain log.
+    static std::string plainText(std::string_view html);
+
+private:
+    void addEnvironmentMessage(std::string_view label, int line, const char* const* parts);
+    void addKernelMessage(int messageType, int line, const char* const* parts);
+};
