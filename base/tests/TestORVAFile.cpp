@@ -117,7 +117,7 @@ void TestORVAFile::archiveReadsLikeDirectory()
     write(disk + "/.svn/entries.def", "hidden");
     QByteArray large(700'000, '\0');
     for (int i = 0; i < large.size(); ++i) {
-        large[i] = char(i * i >> 7);
+        large[i] = char(unsigned(i) * unsigned(i) >> 7);
     }
     write(disk + "/Zoo/large.so", large);
     QDir().mkpath(path("mount"));
