@@ -121,6 +121,7 @@ void ORVADiagnosis::qMessageOutput(QtMsgType type, const QMessageLogContext& con
         }
     }
     if (type == QtFatalMsg) {
+        std::fprintf(stderr, "%s\n", text.toLocal8Bit().constData());
         std::abort();
     }
 }

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
 #include <QDir>
 #include <QFile>
 #include <QTextCodec>
@@ -160,8 +161,6 @@ std::unique_ptr<ORVAZipFile> ORVAZipFile::open(const QString& path)
         return nullptr;
     }
     archive->_input->setReadAhead(4 << 10);
-    orvaInfo() << "Adding zip: " << orvaStringLastPathComponent(archive->_path).toHtmlEscaped() << " ("
-               << archive->_entries.size() << " files)";
     return archive;
 }
 
@@ -223,6 +222,8 @@ bool ORVAZipFile::readDirectory()
         orvaError("ORVAZipFile") << refused.size() << " entries of zipfile " << _path.toHtmlEscaped()
                                  << " ignored: they lead out of its directory, as " << refused.first().toHtmlEscaped();
     }
+    orvaInfo() << "Adding zip: " << orvaStringLastPathComponent(_path).toHtmlEscaped() << " (" << _entries.size()
+               << " files)";
     addMissingParents();
     return true;
 }
@@ -324,9 +325,14 @@ bool ORVAZipFile::readEntry(const Entry& entry, const std::function<bool(const c
 
 QByteArray ORVAZipFile::readEntry(const Entry& entry) const
 {
+    constexpr quint64 maximumSize = std::numeric_limits<int>::max() - 64;
+    if (entry.size > maximumSize) {
+        orvaError("ORVAZipFile") << "too large to be read as a whole: " << (_mountPrefix + entry.name).toHtmlEscaped();
+        return QByteArray();
+    }
     // Deflate packs 1032 bytes into one at most: a larger size is a lie that shall not cost memory.
     QByteArray bytes("");
-    bytes.reserve(int(std::min<quint64>({entry.size, (entry.compressedSize + 1) * 1032, 1 << 30})));
+    bytes.reserve(int(std::min<quint64>(entry.size, (entry.compressedSize + 1) * 1032)));
     const bool isRead = readEntry(entry, [&bytes](const char* part, int size) {
         bytes.append(part, size);
         return true;
