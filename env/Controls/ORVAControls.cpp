@@ -16,8 +16,10 @@
 #include "ORVAIntervalSliderControl.h"
 #include "ORVALabelControl.h"
 #include "ORVALineEditControl.h"
+#include "ORVAMenuBarControl.h"
 #include "ORVANumberControl.h"
 #include "ORVAPanelControl.h"
+#include "ORVAPopupMenuControl.h"
 #include "ORVAScrollViewControl.h"
 #include "ORVASeparatorControl.h"
 #include "ORVASliderControl.h"
@@ -67,8 +69,10 @@ void ORVAControls::init()
     add<ORVAPanelControl>("Panel");
     add<ORVADynamicFrameControl>("DynamicFrame");
     add<ORVAFreeFloatControl>("FreeFloat");
+    add<ORVAMenuBarControl>("MenuBar");
     add<ORVACustomControl>("CustomWidget");
     add<ORVAThumbWheelControl>("ThumbWheel");
     add<ORVAIntervalSliderControl>("IntervalSlider");
     add<ORVAAccelControl>("Accel");
+    add<ORVAPopupMenuControl>("PopupMenu");
 }

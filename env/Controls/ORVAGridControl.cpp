@@ -3,6 +3,7 @@
 #include "ORVAWidgetControlContextInfo.h"
 #include "ORVAWidgetControlFactory.h"
 
+#include <algorithm>
 #include <QGridLayout>
 
 ORVAGridControl::ORVAGridControl() : ORVAGridControl(true) {}

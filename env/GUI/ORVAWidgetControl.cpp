@@ -155,13 +155,16 @@ void ORVAWidgetControl::registerControl()
     static const QString* const nameTag = ORVATree::constString("name");
     if (ORVATree* name = constFindLocal(nameTag)) {
         setObjectName(
-            _contextInfo->isSecondRun() ? name->getValue() + QStringLiteral("Layout") : name->getValue());
+            _isSecondRun ? name->getValue() + QStringLiteral("Layout") : name->getValue());
         if (_module) {
             _module->registerControl(objectName(), this, _windowID);
             _registered = true;
         }
     }
-    _contextInfo->setSecondRun(false);
+    // Controls of menus are registered without a build.
+    if (_contextInfo) {
+        _contextInfo->setSecondRun(false);
+    }
 }
 
 void ORVAWidgetControl::deregisterControl()

@@ -11,6 +11,7 @@
 #include <QObject>
 #include <QPointer>
 #include <QSize>
+#include <QWidget>
 
 class ORVAWidgetControlContextInfo;
 class QAbstractButton;
