@@ -115,7 +115,7 @@ bool ORVAAutoLayout::alignIteration()
     return alignGroups(_horizontalGroups, false) || alignGroups(_verticalGroups, true) || alignLabelGroups();
 }
 
-/// One group's change is enough for one iteration: inner layouts settle before outer ones.
+/// Deepest groups first: inner layouts settle before outer ones.
 bool ORVAAutoLayout::alignGroups(const Groups& groups, bool vertical)
 {
     QVector<const Group*> deepestFirst;
@@ -131,11 +131,13 @@ bool ORVAAutoLayout::alignGroups(const Groups& groups, bool vertical)
         return depth(a) > depth(b);
     });
 
-    return std::any_of(deepestFirst.begin(), deepestFirst.end(), [&](const Group* group) {
+    bool changed = false;
+    for (const Group* group : qAsConst(deepestFirst)) {
         const ORVAWidgetControl* first = group->first();
         const QString name = vertical ? first->alignGroupY() : first->alignGroupX();
-        return name.startsWith(QLatin1Char('_')) ? alignPrivateGroup(*group, vertical) : alignGroup(*group, vertical);
-    });
+        changed |= name.startsWith(QLatin1Char('_')) ? alignPrivateGroup(*group, vertical) : alignGroup(*group, vertical);
+    }
+    return changed;
 }
 
 bool ORVAAutoLayout::alignGroup(const Group& group, bool vertical)
@@ -177,9 +179,14 @@ bool ORVAAutoLayout::alignGroup(const Group& group, bool vertical)
             for (int i = 0; i <= highestIndex(control); ++i) {
                 passChanged |= vertical ? control->setRowSize(i, sizes[i]) : control->setColSize(i, sizes[i]);
             }
-            control->setSpacing(spacing);
-            control->setMargin(margin);
-            if (!vertical) {
+            // Setting what is set already would cost the sizes that layouts and labels remember.
+            if (control->spacing() != spacing) {
+                control->setSpacing(spacing);
+            }
+            if (control->margin() != margin) {
+                control->setMargin(margin);
+            }
+            if (!vertical && control->labelIndent() != labelIndent) {
                 control->setLabelIndent(labelIndent);
             }
         }
@@ -193,14 +200,15 @@ bool ORVAAutoLayout::alignGroup(const Group& group, bool vertical)
 
 bool ORVAAutoLayout::alignPrivateGroup(const Group& group, bool vertical)
 {
-    const Parts& parts = vertical ? verticalParts() : horizontalParts();
-    return std::any_of(parts.begin(), parts.end(), [&](const QVector<int>& types) {
+    bool changed = false;
+    for (const QVector<int>& types : vertical ? verticalParts() : horizontalParts()) {
         Group part;
         std::copy_if(group.begin(), group.end(), std::back_inserter(part), [&](const ORVAWidgetControl* control) {
             return types.contains(control->getControlType());
         });
-        return alignGroup(part, vertical);
-    });
+        changed |= alignGroup(part, vertical);
+    }
+    return changed;
 }
 
 bool ORVAAutoLayout::alignLabelGroups()

@@ -1,73 +1,11 @@
-#include "ORVAColorField.h"
-#include "ORVAColorWidget.h"
-#include "ORVAEnumField.h"
-#include "ORVAFieldControl.h"
-#include "ORVAFieldMimeData.h"
-#include "ORVALabelWidget.h"
+#include "FieldPanel.h"
 #include "ORVANumberField.h"
-#include "ORVASliderWidget.h"
 #include "ORVAStepButtons.h"
-#include "PanelEnvironment.h"
-#include "QtThumbWheel.h"
 
 #include <QAbstractButton>
+#include <QAbstractSlider>
 #include <QComboBox>
-#include <QDropEvent>
-#include <QLabel>
 #include <QLineEdit>
-#include <QMimeData>
-
-namespace {
-
-const QString interface = QStringLiteral(R"(
-    Interface { Parameters {
-        Field text { type = String value = "some words" }
-        Field empty { type = String }
-        Field list { type = String value = "x,,y" }
-        Field count { type = Int value = 12 min = 0 max = 40 }
-        Field free { type = Int value = 9 }
-        Field real { type = Double value = 123456.789 }
-        Field level { type = Float value = 0.25 min = 0 max = 1 }
-        Field upper { type = Float value = 0.75 min = 0 max = 1 }
-        Field on { type = Bool value = yes }
-        Field held { type = Bool }
-        Field mode { type = Enum items { item nearest {} item linear { title = "Smooth" } item other { title = "Smooth" } } }
-        Field go { type = Trigger }
-        Field color { type = Color value = "0.1234567 0.5 0" }
-        Field vector { type = Vec3f value = "10 20.12345 -3" }
-        Field plane { type = Plane value = "0 0 1 4" }
-        Field turned { type = Rotation value = "0 0 1 1.5" }
-    } })");
-
-/// What observers of a field are told: its values, those of the user marked.
-class Arrivals
-{
-public:
-    explicit Arrivals(ORVAField* field) : _field(field) { field->addObserver(this, changed); }
-    ~Arrivals()
-    {
-        if (_field) {
-            _field->removeObserver(this);
-        }
-    }
-    Arrivals(const Arrivals&) = delete;
-    Arrivals& operator=(const Arrivals&) = delete;
-
-    int count() const { return _values.size(); }
-    QString text() const { return _values.join(QLatin1Char('|')); }
-
-private:
-    static void changed(void* self, ORVAField* field)
-    {
-        static_cast<Arrivals*>(self)->_values.append(
-            (field->isChangedFromGUI() ? QStringLiteral("user ") : QString()) + field->stringValue());
-    }
-
-    QPointer<ORVAField> _field;
-    QStringList _values;
-};
-
-} // namespace
 
 /// Each editor of a field, used as a user does: nothing changes by itself, and every input arrives once and exactly.
 class TestFieldEditors : public QObject
@@ -75,9 +13,7 @@ class TestFieldEditors : public QObject
     Q_OBJECT
 
 private slots:
-    void initTestCase() { _environment = std::make_unique<PanelEnvironment>(); }
-    void cleanup() { _module->remove(); }
-
+    void initTestCase() { _panel = std::make_unique<FieldPanel>(); }
     void openingChangesNothing();
     void typedTextArrivesOnce_data();
     void typedTextArrivesOnce();
@@ -90,31 +26,7 @@ private slots:
     void clicksArriveOnce();
 
 private:
-    /// The control named "x" of a window with these tags.
-    ORVAWidgetControl* open(const QString& tags, int flags = ORVAModule::DefaultWindowFlags)
-    {
-        NetworkEnvironment::takeMessages();
-        _module = _environment->createModule(interface + QStringLiteral("Window { Vertical { %1 } }").arg(tags));
-        _window = _module->showWindow(QString(), flags);
-        if (!_window) {
-            return nullptr;
-        }
-        _window->widget()->activateWindow();
-        return QTest::qWaitForWindowActive(_window->widget()) ? _window->control(QStringLiteral("x")) : nullptr;
-    }
-
-    ORVAField* field(const QString& name) { return _module->field(name); }
-
-    template <class Widget>
-    static Widget* part(ORVAWidgetControl* control)
-    {
-        auto* const widget = qobject_cast<Widget*>(control->widget());
-        return widget ? widget : control->widget()->findChild<Widget*>();
-    }
-
-    std::unique_ptr<PanelEnvironment> _environment;
-    ORVAModule* _module = nullptr;
-    ORVAWindowControl* _window = nullptr;
+    std::unique_ptr<FieldPanel> _panel;
 };
 
 void TestFieldEditors::openingChangesNothing()
@@ -132,23 +44,23 @@ void TestFieldEditors::openingChangesNothing()
         VectorEdit vector {} CheckBox on {} CheckBox count {} Button on {} Button go {} ToolButton on {} LineEdit real {})");
 
     for (const int flags : {int(ORVAModule::DefaultWindowFlags), int(ORVAModule::ParameterWindowFlags)}) {
-        _module = _environment->createModule(interface + QStringLiteral("Window { Vertical { %1 } }").arg(tags));
+        _panel->open(QStringLiteral("Label Before { name = x }"));
         std::vector<std::unique_ptr<Arrivals>> arrivals;
-        for (const QString& name : _module->parameters()) {
-            arrivals.push_back(std::make_unique<Arrivals>(field(name)));
+        const QStringList names = _panel->module()->parameters();
+        for (const QString& name : names) {
+            arrivals.push_back(std::make_unique<Arrivals>(_panel->module()->field(name)));
         }
         NetworkEnvironment::takeMessages();
-        ORVAWindowControl* window = _module->showWindow(QString(), flags);
+        ORVAWindowControl* window =
+            _panel->module()->showWindowFromString(QStringLiteral("Window { Vertical { %1 } }").arg(tags), flags);
         QVERIFY(QTest::qWaitForWindowExposed(window->widget()));
         window->widget()->resize(900, 900);
         QCoreApplication::processEvents();
         for (const auto& list : arrivals) {
             QCOMPARE(list->text(), QString());
         }
-        QVERIFY(!NetworkEnvironment::takeMessages().contains(QStringLiteral("Semantic")));
-        if (flags == ORVAModule::DefaultWindowFlags) {
-            cleanup();
-        }
+        const QString messages = NetworkEnvironment::takeMessages();
+        QVERIFY2(!messages.contains(QStringLiteral("Semantic")), qPrintable(messages));
     }
 }
 
@@ -191,13 +103,13 @@ void TestFieldEditors::typedTextArrivesOnce()
         if (!byReturn && (comboBox || tag.startsWith(QLatin1String("ComboBox")))) {
             continue;
         }
-        ORVAWidgetControl* control = open(
+        ORVAWidgetControl* control = _panel->open(
             QStringLiteral("%1 { name = x %2 } LineEdit { name = other }")
                 .arg(tag, comboBox ? QStringLiteral("comboBox = yes items { item one {} }") : QString()));
         QVERIFY(control);
-        Arrivals arrivals(field(name));
-        QWidget* edit = part<QComboBox>(control);
-        edit = edit ? edit : part<QLineEdit>(control);
+        Arrivals arrivals(_panel->field(qPrintable(name)));
+        QWidget* edit = FieldPanel::part<QComboBox>(control);
+        edit = edit ? edit : FieldPanel::part<QLineEdit>(control);
         edit->setFocus();
         QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
         QTest::keyClick(edit, Qt::Key_Delete);
@@ -207,20 +119,17 @@ void TestFieldEditors::typedTextArrivesOnce()
             QTest::keyClick(edit, Qt::Key_Return);
             QCOMPARE(arrivals.text(), QStringLiteral("user ") + arrived);
         }
-        _window->control(QStringLiteral("other"))->setFocus();
+        _panel->control("other")->setFocus();
         QCOMPARE(arrivals.text(), QStringLiteral("user ") + arrived);
-        if (byReturn) {
-            cleanup();
-        }
     }
 }
 
 /// Return on a number that nobody edited tells the observers again, without the rounding of the display.
 void TestFieldEditors::unreadableTextIsTakenBack()
 {
-    ORVAWidgetControl* control = open(QStringLiteral("Field real { name = x } Field vector { name = v format = \"%.1f mm\" }"));
-    auto* edit = part<QLineEdit>(control);
-    Arrivals arrivals(field(QStringLiteral("real")));
+    ORVAWidgetControl* control = _panel->open(QStringLiteral("Field real { name = x } Field vector { name = v format = \"%.1f mm\" }"));
+    auto* edit = FieldPanel::part<QLineEdit>(control);
+    Arrivals arrivals(_panel->field("real"));
     QCOMPARE(edit->text(), QStringLiteral("123457"));
     QTest::keyClick(edit, Qt::Key_Return);
     QCOMPARE(arrivals.text(), QStringLiteral("user 123456.789"));
@@ -229,13 +138,13 @@ void TestFieldEditors::unreadableTextIsTakenBack()
     QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClicks(edit, QStringLiteral("-"));
     QTest::keyClick(edit, Qt::Key_Return);
-    _window->control(QStringLiteral("v"))->widget()->findChild<QLineEdit*>()->setFocus();
+    _panel->control("v")->widget()->findChild<QLineEdit*>()->setFocus();
     QCOMPARE(arrivals.count(), 1);
     QCOMPARE(edit->text(), QStringLiteral("123457"));
 
     // The unit that a format puts behind the number may stay, be cut short or go.
-    Arrivals vectors(field(QStringLiteral("vector")));
-    edit = part<QLineEdit>(_window->control(QStringLiteral("v")));
+    Arrivals vectors(_panel->field("vector"));
+    edit = FieldPanel::part<QLineEdit>(_panel->control("v"));
     QCOMPARE(edit->text(), QStringLiteral("10.0 mm"));
     for (const int deleted : {0, 1, 3}) {
         QTest::keyClick(edit, Qt::Key_Home);
@@ -281,10 +190,10 @@ void TestFieldEditors::stepsArriveOnce()
     QFETCH(QString, keys);
     QFETCH(QString, arrived);
 
-    ORVAWidgetControl* control = open(tag);
+    ORVAWidgetControl* control = _panel->open(tag);
     QVERIFY(control);
-    Arrivals arrivals(field(name));
-    QWidget* target = part<QLineEdit>(control);
+    Arrivals arrivals(_panel->field(qPrintable(name)));
+    QWidget* target = FieldPanel::part<QLineEdit>(control);
     if (!target) {
         target = control->widget();
     }
@@ -301,7 +210,7 @@ void TestFieldEditors::stepsArriveOnce()
         case 'p': QTest::keyClick(target, Qt::Key_PageUp); break;
         case '+':
         case '-': {
-            QWidget* const buttons = part<ORVAStepButtons>(control);
+            QWidget* const buttons = FieldPanel::part<ORVAStepButtons>(control);
             QTest::mouseClick(buttons, Qt::LeftButton, {}, {5, key == QLatin1Char('+') ? 2 : buttons->height() - 2});
             break;
         }
@@ -339,16 +248,16 @@ void TestFieldEditors::dragsArriveOncePerStep()
     QFETCH(QString, name);
     QFETCH(int, most);
 
-    ORVAWidgetControl* control = open(tag);
+    ORVAWidgetControl* control = _panel->open(tag);
     QVERIFY(control);
-    QWidget* widget = part<QAbstractSlider>(control);
+    QWidget* widget = FieldPanel::part<QAbstractSlider>(control);
     widget = widget ? widget : control->widget();
-    auto* number = qobject_cast<ORVANumberField*>(field(name));
+    auto* number = qobject_cast<ORVANumberField*>(_panel->field(qPrintable(name)));
     // Where the handle is.
     const double part = (number->doubleValue() - number->minValue()) / (number->maxValue() - number->minValue());
     const QPoint start(7 + int(part * (widget->width() - 14)), widget->height() / 2);
     Arrivals arrivals(number);
-    Arrivals held(field(QStringLiteral("held")));
+    Arrivals held(_panel->field("held"));
     QTest::mousePress(widget, Qt::LeftButton, {}, start);
     QCOMPARE(arrivals.count(), 0);
     for (int i = 1; i <= 10; ++i) {
@@ -388,10 +297,10 @@ void TestFieldEditors::clicksArriveOnce()
     QFETCH(QString, tag);
     QFETCH(QString, name);
     QFETCH(QString, arrived);
-    ORVAWidgetControl* control = open(tag + QStringLiteral(" { name = x }"));
+    ORVAWidgetControl* control = _panel->open(tag + QStringLiteral(" { name = x }"));
     QVERIFY(control);
-    Arrivals arrivals(field(name));
-    part<QAbstractButton>(control)->click();
+    Arrivals arrivals(_panel->field(qPrintable(name)));
+    FieldPanel::part<QAbstractButton>(control)->click();
     QCOMPARE(arrivals.text(), arrived);
 }
 

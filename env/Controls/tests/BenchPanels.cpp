@@ -1,0 +1,194 @@
+// Speed of panels: building one with 500 fields, and dragging a slider whose field is observed.
+// Each figure stands beside what plain Qt needs for the same widgets in the same run.
+
+#include "ORVANumberField.h"
+#include "ORVASliderWidget.h"
+#include "PanelEnvironment.h"
+
+#include <cstdio>
+#include <QBuffer>
+#include <QElapsedTimer>
+#include <QUiLoader>
+
+namespace {
+
+constexpr int tabs = 5;
+constexpr int boxesPerTab = 5;
+constexpr int fieldsPerBox = 20;
+constexpr int observers = 50;
+constexpr int dragSteps = 1000;
+
+struct Kind
+{
+    const char* type;
+    const char* tags;
+    const char* qtEditor;
+};
+
+// As in the panels of real modules: mostly numbers and texts.
+const Kind kinds[] = {
+    {"Int", "min = 0 max = 100", "QSpinBox"}, {"Float", "", "QDoubleSpinBox"}, {"String", "", "QLineEdit"},
+    {"Bool", "", "QCheckBox"},                {"Enum", "items { item a {} item b {} item c {} }", "QComboBox"}};
+
+double milliseconds(const QElapsedTimer& timer)
+{
+    return double(timer.nsecsElapsed()) / 1e6;
+}
+
+template <class Function>
+double best(int runs, Function function)
+{
+    double result = 1e9;
+    for (int i = 0; i < runs; ++i) {
+        result = qMin(result, function());
+    }
+    return result;
+}
+
+void waitUntilPainted(QWidget* widget)
+{
+    if (!QTest::qWaitForWindowExposed(widget)) {
+        qFatal("the window does not appear");
+    }
+    widget->repaint();
+}
+
+/// Calls make(number, kind) for every field and wraps the results in boxes and tabs.
+template <class Field, class Wrap>
+QString nested(Field field, Wrap wrap)
+{
+    QString all;
+    int number = 0;
+    for (int tab = 0; tab < tabs; ++tab) {
+        QString page;
+        for (int box = 0; box < boxesPerTab; ++box) {
+            QString content;
+            for (int i = 0; i < fieldsPerBox; ++i, ++number) {
+                content += field(number, kinds[number % std::size(kinds)]);
+            }
+            page += wrap("box", box, content);
+        }
+        all += wrap("tab", tab, page);
+    }
+    return all;
+}
+
+double timeOfPanel(PanelEnvironment& environment)
+{
+    QString interface;
+    const QString content = nested(
+        [&interface](int number, const Kind& kind) {
+            interface += QStringLiteral("Field parameter%1 { type = %2 %3 }\n").arg(number).arg(kind.type, kind.tags);
+            return QStringLiteral("Field parameter%1 {}\n").arg(number);
+        },
+        [](const char* kind, int number, const QString& text) {
+            return QStringLiteral("%1 \"Part %2\" {\n%3}\n")
+                .arg(QLatin1String(*kind == 'b' ? "Box" : "Category")).arg(number).arg(text);
+        });
+    ORVAModule* module = environment.createModule(
+        QStringLiteral("Interface { Parameters { %1 } } Window { TabView { %2 } }").arg(interface, content));
+    QElapsedTimer timer;
+    timer.start();
+    ORVAWindowControl* window = module->showWindow();
+    const double built = milliseconds(timer);
+    waitUntilPainted(window->widget());
+    const double time = milliseconds(timer);
+    std::printf("  panel: built %.0f ms, on the screen %.0f ms, %d widgets\n", built, time,
+                window->widget()->findChildren<QWidget*>().size());
+    module->remove();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    return time;
+}
+
+double timeOfUiFile()
+{
+    const auto layout = [](const char* kind, const QString& items) {
+        return QStringLiteral("<layout class=\"%1\">%2</layout>").arg(QLatin1String(kind), items);
+    };
+    const auto widget = [](const char* kind, const QString& content) {
+        return QStringLiteral("<widget class=\"%1\">%2</widget>").arg(QLatin1String(kind), content);
+    };
+    const auto item = [](const QString& content) { return QStringLiteral("<item>%1</item>").arg(content); };
+    const auto text = [](const char* name, const QString& value) {
+        return QStringLiteral("<property name=\"%1\"><string>%2</string></property>").arg(QLatin1String(name), value);
+    };
+    const QString pages = nested(
+        [&](int number, const Kind& kind) {
+            return item(widget("QWidget", layout("QHBoxLayout",
+                item(widget("QLabel", text("text", QStringLiteral("Parameter%1:").arg(number))))
+                    + item(widget(kind.qtEditor, QString())))));
+        },
+        [&](const char* kind, int number, const QString& content) {
+            const QString title = QStringLiteral("Part %1").arg(number);
+            if (*kind == 'b') {
+                return item(widget("QGroupBox", text("title", title) + layout("QVBoxLayout", content)));
+            }
+            return widget("QWidget", QStringLiteral("<attribute name=\"title\"><string>%1</string></attribute>").arg(title)
+                + layout("QVBoxLayout", content));
+        });
+    QByteArray file = QStringLiteral("<ui version=\"4.0\"><class>Form</class>%1</ui>")
+                          .arg(widget("QWidget", layout("QVBoxLayout", item(widget("QTabWidget", pages))))).toUtf8();
+    QBuffer buffer(&file);
+    buffer.open(QIODevice::ReadOnly);
+    QUiLoader loader;
+    QElapsedTimer timer;
+    timer.start();
+    const std::unique_ptr<QWidget> window(loader.load(&buffer));
+    window->show();
+    waitUntilPainted(window.get());
+    const double time = milliseconds(timer);
+    std::printf("  .ui file: on the screen %.0f ms, %d widgets\n", time, window->findChildren<QWidget*>().size());
+    return time;
+}
+
+int notified = 0;
+
+double timeOfDrag(QSlider* slider)
+{
+    slider->setSliderDown(true);
+    QElapsedTimer timer;
+    timer.start();
+    for (int i = 1; i <= dragSteps; ++i) {
+        slider->setSliderPosition(i * slider->maximum() / dragSteps);
+    }
+    const double time = milliseconds(timer);
+    slider->setSliderDown(false);
+    return time;
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    QApplication application(argc, argv);
+    PanelEnvironment environment;
+
+    std::printf("%d fields in boxes and tabs\n", tabs * boxesPerTab * fieldsPerBox);
+    const double panel = best(5, [&] { return timeOfPanel(environment); });
+    const double uiFile = best(5, timeOfUiFile);
+    std::printf("on the screen: panel %.0f ms, .ui file %.0f ms, ratio %.2f\n", panel, uiFile, panel / uiFile);
+
+    ORVAModule* module = environment.createModule(
+        QStringLiteral("Interface { Parameters { Field level { type = Double min = 0 max = 1 } } } Window { Slider level { name = x } }"));
+    ORVAWindowControl* window = module->showWindow();
+    waitUntilPainted(window->widget());
+    ORVAField* field = module->field(QStringLiteral("level"));
+    for (int i = 0; i < observers; ++i) {
+        field->addObserver(&notified, [](void*, ORVAField*) { ++notified; });
+    }
+    auto* fieldSlider = window->widget()->findChild<ORVASliderWidget*>();
+    const double ours = best(5, [&] { return timeOfDrag(fieldSlider); });
+    const int perStep = notified / observers / 5;
+
+    QSlider plainSlider;
+    plainSlider.setRange(0, fieldSlider->maximum());
+    plainSlider.show();
+    waitUntilPainted(&plainSlider);
+    for (int i = 0; i < observers; ++i) {
+        QObject::connect(&plainSlider, &QSlider::valueChanged, [] { ++notified; });
+    }
+    const double plain = best(5, [&] { return timeOfDrag(&plainSlider); });
+    std::printf("%d slider steps with %d observers: %.2f ms (%d notifications), QSlider %.2f ms, ratio %.2f\n", dragSteps,
+                observers, ours, perStep, plain, ours / plain);
+    return 0;
+}

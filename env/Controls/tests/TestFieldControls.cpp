@@ -1,0 +1,412 @@
+#include "FieldPanel.h"
+#include "ORVAColorWidget.h"
+#include "ORVAFieldControl.h"
+#include "ORVAFieldMimeData.h"
+#include "ORVALabelControl.h"
+#include "ORVALabelWidget.h"
+#include "ORVAQtCommandHandler.h"
+#include "ORVAQtCommandHandlerFactory.h"
+#include "ORVAQtScriptContext.h"
+#include "ORVAScriptContextCreator.h"
+#include "ORVAScriptContextFactory.h"
+#include "ORVAUndoManager.h"
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QDropEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMimeData>
+
+/// Takes the commands of panels: "qt:diary.note" writes down what it was given.
+class PanelDiary : public ORVAQtCommandHandler
+{
+    Q_OBJECT
+
+public:
+    using ORVAQtCommandHandler::ORVAQtCommandHandler;
+    static QStringList entries;
+
+public slots:
+    void note() { entries.append(QStringLiteral("called")); }
+    void noteText(const QString& text) { entries.append(text); }
+    void noteField(ORVAField* field) { entries.append(field->objectName()); }
+    void closePanel() { _module->control(QStringLiteral("x"))->widget()->window()->close(); }
+    void deleteModule() { _module->remove(); }
+};
+
+QStringList PanelDiary::entries;
+
+class PanelDiaryCreator : public ORVAQtCommandHandlerCreatorBase
+{
+public:
+    ORVAQtCommandHandler* create(ORVAModule* module) override { return new PanelDiary(module); }
+};
+
+namespace {
+
+const QString diary =
+    QStringLiteral("Commands { CommandHandler diary { type = qt class = PanelDiary DLL = KXTestModules } }");
+
+void dropOn(QWidget* target, const QMimeData* data)
+{
+    QDragEnterEvent enter({2, 2}, Qt::CopyAction, data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(target, &enter);
+    QDropEvent drop({2, 2}, Qt::CopyAction, data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(target, &drop);
+}
+
+} // namespace
+
+/// What controls of fields do beside editing: titles, connections, lists, commands, and what they make of bad input.
+class TestFieldControls : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void init() { PanelDiary::entries.clear(); }
+
+    void editorsAlignInEachBox();
+    void labelIsTheFieldsHandle();
+    void titlesFollowTheirSource_data();
+    void titlesFollowTheirSource();
+    void fieldValuesHaveNoMarkup();
+    void longTextsFitTheirWidth();
+    void listsFollowTheirSource_data();
+    void listsFollowTheirSource();
+    void enumShowsWhatTheFieldHolds();
+    void coloursAreOnlyWrittenByTheUser();
+    void badDefinitionsAreReported_data();
+    void badDefinitionsAreReported();
+    void commandsRun();
+    void commandsMayCloseTheirPanel_data();
+    void commandsMayCloseTheirPanel();
+    void passwordsStayInTheField();
+
+private:
+    std::unique_ptr<FieldPanel> _panel;
+};
+
+void TestFieldControls::initTestCase()
+{
+    _panel = std::make_unique<FieldPanel>();
+    ORVAScriptContextFactory::self()->addScriptLanguage(
+        QStringLiteral("qt"), new ORVAScriptContextCreator<ORVAQtScriptContext>);
+    ORVAQtCommandHandlerFactory::init();
+    ORVAQtCommandHandlerFactory::self()->addCommandHandler(QStringLiteral("PanelDiary"), new PanelDiaryCreator);
+}
+
+void TestFieldControls::editorsAlignInEachBox()
+{
+    // Many boxes, since each is a group of its own to lay out.
+    QString tags = QStringLiteral("Label All { name = x }");
+    for (int i = 0; i < 120; ++i) {
+        const QString title = QString(1 + i % 7, QLatin1Char('m'));
+        tags += QStringLiteral("Box B%1 { Field count { name = a%1 title = %2 } Field on { name = b%1 title = title } "
+                               "Field text { name = c%1 title = longer } Field vector { name = d%1 title = t } }")
+                    .arg(i).arg(title);
+    }
+    QVERIFY(_panel->open(tags));
+    const QString messages = NetworkEnvironment::takeMessages();
+    QVERIFY2(!messages.contains(QStringLiteral("Error")), qPrintable(messages));
+    const auto editorOf = [this](char row, int box) {
+        auto* control = qobject_cast<ORVAFieldControl*>(_panel->control(qPrintable(QStringLiteral("%1%2").arg(row).arg(box))));
+        const QWidget* const editor = control->getWidget(1);
+        return editor->mapTo(_panel->window()->widget(), QPoint(0, 0)).x();
+    };
+    QSet<int> positions;
+    for (int i = 0; i < 120; ++i) {
+        positions.insert(editorOf('a', i));
+        for (const char row : {'b', 'c', 'd'}) {
+            QCOMPARE(editorOf(row, i), editorOf('a', i));
+        }
+    }
+    // Boxes with longer titles stand apart from the others.
+    QVERIFY(positions.size() > 1);
+}
+
+void TestFieldControls::labelIsTheFieldsHandle()
+{
+    ORVAWidgetControl* control =
+        _panel->open(QStringLiteral("Field on { name = x } Field held { name = y }"), ORVAModule::ParameterWindowFlags);
+    auto* label = FieldPanel::part<ORVALabelWidget>(control);
+    auto* other = FieldPanel::part<ORVALabelWidget>(_panel->control("y"));
+    Arrivals on(_panel->field("on"));
+    QTest::mouseClick(label, Qt::LeftButton);
+    QCOMPARE(on.text(), QStringLiteral("user FALSE"));
+
+    const QSize size = label->sizeHint();
+    ORVAFieldMimeData dragged(_panel->field("on"));
+    dropOn(other, &dragged);
+    QCOMPARE(_panel->field("held")->connectedField(), _panel->field("on"));
+    QCOMPARE(label->sizeHint(), size);
+
+    // A plain window has plain labels.
+    label = FieldPanel::part<ORVALabelWidget>(_panel->open(QStringLiteral("Field on { name = x }")));
+    Arrivals untouched(_panel->field("on"));
+    QTest::mouseClick(label, Qt::LeftButton);
+    QCOMPARE(untouched.text(), QString());
+}
+
+void TestFieldControls::titlesFollowTheirSource_data()
+{
+    QTest::addColumn<QString>("tag");
+    QTest::addColumn<QString>("title");
+
+    QTest::newRow("automatic") << "Field count { name = x }" << "Count:";
+    QTest::newRow("from the author") << "Field count { name = x title = \"How many\" }" << "How many";
+    QTest::newRow("from a field") << "Field count { name = x titleField = text }" << "some words";
+    QTest::newRow("unknown field") << "Field missing { name = x }" << "missing:";
+    QTest::newRow("Label") << "Label Words { name = x }" << "Words";
+    QTest::newRow("Label with title") << "Label Words { name = x title = More }" << "More";
+    QTest::newRow("Label of a field") << "Label Words { name = x titleField = text }" << "some words";
+    QTest::newRow("rotated Label") << "Label Words { name = x rotate = RIGHT }" << "Words";
+}
+
+void TestFieldControls::titlesFollowTheirSource()
+{
+    QFETCH(QString, tag);
+    QFETCH(QString, title);
+    auto* label = FieldPanel::part<QLabel>(_panel->open(tag));
+    QCOMPARE(label->text(), title);
+    _panel->field("text")->setStringValue(QStringLiteral("changed"));
+    QCOMPARE(label->text(), tag.contains(QLatin1String("titleField")) ? QStringLiteral("changed") : title);
+}
+
+/// A file's content must not hide text or load images.
+void TestFieldControls::fieldValuesHaveNoMarkup()
+{
+    for (const char* tag : {"Label { name = x titleField = text }", "Field count { name = x titleField = text }",
+                            "Field text { name = x edit = no crashAt5OClock = yes title = T }"}) {
+        ORVAWidgetControl* control = _panel->open(QString::fromLatin1(tag));
+        _panel->field("text")->setStringValue(QStringLiteral("<b>bold</b>"));
+        const auto labels = control->widget()->findChildren<QLabel*>();
+        const QLabel* label = labels.isEmpty() ? static_cast<QLabel*>(control->widget()) : labels.last();
+        if (QString::fromLatin1(tag).contains(QLatin1String("titleField")) && !labels.isEmpty()) {
+            label = labels.first();
+        }
+        QCOMPARE(label->text(), QStringLiteral("<b>bold</b>"));
+        QCOMPARE(label->textFormat(), Qt::PlainText);
+    }
+}
+
+void TestFieldControls::longTextsFitTheirWidth()
+{
+    const QString words = QStringLiteral("one two three four five six seven eight nine ten eleven twelve");
+    _panel->open(QStringLiteral(R"(
+        Label { name = x titleField = text trim = right } LineEdit text { name = y trim = left } LineEdit { name = z })"));
+    _panel->field("text")->setStringValue(words);
+    auto* label = FieldPanel::part<QLabel>(_panel->control("x"));
+    auto* edit = FieldPanel::part<QLineEdit>(_panel->control("y"));
+    _panel->control("z")->setFocus();
+    for (const int width : {150, 250, 800, 200}) {
+        _panel->window()->resize(width, 200);
+        QCoreApplication::processEvents();
+        QCOMPARE(_panel->window()->widget()->width(), width);
+        const bool fits = width == 800;
+        QCOMPARE(label->text() == words, fits);
+        QVERIFY(fits || label->text().startsWith(QLatin1String("one")));
+        QVERIFY(label->fontMetrics().horizontalAdvance(label->text()) <= label->width());
+        QCOMPARE(edit->text() == words, fits);
+        QVERIFY(fits || edit->text().endsWith(QLatin1String("twelve")));
+    }
+    edit->setFocus();
+    QCOMPARE(edit->text(), words);
+}
+
+void TestFieldControls::listsFollowTheirSource_data()
+{
+    QTest::addColumn<QString>("tag");
+    QTest::addColumn<QString>("items");
+    QTest::addColumn<QString>("current");
+    QTest::addColumn<QString>("value");
+
+    QTest::newRow("items, editable") << "ComboBox text { name = x items { item a {} item { title = b } other c {} } }"
+                                     << "a/b/some words" << "some words" << "some words";
+    // The first entry takes the place of a value that the list does not offer.
+    QTest::newRow("items, fixed") << "ComboBox text { name = x editable = no items { item a {} item b {} } }"
+                                  << "a/b" << "a" << "a";
+    QTest::newRow("list of a field") << "ComboBox text { name = x comboField = list }" << "x//y/some words"
+                                     << "some words" << "some words";
+    QTest::newRow("empty list, fixed") << "ComboBox text { name = x editable = no comboField = empty }" << "" << ""
+                                       << "some words";
+    QTest::newRow("full box") << "ComboBox text { name = x maxCount = 1 items { item a {} } }" << "a" << "some words"
+                              << "some words";
+    QTest::newRow("Field") << "Field text { name = x comboBox = yes comboField = list comboSeparator = \",,\" }" << "x/y"
+                           << "some words" << "some words";
+}
+
+void TestFieldControls::listsFollowTheirSource()
+{
+    QFETCH(QString, tag);
+    QFETCH(QString, items);
+    QFETCH(QString, current);
+    QFETCH(QString, value);
+    auto* box = FieldPanel::part<QComboBox>(_panel->open(tag));
+    const auto texts = [box] {
+        QStringList all;
+        for (int i = 0; i < box->count(); ++i) {
+            all.append(box->itemText(i));
+        }
+        return all.join(QLatin1Char('/'));
+    };
+    QCOMPARE(texts(), items);
+    QCOMPARE(box->currentText(), current);
+    QCOMPARE(_panel->field("text")->stringValue(), value);
+
+    if (tag.contains(QLatin1String("comboField"))) {
+        const bool usesEmpty = tag.contains(QLatin1String("empty"));
+        _panel->field(usesEmpty ? "empty" : "list")->setStringValue(QStringLiteral("new,,some words"));
+        QVERIFY(texts().startsWith(QLatin1String("new/")));
+        QCOMPARE(box->currentText(), QStringLiteral("some words"));
+        QCOMPARE(_panel->field("text")->stringValue(), value);
+    }
+}
+
+void TestFieldControls::enumShowsWhatTheFieldHolds()
+{
+    auto* box = FieldPanel::part<QComboBox>(_panel->open(QStringLiteral("Field mode { name = x }")));
+    Arrivals arrivals(_panel->field("mode"));
+    // The last two items have the same title.
+    for (int i = 2; i >= 0; --i) {
+        box->setCurrentIndex(i);
+        emit box->textActivated(box->currentText());
+    }
+    QCOMPARE(arrivals.text(), QStringLiteral("user other|user linear|user nearest"));
+    _panel->field("mode")->setStringValue(QStringLiteral("other"));
+    QCOMPARE(box->currentIndex(), 2);
+}
+
+void TestFieldControls::coloursAreOnlyWrittenByTheUser()
+{
+    _panel->open(QStringLiteral("Field color { name = x }"));
+    Arrivals colors(_panel->field("color"));
+    auto* swatch = FieldPanel::part<ORVAColorWidget>(_panel->control("x"));
+    QCOMPARE(swatch->color(), QColor(31, 128, 0));
+
+    for (const char* text : {"[1 0 0] [0 1 0]", "red", "2 0 0", ""}) {
+        _panel->field("text")->setStringValue(QString::fromLatin1(text));
+        ORVAColorWidget other(_panel->field("text"), QString(), nullptr);
+        QVERIFY(!other.color().isValid());
+        QCOMPARE(_panel->field("text")->stringValue(), QString::fromLatin1(text));
+    }
+    ORVAColorWidget vector(_panel->field("vector"), QString(), nullptr);
+    QMimeData dragged;
+    dragged.setColorData(QColor(255, 0, 51));
+    for (QWidget* target : {static_cast<QWidget*>(swatch), static_cast<QWidget*>(&vector)}) {
+        dropOn(target, &dragged);
+    }
+    QCOMPARE(colors.text(), QStringLiteral("user 1 0 0.2"));
+    QCOMPARE(_panel->field("vector")->stringValue(), QStringLiteral("1 0 0.2"));
+}
+
+void TestFieldControls::badDefinitionsAreReported_data()
+{
+    QTest::addColumn<QString>("tag");
+    QTest::addColumn<QString>("message");
+
+    QTest::newRow("no field") << "Field { name = x }" << "No Field given in Field Control";
+    QTest::newRow("missing field") << "Field missing { name = x }" << "Field not found";
+    QTest::newRow("wrong class") << "NumberEdit text { name = x }" << "Field is not a ORVANumberField";
+    QTest::newRow("format of a text") << "Field count { name = x format = \"%s\" }" << "exactly one conversion";
+    QTest::newRow("format of two numbers") << "Field real { name = x format = \"%g %g\" }" << "exactly one conversion";
+    QTest::newRow("format of a float") << "Slider count { name = x format = \"%g\" }" << "exactly one conversion";
+    QTest::newRow("width from outside") << "VectorEdit vector { name = x format = \"%*f\" }" << "exactly one conversion";
+    QTest::newRow("Button") << "Button count { name = x }" << "neither an ORVABoolField nor an ORVATriggerField";
+    QTest::newRow("CheckBox") << "CheckBox text { name = x }" << "Field is not a Bool or Int Field";
+    QTest::newRow("ThumbWheel") << "ThumbWheel text { name = x }" << "Field must be an integer, float, double or rotation";
+    QTest::newRow("half an interval") << "IntervalSlider { name = x lowerField = level }"
+                                      << "You must give a lower/upper or width/center field pair";
+    QTest::newRow("buddy") << "Label A { name = x buddy = nobody }" << "buddy control not found";
+    QTest::newRow("pattern") << "LineEdit text { name = x validator = \"(\" }" << "No regular expression";
+    QTest::newRow("image") << "Button go { name = x image = nowhere.png }" << "image file does not exist";
+}
+
+void TestFieldControls::badDefinitionsAreReported()
+{
+    QFETCH(QString, tag);
+    QFETCH(QString, message);
+    QVERIFY(_panel->open(tag));
+    const QString messages = NetworkEnvironment::takeMessages();
+    QVERIFY2(messages.contains(message), qPrintable(messages));
+}
+
+void TestFieldControls::commandsRun()
+{
+    _panel->open(QStringLiteral(R"(
+        Button Press { name = x command = "qt:diary.note" }
+        LineEdit { name = edit returnPressedCommand = "qt:diary.note" textChangedCommand = "qt:diary.noteText" }
+        ComboBox { name = box items { item a {} item b {} } textChangedCommand = "qt:diary.noteText" }
+        )"), ORVAModule::DefaultWindowFlags, diary);
+    PanelDiary::entries.clear();
+    FieldPanel::part<QAbstractButton>(_panel->control("x"))->click();
+    auto* edit = FieldPanel::part<QLineEdit>(_panel->control("edit"));
+    QTest::keyClicks(edit, QStringLiteral("ab"));
+    QTest::keyClick(edit, Qt::Key_Return);
+    FieldPanel::part<QComboBox>(_panel->control("box"))->setCurrentIndex(1);
+    QCOMPARE(PanelDiary::entries, QStringList({"called", "a", "ab", "called", "b"}));
+
+    // A listener shows nothing and lives as long as its panel, wherever it stands.
+    PanelDiary::entries.clear();
+    ORVAWindowControl* window = _panel->module()->showWindowFromString(
+        QStringLiteral("Window { Label L {} FieldListener count { listenField = on command = \"qt:diary.noteField\" } }"));
+    QVERIFY(window);
+    _panel->field("count")->touch();
+    _panel->field("on")->touch();
+    QCOMPARE(PanelDiary::entries, QStringList({"count", "on"}));
+    delete window->widget();
+    _panel->field("count")->touch();
+    QCOMPARE(PanelDiary::entries.size(), 2);
+}
+
+void TestFieldControls::commandsMayCloseTheirPanel_data()
+{
+    QTest::addColumn<QString>("tag");
+    for (const char* tag : {"Button go", "ToolButton on", "CheckBox on", "Field text", "Field count", "Field vector",
+                            "Field go", "Field on", "Slider level", "ThumbWheel level", "NumberEdit count",
+                            "LineEdit text", "VectorEdit vector"}) {
+        QTest::newRow(tag) << QString::fromLatin1(tag);
+    }
+}
+
+void TestFieldControls::commandsMayCloseTheirPanel()
+{
+    QFETCH(QString, tag);
+    for (const char* command : {"closePanel", "deleteModule"}) {
+        ORVAWidgetControl* control = _panel->open(QStringLiteral(R"(
+            %1 { name = x }
+            FieldListener %2 { command = "qt:diary.%3" }
+            )").arg(tag, tag.section(QLatin1Char(' '), 1), QLatin1String(command)), ORVAModule::DefaultWindowFlags, diary);
+        QVERIFY(control);
+        const QPointer<QWidget> window = _panel->window()->widget();
+        if (auto* button = FieldPanel::part<QAbstractButton>(control)) {
+            QTest::mouseClick(button, Qt::LeftButton, {}, {5, button->height() / 2});
+        } else if (auto* edit = FieldPanel::part<QLineEdit>(control)) {
+            QTest::keyClicks(edit, QStringLiteral("1"));
+            QTest::keyClick(edit, Qt::Key_Return);
+        } else {
+            QTest::keyClick(control->widget(), Qt::Key_Right);
+        }
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY(!window || !window->isVisible());
+    }
+}
+
+void TestFieldControls::passwordsStayInTheField()
+{
+    auto* edit = FieldPanel::part<QLineEdit>(_panel->open(QStringLiteral("LineEdit text { name = x editMode = password }")));
+    QCOMPARE(edit->echoMode(), QLineEdit::Password);
+    edit->clear();
+    QTest::keyClicks(edit, QStringLiteral("open sesame"));
+    QTest::keyClick(edit, Qt::Key_Return);
+    ORVAField* field = _panel->field("text");
+    QCOMPARE(field->stringValue(), QStringLiteral("open sesame"));
+    QVERIFY(!field->needsToBeStored());
+    QVERIFY(!field->infoString().contains(QStringLiteral("sesame")));
+    field->setPersistent(true);
+    QVERIFY(field->needsToBeStored());
+}
+
+QTEST_MAIN(TestFieldControls)
+#include "TestFieldControls.moc"
