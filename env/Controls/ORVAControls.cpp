@@ -14,6 +14,7 @@
 #include "ORVAGridControl.h"
 #include "ORVAHBoxControl.h"
 #include "ORVAIntervalSliderControl.h"
+#include "ORVAInventorViewerControl.h"
 #include "ORVALabelControl.h"
 #include "ORVALineEditControl.h"
 #include "ORVAMenuBarControl.h"
@@ -75,4 +76,5 @@ void ORVAControls::init()
     add<ORVAIntervalSliderControl>("IntervalSlider");
     add<ORVAAccelControl>("Accel");
     add<ORVAPopupMenuControl>("PopupMenu");
+    add<ORVAInventorViewerControl>("Viewer");
 }

@@ -470,8 +470,9 @@ ORVAMacroModule* ORVAModule::applicationMacro()
 
 bool ORVAModule::isRunningApplication()
 {
-    const ORVAMacroModule* macro = applicationMacro();
-    return macro && macro->_runningApplication;
+    // Modules outside of any macro are asked as well, and are none.
+    const bool hasMacro = parent() || qobject_cast<ORVAMacroModule*>(this);
+    return hasMacro && applicationMacro()->_runningApplication;
 }
 
 QString ORVAModule::applicationStyle() const

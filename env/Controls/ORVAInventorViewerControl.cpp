@@ -1,0 +1,157 @@
+#include "ORVAInventorViewerControl.h"
+
+#include "ORVAInventorViewer.h"
+#include "ORVAMenuCreator.h"
+#include "ORVAMessage.h"
+#include "ORVAPrefs.h"
+#include "ORVASoNodeField.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMenu>
+
+namespace {
+constexpr int viewerLineWidth = 2;
+}
+
+ORVAInventorViewerControl::ORVAInventorViewerControl()
+{
+    _controlType = ViewerType;
+    _ignoreAutoLayout = true;
+    _expandX = true;
+    _expandY = true;
+}
+
+void ORVAInventorViewerControl::setup(QWidget* parent)
+{
+    static const QString* const cloneTag = ORVATree::constString("clone");
+    static const QString* const borderTag = ORVATree::constString("border");
+    static const QString* const typeTag = ORVATree::constString("type");
+    static const QString* const delayTag = ORVATree::constString("delay");
+    static const QString* const popupMenuTag = ORVATree::constString("popupMenu");
+    const auto isOn = [this](const QString* tag, bool otherwise) {
+        const ORVATree* const node = constFindLocal(tag);
+        return node ? node->boolValue() : otherwise;
+    };
+
+    _border = isOn(borderTag, true);
+    _viewer = new ORVAInventorViewer(parent);
+    _widget = _viewer;
+    _viewer->showDelayed(isOn(delayTag, true));
+    _viewer->setHandleEventCB(handleViewerEventCB, this);
+    _viewer->setSizeHint(QSize(200, 200));
+    if (_border) {
+        _viewer->setFrameStyle(QFrame::Panel | QFrame::Sunken);
+        _viewer->setLineWidth(viewerLineWidth);
+    }
+    if (ORVAField* field = lookupField(_tree, "ORVASoNodeField")) {
+        const ORVATree* const type = constFindLocal(typeTag);
+        _viewer->createViewer(
+            static_cast<ORVASoNodeField*>(field), isOn(cloneTag, false), type ? type->getValue() : QString());
+    }
+    applyViewerTags();
+    _viewer->setMinimumSize(32, 32);
+    if (ORVATree* menu = constFindLocal(popupMenuTag)) {
+        _popupMenu =
+            ORVAMenuCreator::createMenu(menu, _viewer, this, nullptr, nullptr, nullptr, _module, _windowID);
+    }
+}
+
+void ORVAInventorViewerControl::applyViewerTags()
+{
+    static const QString* const viewingTag = ORVATree::constString("viewing");
+    static const QString* const popupTag = ORVATree::constString("popup");
+    static const QString* const backgroundTag = ORVATree::constString("backgroundColor");
+    static const QString* const valuesTag = ORVATree::constString("values");
+
+    if (const ORVATree* viewing = constFindLocal(viewingTag)) {
+        _viewer->setFieldValues(QStringLiteral("viewing ") + QLatin1String(viewing->boolValue() ? "TRUE" : "FALSE"));
+    }
+    if (const ORVATree* popup = constFindLocal(popupTag)) {
+        _viewer->setFieldValues(
+            QStringLiteral("popupMenuEnabled ") + QLatin1String(popup->boolValue() ? "TRUE" : "FALSE"));
+    }
+    if (const ORVATree* background = constFindLocal(backgroundTag)) {
+        const QColor color = orvaPrefs->getColor(background->getValue());
+        const auto part = [](int channel) { return QString::number(channel / 255.0, 'g', 6); };
+        _viewer->setFieldValues(QStringLiteral("background %1 %2 %3")
+                                    .arg(part(color.red()), part(color.green()), part(color.blue())));
+    }
+    if (const ORVATree* values = constFindLocal(valuesTag)) {
+        _viewer->setFieldValues(values->getValue());
+    }
+}
+
+void ORVAInventorViewerControl::setSizeHint(const QSize& size)
+{
+    _viewer->setSizeHint(size);
+}
+
+void ORVAInventorViewerControl::setEventFilter(QObject* o)
+{
+    _eventFilter = o;
+}
+
+void ORVAInventorViewerControl::clearEventFilter()
+{
+    _eventFilter = nullptr;
+}
+
+bool ORVAInventorViewerControl::createScreenshot(const QString& filename)
+{
+    if (!_widget) {
+        orvaError(metaObject()->className()) << "could not create screenshot, widget == NULL";
+        return false;
+    }
+    const int frame = _border ? viewerLineWidth : 0;
+    return ORVAWidgetControl::createScreenshot(
+        _widget, filename, frame, frame, _widget->width() - 2 * frame, _widget->height() - 2 * frame);
+}
+
+int ORVAInventorViewerControl::handleViewerEventCB(void* control, void*, void* event)
+{
+    return static_cast<ORVAInventorViewerControl*>(control)->handleViewerEvent(static_cast<QEvent*>(event));
+}
+
+bool ORVAInventorViewerControl::handleViewerEvent(QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::ContextMenu:
+        if (_popupMenu) {
+            event->accept();
+            _popupMenu->exec(QCursor::pos());
+            return true;
+        }
+        return false;
+    case QEvent::FocusOut:
+        // Another widget that takes over the focus keeps it.
+        if (!QApplication::focusWidget()) {
+            _widget->window()->setFocus(Qt::OtherFocusReason);
+        }
+        return false;
+    case QEvent::KeyPress:
+        if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_F11) {
+            event->accept();
+            createGlobalScreenshot();
+            return true;
+        }
+        [[fallthrough]];
+    case QEvent::KeyRelease:
+        return _eventFilter && _eventFilter->eventFilter(this, event);
+    case QEvent::MouseMove:
+        if (_eventFilter) {
+            return _eventFilter->eventFilter(this, event);
+        }
+        [[fallthrough]];
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease: {
+        ORVAWidgetControl* const window =
+            _module ? _module->controlForWindowID(QStringLiteral("_window"), _windowID) : nullptr;
+        return window && window->eventFilter(this, event);
+    }
+    default:
+        return false;
+    }
+}
+
+#include "moc_ORVAInventorViewerControl.cpp"
