@@ -2,12 +2,111 @@
 
 #include "ORVAIDEExport.h"
 
+#include <QHash>
 #include <QMainWindow>
+#include <QPointer>
 
-/// The window of the network editor.
+class ORVADiagnosisDock;
+class ORVAGLNetworkView;
+class ORVAMacroModule;
+class ORVANetwork;
+class ORVANetworkWindow;
+class ORVAQuickSearch;
+class ORVATabbedWorkspace;
+class ORVATree;
+class QLabel;
+
+/// The window of the network editor. Menus, tool bars and their actions come from the global definition tree; the
+/// actions call the slots here.
 class ORVAIDE_EXPORT ORVAIDEMainWindow : public QMainWindow
 {
     Q_OBJECT
 public:
     ORVAIDEMainWindow();
+    ~ORVAIDEMainWindow() override;
+
+    /// Null when no network is open.
+    ORVANetworkWindow* activeNetworkWindow() const;
+    QList<ORVANetworkWindow*> networkWindows() const;
+    ORVANetworkWindow* windowOfNetwork(const ORVANetwork* network) const;
+    void showNetworkWindow(ORVANetworkWindow* window);
+    void openInnerNetwork(ORVAMacroModule* macro);
+
+    QStringList recentFiles() const;
+    /// Toggle actions by the names that the definition gives them.
+    QAction* action(const QString& name) const { return _actions.value(name); }
+    ORVAQuickSearch* quickSearch() const { return _quickSearch; }
+    /// What the menus' definitions can name as receivers.
+    const QHash<QString, QObject*>& receivers() const { return _receivers; }
+    const QHash<QString, QAction*>& actions() const { return _actions; }
+
+    /// Offers what a program that did not end in order left behind.
+    void offerLostDocuments();
+
+public slots:
+    // --- files ---
+    void newNetwork();
+    void openNetwork();
+    /// False, with a message, when the file is missing or damaged.
+    bool openNetworkFile(const QString& file);
+    void saveNetwork();
+    void saveNetworkAs();
+    void closeNetwork();
+    void quit();
+
+    // --- editing the active network ---
+    void undo();
+    void redo();
+    void cut();
+    void copy();
+    void paste();
+    void duplicate();
+    void removeSelection();
+    void selectAll();
+    void invertSelection();
+    void addModule(const QString& name);
+    void runNetworkScript();
+
+    // --- the view ---
+    void zoomIn();
+    void zoomOut();
+    void zoomNormal();
+    void showAll();
+    void showSelection();
+
+    // --- the program ---
+    void showMessages(bool visible);
+    void showWelcome();
+    void showModuleHelp();
+    void showDocumentation();
+    void reloadDefinitions();
+    void findModule();
+    void about();
+    void showStatus(const QString& text, int milliseconds = 0);
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+
+private:
+    void createMenus();
+    void fillModulesMenu();
+    void fillRecentMenu();
+    void addGenres(class QMenu* menu, ORVATree* genres);
+    void addWindow(ORVANetworkWindow* window);
+    void windowActivated(QWidget* window);
+    void updateActions();
+    void addRecentFile(const QString& file);
+    ORVAGLNetworkView* activeView() const;
+    ORVANetwork* activeNetwork() const;
+
+    ORVATabbedWorkspace* _workspace;
+    ORVAQuickSearch* _quickSearch;
+    ORVADiagnosisDock* _messages;
+    QLabel* _cacheStatus;
+    QHash<QString, QObject*> _receivers;
+    QHash<QString, QAction*> _actions;
+    QHash<QString, QAction*> _namedItems;
+    QPointer<QWidget> _welcome;
 };

@@ -5,6 +5,7 @@
 #include "ORVABasics.h"
 #include "ORVAControls.h"
 #include "ORVAControlsServiceImpl.h"
+#include "ORVACoreServices.h"
 #include "ORVADiagnosis.h"
 #include "ORVAFieldFactory.h"
 #include "ORVAFieldList.h"
@@ -15,6 +16,7 @@
 #include "ORVAGlobalResources.h"
 #include "ORVAGlobalScript.h"
 #include "ORVAIDEMainWindow.h"
+#include "ORVAIDEServiceImpl.h"
 #include "ORVAMacroModule.h"
 #include "ORVAMessage.h"
 #include "ORVAModuleDatabase.h"
@@ -186,6 +188,7 @@ void ORVAMain::createSingletons()
     ORVAPanelManager::init();
     ORVAScriptContext::init();
     ORVAControlsServiceImpl::init();
+    ORVACoreServices::installIDEService(new ORVAIDEServiceImpl);
 }
 
 void ORVAMain::setupPreferences()
@@ -274,8 +277,32 @@ int ORVAMain::mainLoop()
     return _exitCode;
 }
 
+void ORVAMain::openStartNetworks()
+{
+    _mainWindow->offerLostDocuments();
+    const int recentCount = orvaPrefs->variableToInt(QStringLiteral("AutoLoadRecentFiles"), 0);
+    const QStringList files = _mainWindow->recentFiles().mid(0, qMax(0, recentCount)) + _commandLine.networks;
+    for (const QString& file : files) {
+        _mainWindow->openNetworkFile(file);
+    }
+    const bool isWelcomeHidden = orvaPrefs->variableIsTrue(QStringLiteral("hideWelcomeAtStartup"));
+    if (_mainWindow->networkWindows().isEmpty()) {
+        if (_commandLine.showWelcome && !isWelcomeHidden) {
+            _mainWindow->showWelcome();
+        } else {
+            _mainWindow->newNetwork();
+        }
+    }
+    if (_commandLine.diagnosis) {
+        _mainWindow->showMessages(true);
+    }
+}
+
 void ORVAMain::runLater()
 {
+    if (_mainWindow) {
+        openStartNetworks();
+    }
     _startupFinished = true;
     switch (_commandLine.run) {
     case ORVACommandLine::Run::Application:
@@ -291,18 +318,23 @@ void ORVAMain::runLater()
     delete _splashScreen;
 }
 
-void ORVAMain::failRun(const QString& reason)
+bool ORVAMain::failRun(const QString& reason)
 {
     std::fprintf(stderr, "%s\n", qPrintable(reason));
-    _exitCode = 1;
-    if (!_mainWindow) {
+    if (_mainWindow) {
+        _mainWindow->showStatus(reason);
+        _mainWindow->showMessages(true);
+    } else {
         exitApplication(1);
     }
+    return false;
 }
 
 ORVAMacroModule* ORVAMain::createMacro(const QString& name)
 {
-    _runNetwork = std::make_unique<ORVANetwork>();
+    if (!_runNetwork) {
+        _runNetwork = std::make_unique<ORVANetwork>();
+    }
     ORVADiagnosis::self()->clearErrorState();
     ORVAModule* const module = _runNetwork->createModule(name);
     auto* const macro = qobject_cast<ORVAMacroModule*>(module);
@@ -317,32 +349,38 @@ ORVAMacroModule* ORVAMain::createMacro(const QString& name)
     return macro;
 }
 
-void ORVAMain::runApplication()
+bool ORVAMain::startApplication(const QString& name, const QStringList& arguments, bool withWindow)
 {
-    const QPointer<ORVAMacroModule> application = createMacro(_commandLine.runName);
+    const QPointer<ORVAMacroModule> application = createMacro(name);
     if (!application) {
-        return;
+        return false;
     }
-    const bool withWindow = _commandLine.run == ORVACommandLine::Run::Application;
     application->setRunningApplication(true);
-    application->runApplicationCommand(_commandLine.runArguments, QDir::currentPath());
+    application->runApplicationCommand(arguments, QDir::currentPath());
     if (ORVADiagnosis::self()->hadError()) {
-        failRun(QStringLiteral("The command of %1 failed").arg(_commandLine.runName));
-        return;
+        return failRun(QStringLiteral("The command of %1 failed").arg(name));
     }
     if (!withWindow) {
-        if (!_commandLine.diagnosis) {
-            exitApplication(_exitCode);
-        }
-        return;
+        return true;
     }
     ORVAWindowControl* const window = application ? application->showWindow() : nullptr;
     if (!window) {
-        failRun(QStringLiteral("%1 has no window").arg(_commandLine.runName));
-    } else if (_commandLine.fullScreen) {
+        return failRun(QStringLiteral("%1 has no window").arg(name));
+    }
+    if (_commandLine.fullScreen) {
         window->showFullscreen();
     } else if (_commandLine.maximized) {
         window->showMaximized();
+    }
+    return true;
+}
+
+void ORVAMain::runApplication()
+{
+    const bool withWindow = _commandLine.run == ORVACommandLine::Run::Application;
+    const bool isGood = startApplication(_commandLine.runName, _commandLine.runArguments, withWindow);
+    if (isGood && !withWindow && !_commandLine.diagnosis) {
+        exitApplication(_exitCode);
     }
 }
 

@@ -40,6 +40,9 @@ public:
     /// Null without an IDE.
     ORVAIDEMainWindow* mainWindow() const { return _mainWindow; }
     void showMainWindow();
+    /// Runs an application macro's command and, where wanted, shows its window. False after a failure, whose reason is
+    /// printed.
+    bool startApplication(const QString& name, const QStringList& arguments, bool withWindow);
 
 public slots:
     /// Ends the main loop in order.
@@ -60,18 +63,19 @@ private:
     void setupPreferences();
     void loadDefinitions();
     void setupScripting();
-    /// These end the program with a failing exit code when nothing can be run.
+    void openStartNetworks();
     void runApplication();
     void runMacro();
     ORVAMacroModule* createMacro(const QString& name);
-    void failRun(const QString& reason);
+    /// Prints the reason; without an IDE the program ends with a failing exit code.
+    bool failRun(const QString& reason);
 
     static ORVAMain* _self;
     std::unique_ptr<ORVAQApplication> _application;
     std::unique_ptr<ORVASingleInstance> _instance;
     ORVACommandLine _commandLine;
     std::unique_ptr<ORVAGlobalModules> _globalModules;
-    /// Holds what -runapp and -runmacro run.
+    /// Holds the applications and macros that run outside of networks.
     std::unique_ptr<ORVANetwork> _runNetwork;
     QPointer<ORVAIDEMainWindow> _mainWindow;
     QPointer<ORVASplashScreen> _splashScreen;

@@ -1,0 +1,240 @@
+#include "ORVAIDEServiceImpl.h"
+
+#include "ORVADiagnosis.h"
+#include "ORVAField.h"
+#include "ORVAGlobalEventFilter.h"
+#include "ORVAIDEMainWindow.h"
+#include "ORVAMacroModule.h"
+#include "ORVAMain.h"
+#include "ORVAMenuCreator.h"
+#include "ORVANetwork.h"
+#include "ORVANetworkWindow.h"
+#include "ORVAPrefs.h"
+#include "ORVAQuickSearch.h"
+#include "ORVATree.h"
+
+#include <memory>
+#include <QApplication>
+#include <QClipboard>
+#include <QMenu>
+#include <QMessageBox>
+#include <QProcess>
+
+namespace {
+
+ORVAIDEMainWindow* window()
+{
+    return ORVAMain::self() ? ORVAMain::self()->mainWindow() : nullptr;
+}
+
+} // namespace
+
+void ORVAIDEServiceImpl::processEvents()
+{
+    ORVAGlobalEventFilter::processEventsNoDelete();
+}
+
+void ORVAIDEServiceImpl::refreshGUI()
+{
+    if (ORVAGlobalEventFilter* filter = ORVAGlobalEventFilter::self()) {
+        filter->refreshGUI();
+    }
+}
+
+// --- the main window -------------------------------------------------------------------------------------------------
+
+QWidget* ORVAIDEServiceImpl::mainWindow()
+{
+    return window();
+}
+
+void ORVAIDEServiceImpl::showMainWindow()
+{
+    ORVAMain::self()->showMainWindow();
+}
+
+void ORVAIDEServiceImpl::sendEventToQuickSearch(QEvent* event)
+{
+    if (window()) {
+        window()->quickSearch()->setFocus(Qt::OtherFocusReason);
+        QCoreApplication::sendEvent(window()->quickSearch(), event);
+    }
+}
+
+void ORVAIDEServiceImpl::showStatusMessage(const QString& text)
+{
+    if (window()) {
+        window()->showStatus(text);
+    }
+}
+
+bool ORVAIDEServiceImpl::isActionChecked(const QString& action)
+{
+    const QAction* const found = window() ? window()->action(action) : nullptr;
+    return found && found->isChecked();
+}
+
+void ORVAIDEServiceImpl::setActionChecked(const QString& action, bool checked)
+{
+    if (QAction* found = window() ? window()->action(action) : nullptr) {
+        found->setChecked(checked);
+    }
+}
+
+void ORVAIDEServiceImpl::restartWithOpenNetworks()
+{
+    if (!window()) {
+        return;
+    }
+    QStringList files;
+    const auto windows = window()->networkWindows();
+    for (const ORVANetworkWindow* network : windows) {
+        if (!network->macro() && !network->network()->filename().isEmpty()) {
+            files += network->network()->filename();
+        }
+    }
+    if (window()->close()) {
+        QProcess::startDetached(QCoreApplication::applicationFilePath(), files);
+    }
+}
+
+// --- network windows -------------------------------------------------------------------------------------------------
+
+void ORVAIDEServiceImpl::openNetworkWindow(ORVAMacroModule* module)
+{
+    if (window()) {
+        window()->openInnerNetwork(module);
+    }
+}
+
+void ORVAIDEServiceImpl::closeNetworkWindow(ORVAMacroModule* module)
+{
+    ORVANetworkWindow* const found = window() ? window()->windowOfNetwork(module->network()) : nullptr;
+    if (found) {
+        found->parentWidget()->close();
+    }
+}
+
+void ORVAIDEServiceImpl::showNetworkWindow(ORVANetwork* network)
+{
+    if (ORVANetworkWindow* found = window() ? window()->windowOfNetwork(network) : nullptr) {
+        window()->showNetworkWindow(found);
+    }
+}
+
+void ORVAIDEServiceImpl::activateNetworkWindowOf(ORVAModule* module)
+{
+    if (!window()) {
+        return;
+    }
+    const auto windows = window()->networkWindows();
+    for (ORVANetworkWindow* network : windows) {
+        if (network->networkScript() == module) {
+            network->runNetworkScript();
+            return;
+        }
+    }
+}
+
+void ORVAIDEServiceImpl::openInTextEditor(const QString& file, ORVAModule* module)
+{
+    const int split = file.lastIndexOf(QLatin1Char('$'));
+    const int line = split < 0 ? -1 : file.midRef(split + 1).toInt();
+    orvaPrefs->openFileAtPath(split < 0 ? file : file.left(split), line, module, true);
+}
+
+// --- menus -----------------------------------------------------------------------------------------------------------
+
+QMenu* ORVAIDEServiceImpl::createMenu(
+    ORVATree* definition, QWidget* parent, QObject* receiver, QHash<QString, QAction*>* actions, ORVAModule* module,
+    int id)
+{
+    return ORVAMenuCreator::createMenu(
+        definition, parent, receiver, window() ? &window()->receivers() : nullptr,
+        window() ? &window()->actions() : nullptr, actions, module, id);
+}
+
+void ORVAIDEServiceImpl::fillMenu(
+    QMenu* menu, ORVATree* definition, QWidget* parent, QObject* receiver, QHash<QString, QAction*>* actions,
+    ORVAModule* module, int id)
+{
+    ORVAMenuCreator::createMenu(
+        menu, definition, parent, receiver, window() ? &window()->receivers() : nullptr,
+        window() ? &window()->actions() : nullptr, actions, module, id);
+}
+
+void ORVAIDEServiceImpl::showPopupMenu(ORVATree* element, ORVAModule* module)
+{
+    if (!element) {
+        return;
+    }
+    QMenu menu;
+    const ORVATreePtr tree(element);
+    const QPointer<ORVAModule> owner(module);
+    menu.addAction(QObject::tr("Help on \"%1\"").arg(element->getName()), &menu, [tree] {
+        orvaPrefs->runCommandOnFile(QString(), orvaPrefs->getODLHelpURL(tree));
+    });
+    menu.addAction(QObject::tr("Show Definition"), &menu, [tree, owner] {
+        orvaPrefs->openFileAtPath(tree->getFile(), tree->getLine(), owner);
+    });
+    std::unique_ptr<QMenu> moduleMenu(module ? module->createContextMenu() : nullptr);
+    if (moduleMenu) {
+        moduleMenu->setTitle(module->name());
+        menu.addMenu(moduleMenu.get());
+    }
+    menu.exec(QCursor::pos());
+}
+
+void ORVAIDEServiceImpl::showFieldContextMenu(ORVAField* field)
+{
+    if (!field) {
+        return;
+    }
+    const QPointer<ORVAField> target(field);
+    const QPointer<ORVAField> source(ORVANetwork::lastClickedOutputField());
+    QMenu menu;
+    menu.addSection(field->nameAndType());
+    menu.addAction(QObject::tr("Copy Name"), [&] { QApplication::clipboard()->setText(field->fullName()); });
+    menu.addAction(QObject::tr("Copy Value"), [&] { QApplication::clipboard()->setText(field->stringValue()); });
+    QAction* const paste = menu.addAction(QObject::tr("Paste Value"));
+    paste->setEnabled(!QApplication::clipboard()->text().isEmpty() && !field->isOutput());
+    QAction* const touch = menu.addAction(QObject::tr("Touch"));
+    menu.addSeparator();
+    QAction* const connect = menu.addAction(
+        source ? QObject::tr("Connect from %1").arg(source->fullName()) : QObject::tr("Connect"));
+    connect->setEnabled(source && source != field && field->isConnectionPossible(source));
+    QAction* const disconnect = menu.addAction(QObject::tr("Disconnect"));
+    disconnect->setEnabled(field->isConnected());
+
+    const QAction* const chosen = menu.exec(QCursor::pos());
+    if (!target) {
+        return;
+    }
+    if (chosen == paste) {
+        target->setChangedFromGUI();
+        target->setStringValue(QApplication::clipboard()->text());
+    } else if (chosen == touch) {
+        target->setChangedFromGUI();
+        target->touch();
+    } else if (chosen == connect && source) {
+        target->connectFromUndoable(source);
+    } else if (chosen == disconnect) {
+        target->disconnectUndoable();
+    }
+}
+
+// --- tests -----------------------------------------------------------------------------------------------------------
+
+void ORVAIDEServiceImpl::runModuleTestWizard(const QStringList& moduleTypes)
+{
+    QStringList results;
+    for (const QString& type : moduleTypes) {
+        ORVANetwork network;
+        ORVADiagnosis::self()->clearErrorState();
+        const ORVAModule* const module = network.createModule(type);
+        const bool isGood = module && module->isValid() && !ORVADiagnosis::self()->hadError();
+        results += QStringLiteral("%1: %2").arg(type, isGood ? QObject::tr("good") : QObject::tr("errors, see the messages"));
+    }
+    QMessageBox::information(
+        window(), QStringLiteral("Orvane"), QObject::tr("Modules created for a test:\n\n%1").arg(results.join('\n')));
+}
