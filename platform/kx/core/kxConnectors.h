@@ -24,6 +24,7 @@ public:
     int getIndex() const { return _index; }
     OutputConnectorField& getField() const { return _field; }
     PagedImg& getImage() { return _image; }
+    int getNumReaders() const { return int(_readers.size()); }
 
     /// Forgets the image and everything that was computed from it anywhere behind this connector.
     void invalidate();

@@ -122,7 +122,7 @@ int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& reg
 {
     // A few pages for each thread, so that none waits long for the others.
     const int threads = Host::getDefaultHost().getMaxNumThreads();
-    const size_t pagesAtOnce = threads > 1 ? size_t(threads) * 4 : 1;
+    const size_t pagesAtOnce = threads > 1 ? size_t(threads) * 8 : 1;
     const PagedImg& image = *module.getOutImg(output);
     const unsigned generation = image._generation;
     std::vector<ImageVector> positions;
@@ -283,8 +283,11 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
         std::vector<PageUse> pages;
         if (const int code = getPages(*sourceModule, sourceOutput, positions, pages))
             return code;
-        for (size_t k = 0; k < borrowers.size(); ++k)
+        const bool isOnlyReader = source->getNumReaders() == 1;
+        for (size_t k = 0; k < borrowers.size(); ++k) {
+            pages[k]->isSpent = isOnlyReader;
             borrowers[k]->setInput(i, std::move(pages[k]));
+        }
     }
     return KX_OK;
 }

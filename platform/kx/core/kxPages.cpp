@@ -46,6 +46,7 @@ Page* PageCache::create(size_t size)
 void PageCache::use(Page& page)
 {
     ++page.uses;
+    page.isSpent = false;
     if (_newest != &page) {
         unlink(page);
         link(page);
@@ -56,9 +57,18 @@ void PageCache::release(Page& page)
 {
     if (--page.uses > 0)
         return;
-    if (!page.image)
+    if (!page.image) {
         drop(page);
-    else if (_size > _limit)
+        return;
+    }
+    if (page.isSpent && _oldest != &page) {
+        unlink(page);
+        page.older = nullptr;
+        page.newer = _oldest;
+        _oldest->older = &page;
+        _oldest = &page;
+    }
+    if (_size > _limit)
         makeRoom();
 }
 

@@ -15,13 +15,17 @@ struct Page
     void* voxels = nullptr;
     size_t size = 0;
     int uses = 0;
+    bool isSpent = false; ///< nobody is likely to ask for it again, see PageCache
     ImagePages* image = nullptr; ///< null once the image has forgotten the page
     KXint64 number = 0;
     Page* newer = nullptr;
     Page* older = nullptr;
 };
 
-/// All pages of the process in the order of their last use.
+/// All pages of the process in the order of their last use. Over the limit the oldest go.
+///
+/// A page that was only needed to compute another one counts as old once it is released. So a volume that is larger than
+/// the cache passes through a chain of modules in the same few pages of memory, which stay in the processor's own cache.
 class PageCache
 {
 public:

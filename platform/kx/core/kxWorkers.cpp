@@ -1,7 +1,5 @@
 #include "kxWorkers.h"
 
-#include <utility>
-
 namespace kx {
 
 Workers& Workers::get()
@@ -12,65 +10,58 @@ Workers& Workers::get()
 
 void Workers::run(int threads, size_t count, const Work& work)
 {
-    if (_work) {
-        // Work that wants workers itself: they are taken.
-        for (size_t item = 0; item < count; ++item)
-            work(item, 0);
-        return;
-    }
+    Round round{work, count, threads, {0}, nullptr};
     {
         std::lock_guard<std::mutex> lock(_mutex);
+        if (!_round) {
+            _round = &round;
+            ++_numRounds;
+        }
         while (int(_threads.size()) < threads - 1) {
             const int thread = int(_threads.size()) + 1;
-            _threads.emplace_back([this, thread] { wait(thread); });
+            _threads.emplace_back([this, thread] { help(thread); });
         }
-        _work = &work;
-        _count = count;
-        _next = 0;
-        _invited = threads;
-        _busy = threads - 1;
-        ++_round;
     }
     _start.notify_all();
-    takeItems(0);
-    std::unique_lock<std::mutex> lock(_mutex);
-    _end.wait(lock, [this] { return _busy == 0; });
-    _work = nullptr;
-    if (const std::exception_ptr error = std::exchange(_error, nullptr))
-        std::rethrow_exception(error);
+    takeItems(round, 0);
+    {
+        std::unique_lock<std::mutex> lock(_mutex);
+        // Work that wanted helpers itself did without them: they help the outer one.
+        if (_round == &round) {
+            _round = nullptr;
+            _end.wait(lock, [this] { return _numHelpers == 0; });
+        }
+    }
+    if (round.error)
+        std::rethrow_exception(round.error);
 }
 
-void Workers::wait(int thread)
+void Workers::help(int thread)
 {
-    unsigned seen = 0;
+    unsigned lastRound = 0;
+    std::unique_lock<std::mutex> lock(_mutex);
     for (;;) {
-        {
-            std::unique_lock<std::mutex> lock(_mutex);
-            _start.wait(lock, [&] { return _round != seen && thread < _invited; });
-            seen = _round;
-        }
-        takeItems(thread);
-        std::lock_guard<std::mutex> lock(_mutex);
-        if (--_busy == 0)
+        _start.wait(lock, [&] { return _round && _numRounds != lastRound && thread < _round->threads; });
+        lastRound = _numRounds;
+        Round& round = *_round;
+        ++_numHelpers;
+        lock.unlock();
+        takeItems(round, thread);
+        lock.lock();
+        if (--_numHelpers == 0)
             _end.notify_one();
     }
 }
 
-void Workers::takeItems(int thread)
+void Workers::takeItems(Round& round, int thread)
 {
-    for (;;) {
-        size_t item;
-        {
-            std::lock_guard<std::mutex> lock(_mutex);
-            if (_next >= _count || _error)
-                return;
-            item = _next++;
-        }
+    for (size_t item = round.next++; item < round.count; item = round.next++) {
         try {
-            (*_work)(item, thread);
+            round.work(item, thread);
         } catch (...) {
+            round.next = round.count;
             std::lock_guard<std::mutex> lock(_mutex);
-            _error = std::current_exception();
+            round.error = std::current_exception();
         }
     }
 }

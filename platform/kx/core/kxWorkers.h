@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <condition_variable>
 #include <cstddef>
 #include <exception>
@@ -10,7 +11,7 @@
 
 namespace kx {
 
-/// Threads that wait for work of the kernel's thread. They start when first needed and end with the process.
+/// Threads that help the kernel's thread. They start when first needed and end with the process.
 class Workers
 {
 public:
@@ -18,23 +19,30 @@ public:
 
     static Workers& get();
 
-    /// Calls work for items 0 to count - 1 on that many threads, this one among them, and returns when all are done.
-    /// What a call throws is thrown here, after the others have finished.
+    /// Calls work for items 0 to count - 1 on up to that many threads, this one among them, and returns when all are
+    /// done. Nobody waits for a thread that wakes up too late to help. What a call throws is thrown here.
     void run(int threads, size_t count, const Work& work);
 
 private:
-    void wait(int thread);
-    void takeItems(int thread);
+    /// What the threads share while they are at it.
+    struct Round
+    {
+        const Work& work;
+        const size_t count;
+        const int threads;
+        std::atomic<size_t> next{0};
+        std::exception_ptr error;
+    };
+
+    void help(int thread);
+    void takeItems(Round& round, int thread);
 
     std::mutex _mutex;
     std::condition_variable _start, _end;
     std::vector<std::thread> _threads;
-    const Work* _work = nullptr;
-    size_t _count = 0, _next = 0;
-    int _invited = 0;    ///< threads that take part in the present work
-    int _busy = 0;
-    unsigned _round = 0;
-    std::exception_ptr _error;
+    Round* _round = nullptr;
+    unsigned _numRounds = 0;
+    int _numHelpers = 0;
 };
 
 }

@@ -14,6 +14,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
+#include <functional>
+#include <memory>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -38,14 +42,14 @@ double timeOf(Work work, int runs = 5)
 }
 
 /// The filter: the same code by hand, and in the kernel's module.
-__attribute__((noinline)) void scale(const short* from, short* to, size_t count, float factor, float summand)
+__attribute__((noinline, optimize("O3"))) void scale(const short* from, short* to, size_t count, float factor, float summand)
 {
     for (size_t i = 0; i < count; ++i)
         to[i] = short(std::clamp(float(from[i]) * factor + summand, -32768.f, 32767.f));
 }
 
 /// The mapping of a tile by hand.
-__attribute__((noinline)) void toBytes(const short* from, unsigned char* to, size_t count, double factor, double summand)
+__attribute__((noinline, optimize("O3"))) void toBytes(const short* from, unsigned char* to, size_t count, double factor, double summand)
 {
     for (size_t i = 0; i < count; ++i)
         to[i] = static_cast<unsigned char>(std::clamp(double(from[i]) * factor + summand, 0.0, 255.0));
@@ -105,11 +109,12 @@ void* handleOf(kx::BaseOp& module)
     return static_cast<kx::Field*>(module.getOutputField(0));
 }
 
-void readSlices(void* output, short* target)
+void readVolume(void* output, short* target)
 {
-    for (int z = 0; z < 400; ++z) {
+    const int slices = 20;
+    for (int z = 0; z < 400; z += slices) {
         void* buffer = target + size_t(z) * 512 * 512;
-        if (KXImageGetTile3D(output, &buffer, 0, 0, z, 512, 512, 1, 2))
+        if (KXImageGetTile3D(output, &buffer, 0, 0, z, 512, 512, slices, 2))
             std::abort();
     }
 }
@@ -135,30 +140,57 @@ void compareTiles(const std::vector<short>& voxels, const ImageVector& pageExt, 
         double(count) / hand / 1e6, hand / mapped, bytes == byHand ? "" : " BUT ANOTHER RESULT");
 }
 
+/// One way to compute the chain. All ways take turns, so that a busy machine slows them alike.
+struct Way
+{
+    std::string name;
+    std::function<void()> run;
+    double cpu = 1e9, elapsed = 1e9;
+};
+
+double cpuTime()
+{
+    timespec now;
+    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);
+    return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
+}
+
+/// The three filters in the kernel.
+struct Chain
+{
+    Chain(const std::vector<short>& voxels, const ImageVector& pageExt)
+        : volume(voxels.data(), pageExt), a(volume, 2.f, 10.f), b(a, 0.5f, -3.f), c(b, 3.f, 1.f)
+    {}
+    Volume volume;
+    Scale a, b, c;
+};
+
 void compareChains(std::vector<short>& voxels)
 {
     std::vector<short> first(volumeSize), second(volumeSize), third(volumeSize), result(volumeSize);
-    const double hand = timeOf([&] {
+    const int cores = int(std::thread::hardware_concurrency());
+    std::vector<Way> ways;
+    ways.push_back({"by hand, whole volume", [&] {
         scale(voxels.data(), first.data(), volumeSize, 2.f, 10.f);
         scale(first.data(), second.data(), volumeSize, 0.5f, -3.f);
         scale(second.data(), third.data(), volumeSize, 3.f, 1.f);
-    });
-    std::printf("three filters over 512 x 512 x 400: by hand %.3f s\n", hand);
+    }});
 
-    const int cores = int(std::thread::hardware_concurrency());
+    std::vector<std::unique_ptr<Chain>> chains;
     for (int threads : {1, cores}) {
-        KXSetMaxNumThreads(threads);
-        for (const ImageVector& pageExt : {ImageVector(128, 128, 1, 1, 1, 1), ImageVector(512, 64, 1, 1, 1, 1), ImageVector(512, 512, 1, 1, 1, 1)}) {
+        for (const ImageVector& pageExt : {ImageVector(128, 128, 1, 1, 1, 1), ImageVector(512, 64, 1, 1, 1, 1)}) {
             for (int limit : {1000000, 50000}) {
-                KXCacheSetMaxSizeKB(limit);
-                Volume volume(voxels.data(), pageExt);
-                Scale a(volume, 2.f, 10.f), b(a, 0.5f, -3.f), c(b, 3.f, 1.f);
-                const double kernel = timeOf([&] {
-                    KXFieldTouch(handleOf(volume));
-                    readSlices(handleOf(c), result.data());
-                });
-                std::printf("  kernel, %d thread(s), pages of %3lld x %3lld, cache of %4d MB: %.3f s = %.2f times by hand%s\n", threads, pageExt.x,
-                    pageExt.y, limit / 1000, kernel, kernel / hand, result == third ? "" : " BUT ANOTHER RESULT");
+                chains.push_back(std::make_unique<Chain>(voxels, pageExt));
+                Chain* const chain = chains.back().get();
+                ways.push_back({"kernel, " + std::to_string(threads) + " thread(s), pages of " + std::to_string(pageExt.x) + " x " + std::to_string(pageExt.y)
+                        + ", cache of " + std::to_string(limit / 1000) + " MB",
+                    [=, &result] {
+                        KXSetMaxNumThreads(threads);
+                        KXCacheSetMaxSizeKB(limit);
+                        KXFieldTouch(handleOf(chain->volume));
+                        readVolume(handleOf(chain->c), result.data());
+                        KXCacheClear();
+                    }});
             }
         }
     }
@@ -177,17 +209,27 @@ void compareChains(std::vector<short>& voxels)
         filters[i]->SetOutputScalarTypeToShort();
         filters[i]->ClampOverflowOn();
     }
-    for (int threads : {1, cores}) {
-        for (auto& filter : filters) {
-            filter->SetEnableSMP(threads > 1);
-            filter->SetNumberOfThreads(threads);
-        }
-        const double vtk = timeOf([&] {
+    for (int threads : {1, cores})
+        ways.push_back({"VTK, " + std::to_string(threads) + " thread(s)", [&, threads] {
+            for (auto& filter : filters) {
+                filter->SetEnableSMP(threads > 1);
+                filter->SetNumberOfThreads(threads);
+            }
             import->Modified();
             filters[2]->Update();
-        }, 3);
-        std::printf("  VTK, %d thread(s): %.3f s = %.2f times by hand\n", threads, vtk, vtk / hand);
+        }});
+
+    for (int round = 0; round < 7; ++round) {
+        for (Way& way : ways) {
+            const double cpu = cpuTime();
+            way.elapsed = std::min(way.elapsed, timeOf(way.run, 1));
+            way.cpu = std::min(way.cpu, cpuTime() - cpu);
+        }
     }
+    std::printf("three filters over 512 x 512 x 400%s\n", result == third ? "" : " WITH DIFFERENT RESULTS");
+    for (const Way& way : ways)
+        std::printf("  %-68s %.3f s, %.2f times by hand; %.3f s of processor time, %.2f times\n", way.name.c_str(), way.elapsed,
+            way.elapsed / ways[0].elapsed, way.cpu, way.cpu / ways[0].cpu);
 }
 
 }

@@ -290,7 +290,7 @@ TEST(KXImages, faultsStayWhereTheyAreAndHeal)
     KXFieldConnectFrom(last.field("input0"), faulty.field("output0"));
     KXFieldConnectFrom(sum.field("input0"), source.field("output0"));
     KXFieldConnectFrom(sum.field("input1"), faulty.field("output0"));
-    const std::pair<const char*, int> cases[] = {{"InvalidType", 10}, {"EmptyImage", 10}, {"MinimumAboveMaximum", 10}, {"ThrowInProperties", 17}};
+    const std::pair<const char*, int> cases[] = {{"InvalidType", 10}, {"EmptyImage", 10}, {"MinimumAboveMaximum", 10}, {"InvalidPages", 10}, {"ThrowInProperties", 17}};
     for (const auto& [fault, code] : cases) {
         faulty.set("fault", fault);
         EXPECT_EQ(KXGetImageState(faulty.field("output0")), code) << fault;

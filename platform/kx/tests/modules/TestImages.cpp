@@ -15,8 +15,8 @@ KX_CLASS_SOURCE(TestFaulty)
 
 namespace {
 
-enum Fault { NoFault, InvalidType, EmptyImage, MinimumAboveMaximum, ThrowInProperties, ThrowInPage };
-const char* const faults[] = {"None", "InvalidType", "EmptyImage", "MinimumAboveMaximum", "ThrowInProperties", "ThrowInPage"};
+enum Fault { NoFault, InvalidType, EmptyImage, MinimumAboveMaximum, InvalidPages, ThrowInProperties, ThrowInPage };
+const char* const faults[] = {"None", "InvalidType", "EmptyImage", "MinimumAboveMaximum", "InvalidPages", "ThrowInProperties", "ThrowInPage"};
 
 template <class T>
 T toVoxel(double number)
@@ -164,7 +164,7 @@ void TestSum::calcOutSubImage(SubImg* out, int /*output*/, SubImg* in)
 TestFaulty::TestFaulty() : BaseOp(1, 1)
 {
     handleNotificationOff();
-    _fault = getFieldContainer().addEnum("fault", faults, 6);
+    _fault = getFieldContainer().addEnum("fault", faults, 7);
     handleNotificationOn();
 }
 
@@ -186,6 +186,9 @@ void TestFaulty::calcOutImageProps(int output)
     case MinimumAboveMaximum:
         image.setMinVoxelValue(3);
         image.setMaxVoxelValue(-4);
+        break;
+    case InvalidPages:
+        image.setPageExt({0, 1, -1, 3, 2, 7});
         break;
     case ThrowInProperties:
         throw std::runtime_error("This module throws in its properties.");
