@@ -8,6 +8,9 @@ set(ORVA_LEVELS
     KXTestModules 12
     KXStandIn 12
     orvaItemViews 12
+    ScriptObjects 12
+    JavaScriptInterpreter 13
+    PythonInterpreter 13
 
     Tagwood 20
     Tagwood_OFFIS 21

@@ -27,6 +27,7 @@
 #include "ORVAVector2fField.h"
 #include "ORVAVector3fField.h"
 #include "ORVAVector4fField.h"
+#include "ScriptClass.h"
 
 ORVAScriptContextFactory* ORVAScriptContextFactory::_self = nullptr;
 QList<const QMetaObject*> ORVAScriptContextFactory::_scriptableMetaObjects;
@@ -34,7 +35,16 @@ QList<const QMetaObject*> ORVAScriptContextFactory::_scriptableMetaObjects;
 namespace {
 const char* const referenceCount = "orva_refcount";
 constexpr int deletionDelay = 1; // ms
+
+/// What scripts get for a pointer to a class that is no QObject; they own it.
+QObject* wrapPointer(const QString& className, void* pointer)
+{
+    ORVAScriptWrapperFactory* const factory = ORVAScriptWrapperFactory::self();
+    QObject* const wrapper = factory ? factory->create(className, pointer) : nullptr;
+    return wrapper ? ORVAScriptContextFactory::markObjectDisposable(wrapper) : nullptr;
 }
+
+} // namespace
 
 // --- languages on demand ---------------------------------------------------------------------------------------------
 
@@ -88,6 +98,10 @@ void ORVAScriptContextFactory::init()
         &ORVASoNodeField::staticMetaObject, &ORVAStringField::staticMetaObject, &ORVATriggerField::staticMetaObject,
         &ORVAVectorField::staticMetaObject, &ORVAVector2fField::staticMetaObject,
         &ORVAVector3fField::staticMetaObject, &ORVAVector4fField::staticMetaObject};
+    for (const QMetaObject* metaObject : qAsConst(_scriptableMetaObjects)) {
+        ScriptClass::registerClass(metaObject);
+    }
+    ScriptClass::setCallbacks(wrapPointer, objectReferencedCB, objectDereferencedCB);
 }
 
 void ORVAScriptContextFactory::cleanup()
@@ -206,6 +220,7 @@ void ORVAScriptContextFactory::addGlobalObject(QObject* object)
 void ORVAScriptContextFactory::addScriptableMetaObject(const QMetaObject* metaObject)
 {
     _scriptableMetaObjects.append(metaObject);
+    ScriptClass::registerClass(metaObject);
 }
 
 // --- objects that scripts own ----------------------------------------------------------------------------------------

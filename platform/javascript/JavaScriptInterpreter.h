@@ -1,0 +1,64 @@
+#pragma once
+
+#include "JavaScriptInterpreterExport.h"
+
+#include <QList>
+#include <QObject>
+#include <QString>
+#include <QStringList>
+#include <QVariant>
+
+#include <memory>
+
+class JavaScriptEngine;
+
+/// Runs JavaScript in a global scope of its own and shows it any QObject as ScriptClass describes it.
+///
+/// Scripts may delete the interpreter that runs them; the engine behind it then goes when they have ended. GUI thread
+/// only.
+class JAVASCRIPTINTERPRETER_EXPORT JavaScriptInterpreter : public QObject
+{
+    Q_OBJECT
+
+public:
+    struct Frame
+    {
+        QString function;
+        /// As given to evaluate().
+        QString scriptName;
+        int line;
+    };
+
+    explicit JavaScriptInterpreter(QObject* parent = nullptr);
+    ~JavaScriptInterpreter() override;
+
+    /// The value of the last statement. `firstLine` is the number of the code's first line in reports.
+    QVariant evaluate(const QString& code, const QString& scriptName, int firstLine = 1);
+    /// The name may lead through objects, like "viewer.update".
+    QVariant call(const QString& function, const QList<QVariant>& arguments);
+    bool hasFunction(const QString& name);
+    /// Calls the global function of that name, as it is then, at every signal.
+    bool addSignalHandler(QObject* sender, const char* signal, const QString& function);
+    QVariant variable(const QString& name);
+    void setVariable(const QString& name, const QVariant& value);
+    /// Starts with an empty scope.
+    void clear();
+    bool isRunning() const;
+
+    // Names in the global scope, or in the object of that name.
+    QStringList classes(const QString& object = QString());
+    QStringList functions(const QString& object = QString());
+    QStringList variables(const QString& object = QString());
+
+    /// Of the error that is being reported, the innermost call first.
+    const QList<Frame>& stackTrace() const;
+
+signals:
+    void error(const QString& message, const QString& scriptName, int line);
+    /// What scripts write with print() and console.log().
+    void printed(const QString& text);
+
+private:
+
+    std::shared_ptr<JavaScriptEngine> _engine;
+};

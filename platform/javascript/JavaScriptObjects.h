@@ -1,0 +1,80 @@
+#pragma once
+
+#include "ScriptClass.h"
+
+#include <QHash>
+#include <QJSValue>
+#include <QObject>
+#include <QPointer>
+
+class JavaScriptEngine;
+class JavaScriptObjects;
+
+/// Stands for an object inside the engine. The garbage collector deletes it when no script refers to the object.
+class JavaScriptHandle : public QObject
+{
+    Q_OBJECT
+
+public:
+    JavaScriptHandle(JavaScriptObjects* objects, QObject* target);
+    ~JavaScriptHandle() override;
+
+    QObject* target() const { return _target; }
+    const ScriptClass& members() const { return *_class; }
+
+private:
+    friend class JavaScriptObjects;
+
+    JavaScriptObjects* _objects;
+    QPointer<QObject> _target;
+    QObject* _address;
+    const ScriptClass* _class;
+};
+
+/// The objects of the application in one engine, and the conversions between the values of both.
+///
+/// Scripts hold a Proxy for every object, the same one each time, whose traps call the invokable functions here.
+class JavaScriptObjects : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit JavaScriptObjects(JavaScriptEngine* engine);
+    ~JavaScriptObjects() override;
+
+    QJSValue toScript(const QVariant& value);
+    QVariant fromScript(const QJSValue& value, int depth = 0);
+
+    // --- called by the traps; `handle` is a JavaScriptHandle ---
+
+    Q_INVOKABLE int classNumber(QObject* handle) const;
+    /// Kind and index of a member, in one number.
+    Q_INVOKABLE int find(QObject* handle, const QString& name) const;
+    Q_INVOKABLE QJSValue read(QObject* handle, int index);
+    Q_INVOKABLE QJSValue readOther(QObject* handle, const QString& name);
+    Q_INVOKABLE void write(QObject* handle, int index, const QJSValue& value);
+    Q_INVOKABLE void writeOther(QObject* handle, const QString& name, const QJSValue& value);
+    Q_INVOKABLE QJSValue call0(QObject* handle, int index);
+    Q_INVOKABLE QJSValue call1(QObject* handle, int index, const QJSValue& a);
+    Q_INVOKABLE QJSValue call2(QObject* handle, int index, const QJSValue& a, const QJSValue& b);
+    Q_INVOKABLE QJSValue callList(QObject* handle, int index, const QJSValue& arguments);
+    Q_INVOKABLE void connectSignal(QObject* handle, int index, const QJSValue& function);
+    Q_INVOKABLE bool disconnectSignal(QObject* handle, int index, const QJSValue& function);
+    Q_INVOKABLE QStringList names(QObject* handle) const;
+    Q_INVOKABLE QString describe(QObject* handle) const;
+    Q_INVOKABLE void caught(const QJSValue& thrown);
+    Q_INVOKABLE void print(const QString& text);
+
+private:
+    friend class JavaScriptHandle;
+
+    QJSValue objectToScript(QObject* object);
+    QVariant objectFromScript(const QJSValue& value, int depth);
+    /// Null, with a script error, when the object is gone.
+    JavaScriptHandle* living(QObject* handle) const;
+    QJSValue call(QObject* handle, int index, const QVariant* arguments, int count);
+
+    JavaScriptEngine* _engine;
+    QJSValue _wrap;
+    QHash<QObject*, JavaScriptHandle*> _handles;
+};

@@ -1,0 +1,385 @@
+#include "ScriptClass.h"
+
+#include <algorithm>
+#include <exception>
+#include <pthread.h>
+#include <QMetaProperty>
+#include <QObject>
+#include <QVarLengthArray>
+
+namespace {
+
+/// For scripts that recurse through objects; the languages themselves need some to report it.
+constexpr quintptr stackReserve = 2u << 20;
+const char* const wrappedProperty = "_wrappedPointer";
+
+struct Callbacks
+{
+    ScriptClass::Wrap wrap = nullptr;
+    ScriptClass::Notify referenced = nullptr;
+    ScriptClass::Notify dereferenced = nullptr;
+};
+Callbacks _callbacks;
+
+/// All classes that were seen, by name.
+QHash<QByteArray, const QMetaObject*>& knownClasses()
+{
+    static QHash<QByteArray, const QMetaObject*> classes;
+    return classes;
+}
+
+QString typeForAuthors(const QVariant& value)
+{
+    switch (value.userType()) {
+    case QMetaType::UnknownType:
+    case QMetaType::Nullptr:
+        return QStringLiteral("nothing");
+    case QMetaType::Bool:
+        return QStringLiteral("bool");
+    case QMetaType::Int:
+    case QMetaType::LongLong:
+    case QMetaType::ULongLong:
+        return QStringLiteral("int");
+    case QMetaType::Double:
+        return QStringLiteral("double");
+    case QMetaType::QString:
+        return QStringLiteral("string");
+    case QMetaType::QVariantList:
+    case QMetaType::QStringList:
+        return QStringLiteral("list");
+    case QMetaType::QVariantMap:
+        return QStringLiteral("map");
+    case QMetaType::QObjectStar: {
+        const QObject* const object = value.value<QObject*>();
+        return object ? QString::fromLatin1(object->metaObject()->className()) : QStringLiteral("nothing");
+    }
+    default:
+        return QString::fromLatin1(value.typeName());
+    }
+}
+
+/// The text of an exception that must not pass the script engine's own frames.
+template <class Call> QString guarded(Call call)
+{
+    try {
+        call();
+        return {};
+    } catch (const std::exception& error) {
+        return QStringLiteral("exception: ") + QString::fromLocal8Bit(error.what());
+    } catch (...) {
+        return QStringLiteral("unknown exception");
+    }
+}
+
+} // namespace
+
+ScriptMethod::ScriptMethod(const QMetaMethod& method) :
+    index(method.methodIndex()), signature(method.methodSignature()), result(method.typeName())
+{
+    // Asking for the id lets the class register the type.
+    for (int i = 0; i < method.parameterCount(); ++i) {
+        method.parameterType(i);
+    }
+    const QList<QByteArray> types = method.parameterTypes();
+    for (const QByteArray& type : types) {
+        parameters.emplace_back(type);
+    }
+}
+
+ScriptClass::ScriptClass(const QMetaObject* metaObject) : _metaObject(metaObject)
+{
+    for (int i = 0; i < metaObject->enumeratorCount(); ++i) {
+        const QMetaEnum keys = metaObject->enumerator(i);
+        for (int k = 0; k < keys.keyCount(); ++k) {
+            _members.insert(keys.key(k), {Kind::Constant, keys.value(k)});
+        }
+    }
+    addMethods();
+    for (int i = 0; i < metaObject->propertyCount(); ++i) {
+        const QMetaProperty property = metaObject->property(i);
+        _members.insert(property.name(), {Kind::Property, i});
+        _propertyTypes.emplace_back(property.typeName());
+    }
+}
+
+void ScriptClass::addMethods()
+{
+    for (int i = 0; i < _metaObject->methodCount(); ++i) {
+        const QMetaMethod method = _metaObject->method(i);
+        const bool isSignal = method.methodType() == QMetaMethod::Signal;
+        if (method.access() != QMetaMethod::Public || method.name().startsWith("_q_")) {
+            continue;
+        }
+        Member& member = _members[method.name()];
+        const Kind kind = isSignal ? Kind::Signal : Kind::Method;
+        if (member.kind != kind) {
+            member = {kind, int(_methods.size())};
+            _methods.emplace_back();
+        }
+        Overloads& overloads = _methods[size_t(member.index)];
+        // A subclass that declares the slot again stands for its base's.
+        const auto same = std::find_if(overloads.begin(), overloads.end(), [&method](const ScriptMethod& other) {
+            return other.signature == method.methodSignature();
+        });
+        if (same != overloads.end()) {
+            *same = ScriptMethod(method);
+        } else {
+            overloads.emplace_back(method);
+        }
+    }
+}
+
+const ScriptClass& ScriptClass::of(const QObject* object)
+{
+    return of(object->metaObject());
+}
+
+const ScriptClass& ScriptClass::of(const QMetaObject* metaObject)
+{
+    static QHash<const QMetaObject*, std::shared_ptr<ScriptClass>> classes;
+    std::shared_ptr<ScriptClass>& found = classes[metaObject];
+    if (!found) {
+        registerClass(metaObject);
+        found.reset(new ScriptClass(metaObject));
+    }
+    return *found;
+}
+
+void ScriptClass::registerClass(const QMetaObject* metaObject)
+{
+    for (; metaObject; metaObject = metaObject->superClass()) {
+        knownClasses().insert(metaObject->className(), metaObject);
+    }
+}
+
+bool ScriptClass::isKnown(const QByteArray& className)
+{
+    return knownClasses().contains(className);
+}
+
+QList<QByteArray> ScriptClass::names() const
+{
+    QList<QByteArray> names = _members.keys();
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+QList<QByteArray> ScriptClass::signatures(const QByteArray& name) const
+{
+    const Member member = find(name);
+    QList<QByteArray> result;
+    if (member.kind == Kind::Method || member.kind == Kind::Signal) {
+        for (const ScriptMethod& method : _methods[size_t(member.index)]) {
+            result.append(method.signature);
+        }
+    }
+    return result;
+}
+
+const ScriptMethod* ScriptClass::findSignal(const QByteArray& signature) const
+{
+    const Member member = find(signature.left(signature.indexOf('(')));
+    if (member.kind == Kind::Signal) {
+        for (const ScriptMethod& method : _methods[size_t(member.index)]) {
+            if (method.signature == signature) {
+                return &method;
+            }
+        }
+    }
+    return nullptr;
+}
+
+// --- properties ------------------------------------------------------------------------------------------------------
+
+QVariant ScriptClass::read(QObject* object, const Member& member) const
+{
+    if (member.kind == Kind::Constant) {
+        return member.index;
+    }
+    return ScriptType::toScript(_metaObject->property(member.index).read(object));
+}
+
+QString ScriptClass::write(QObject* object, const Member& member, const QVariant& value) const
+{
+    const QMetaProperty property = _metaObject->property(member.index);
+    const QString name = QString::fromLatin1(_metaObject->className()) + QLatin1Char('.')
+        + QString::fromLatin1(property.name());
+    if (!property.isWritable()) {
+        return name + QStringLiteral(" can't be set");
+    }
+    if (!hasStack()) {
+        return QStringLiteral("too much recursion");
+    }
+    const ScriptType& type = _propertyTypes[size_t(member.index)];
+    ScriptArgument argument;
+    if (type.convert(value, argument) < 0) {
+        return QStringLiteral("%1 takes %2, not %3").arg(name, QString::fromLatin1(type.name()), typeForAuthors(value));
+    }
+    void* arguments[] = {argument.address};
+    return guarded([&] {
+        QMetaObject::metacall(object, QMetaObject::WriteProperty, member.index, arguments);
+    });
+}
+
+// --- calls -----------------------------------------------------------------------------------------------------------
+
+QString ScriptClass::noMatch(const Overloads& overloads, const QVariant* arguments, int count) const
+{
+    QStringList given;
+    for (int i = 0; i < count; ++i) {
+        given += typeForAuthors(arguments[i]);
+    }
+    QStringList taken;
+    for (const ScriptMethod& method : overloads) {
+        taken += QString::fromLatin1(method.signature);
+    }
+    const QString name = taken.first().left(taken.first().indexOf(QLatin1Char('(')));
+    return QStringLiteral("%1.%2 can't be called with (%3), only as %4")
+        .arg(QString::fromLatin1(_metaObject->className()), name, given.join(QStringLiteral(", ")),
+             taken.join(QStringLiteral(" or ")));
+}
+
+QString ScriptClass::call(
+    QObject* object, const Member& member, const QVariant* arguments, int count, QVariant& result) const
+{
+    if (!hasStack()) {
+        return QStringLiteral("too much recursion");
+    }
+    using Converted = std::vector<ScriptArgument>;
+    const Overloads& overloads = _methods[size_t(member.index)];
+    const ScriptMethod* best = nullptr;
+    Converted values;
+    int bestCost = 0;
+    for (const ScriptMethod& method : overloads) {
+        if (int(method.parameters.size()) != count) {
+            continue;
+        }
+        Converted candidate(static_cast<size_t>(count));
+        int sum = 0;
+        for (int i = 0; i < count && sum >= 0; ++i) {
+            const int cost = method.parameters[size_t(i)].convert(arguments[i], candidate[size_t(i)]);
+            sum = cost < 0 ? -1 : sum + cost;
+        }
+        if (sum >= 0 && (!best || sum < bestCost)) {
+            best = &method;
+            bestCost = sum;
+            values = std::move(candidate);
+            if (sum == 0) {
+                break;
+            }
+        }
+    }
+    if (!best) {
+        return noMatch(overloads, arguments, count);
+    }
+
+    ScriptArgument returned;
+    if (!best->result.prepare(returned)) {
+        return QStringLiteral("%1 gives a %2, which scripts don't know")
+            .arg(QString::fromLatin1(best->signature), QString::fromLatin1(best->result.name()));
+    }
+    QVarLengthArray<void*, 11> addresses(count + 1);
+    addresses[0] = returned.address;
+    for (int i = 0; i < count; ++i) {
+        addresses[i + 1] = values[size_t(i)].address;
+    }
+    const QString error = guarded([&] {
+        QMetaObject::metacall(object, QMetaObject::InvokeMetaMethod, best->index, addresses.data());
+    });
+    if (error.isEmpty() && !best->result.isVoid()) {
+        result = best->result.toScript(returned.address);
+    }
+    return error;
+}
+
+// --- names of single objects -----------------------------------------------------------------------------------------
+
+bool ScriptClass::findOther(const QObject* object, const QByteArray& name, QVariant& value)
+{
+    value = object->property(name.constData());
+    if (value.isValid()) {
+        value = ScriptType::toScript(value);
+        return true;
+    }
+    const QString childName = QString::fromUtf8(name);
+    for (QObject* child : object->children()) {
+        if (child->objectName() == childName) {
+            value = QVariant::fromValue(child);
+            return true;
+        }
+    }
+    return false;
+}
+
+bool ScriptClass::writeOther(QObject* object, const QByteArray& name, const QVariant& value)
+{
+    if (!object->dynamicPropertyNames().contains(name)) {
+        return false;
+    }
+    object->setProperty(name.constData(), value);
+    return true;
+}
+
+QList<QByteArray> ScriptClass::otherNames(const QObject* object)
+{
+    QList<QByteArray> names = object->dynamicPropertyNames();
+    for (const QObject* child : object->children()) {
+        if (!child->objectName().isEmpty()) {
+            names.append(child->objectName().toUtf8());
+        }
+    }
+    return names;
+}
+
+// --- what the application adds ---------------------------------------------------------------------------------------
+
+void ScriptClass::setCallbacks(Wrap wrap, Notify referenced, Notify dereferenced)
+{
+    _callbacks = {wrap, referenced, dereferenced};
+}
+
+QObject* ScriptClass::wrap(const QByteArray& className, void* pointer)
+{
+    QObject* const wrapper = _callbacks.wrap ? _callbacks.wrap(QString::fromLatin1(className), pointer) : nullptr;
+    if (wrapper) {
+        wrapper->setProperty(wrappedProperty, QVariantList{className, QVariant::fromValue(pointer)});
+    }
+    return wrapper;
+}
+
+void* ScriptClass::wrappedPointer(const QObject* wrapper, const QByteArray& className)
+{
+    const QVariantList wrapped = wrapper->property(wrappedProperty).toList();
+    return wrapped.size() == 2 && wrapped[0].toByteArray() == className ? wrapped[1].value<void*>() : nullptr;
+}
+
+void ScriptClass::referenced(QObject* object)
+{
+    if (_callbacks.referenced) {
+        _callbacks.referenced(object);
+    }
+}
+
+void ScriptClass::dereferenced(QObject* object)
+{
+    if (_callbacks.dereferenced) {
+        _callbacks.dereferenced(object);
+    }
+}
+
+bool ScriptClass::hasStack()
+{
+    static const quintptr lowest = [] {
+        pthread_attr_t attributes;
+        void* address = nullptr;
+        size_t size = 0;
+        if (pthread_getattr_np(pthread_self(), &attributes) != 0) {
+            return quintptr(0);
+        }
+        pthread_attr_getstack(&attributes, &address, &size);
+        pthread_attr_destroy(&attributes);
+        return quintptr(address) + qMin(stackReserve, quintptr(size) / 4);
+    }();
+    const char here = 0;
+    return quintptr(&here) > lowest;
+}

@@ -1,0 +1,100 @@
+#pragma once
+
+#include "ScriptObjectsExport.h"
+#include "ScriptType.h"
+
+#include <QByteArray>
+#include <QHash>
+#include <QMetaMethod>
+#include <QVariant>
+
+#include <memory>
+#include <vector>
+
+class QObject;
+
+/// One slot or signal with the types of its parameters.
+struct ScriptMethod
+{
+    explicit ScriptMethod(const QMetaMethod& method);
+
+    int index;
+    QByteArray signature;
+    std::vector<ScriptType> parameters;
+    ScriptType result;
+};
+
+/// What scripts can name on the objects of one class: properties, slots, signals and enumeration keys.
+///
+/// Both script languages reach every object through this class, so they see the same members in the same way. A
+/// property hides a slot of its name. The tables are made once for a class and live as long as the program.
+class SCRIPTOBJECTS_EXPORT ScriptClass
+{
+public:
+    enum class Kind : quint8 { None, Property, Method, Signal, Constant };
+    struct Member
+    {
+        Kind kind = Kind::None;
+        /// Of the property or in the table of overloads; the number of a constant.
+        int index = 0;
+    };
+
+    static const ScriptClass& of(const QObject* object);
+    static const ScriptClass& of(const QMetaObject* metaObject);
+
+    const char* name() const { return _metaObject->className(); }
+    Member find(const QByteArray& name) const { return _members.value(name); }
+    /// Sorted.
+    QList<QByteArray> names() const;
+    /// The full signatures of a slot or a signal.
+    QList<QByteArray> signatures(const QByteArray& name) const;
+    const ScriptMethod& signal(const Member& member) const { return _methods[size_t(member.index)].front(); }
+    /// Null when there is no signal of that signature.
+    const ScriptMethod* findSignal(const QByteArray& signature) const;
+
+    /// Of a property or a constant.
+    QVariant read(QObject* object, const Member& member) const;
+    /// The error; empty when the property has the value now.
+    QString write(QObject* object, const Member& member, const QVariant& value) const;
+    /// Calls the slot that takes the values best, or emits a signal. The error; empty when it was called.
+    QString call(QObject* object, const Member& member, const QVariant* arguments, int count, QVariant& result) const;
+
+    // --- names that only the single object has: dynamic properties, then children by object name ---
+
+    static bool findOther(const QObject* object, const QByteArray& name, QVariant& value);
+    static bool writeOther(QObject* object, const QByteArray& name, const QVariant& value);
+    static QList<QByteArray> otherNames(const QObject* object);
+
+    // --- what the application adds ---
+
+    /// Pointers to the class and its bases are shown as objects from now on, also without a registered meta type.
+    static void registerClass(const QMetaObject* metaObject);
+    static bool isKnown(const QByteArray& className);
+
+    /// Makes the objects that stand for pointers to other classes; null for a class without one.
+    using Wrap = QObject* (*)(const QString& className, void* pointer);
+    /// Told when a language begins and ends to refer to an object.
+    using Notify = void (*)(QObject* object);
+    static void setCallbacks(Wrap wrap, Notify referenced, Notify dereferenced);
+
+    static QObject* wrap(const QByteArray& className, void* pointer);
+    /// What the object was made for by wrap(); null when it stands for something else.
+    static void* wrappedPointer(const QObject* wrapper, const QByteArray& className);
+    static void referenced(QObject* object);
+    static void dereferenced(QObject* object);
+
+    /// False when a script is about to run out of the thread's stack by calling itself through objects.
+    static bool hasStack();
+
+private:
+    using Overloads = std::vector<ScriptMethod>;
+
+    explicit ScriptClass(const QMetaObject* metaObject);
+    void addMethods();
+    QString noMatch(const Overloads& overloads, const QVariant* arguments, int count) const;
+
+    const QMetaObject* _metaObject;
+    QHash<QByteArray, Member> _members;
+    std::vector<Overloads> _methods;
+    std::vector<ScriptType> _propertyTypes;
+};
