@@ -166,6 +166,10 @@ public:
     void showScriptingHelp(const QString& className);
     void showHtmlHelpForModule(const QString& moduleName);
     QString fixRichTextUrl(const QString& text) const;
+    /// True for the commands that preferences or programs know by name, "open" and "edit" among them.
+    bool isCommandKnown(const QString& command) const;
+    /// Whether the file came with the modules: what it holds is trusted like their scripts.
+    bool isInModulePath(const QString& file) const;
     QString getAbsImageDir() const;
     QString getAbsImagePath(const QString& path) const;
     /// Writes the documentation of one module, or of all with an empty name. Returns its first page, or nothing.

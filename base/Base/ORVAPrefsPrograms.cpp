@@ -335,6 +335,27 @@ QString ORVAPrefs::fixRichTextUrl(const QString& text) const
     return text.startsWith(fileScheme) ? QString(text).replace(fileScheme, QLatin1String("extfile://")) : text;
 }
 
+bool ORVAPrefs::isCommandKnown(const QString& command) const
+{
+    if (command == QLatin1String("open") || command == QLatin1String("edit") || command == QLatin1String("explore")) {
+        return true;
+    }
+    const auto& extensions = _p->externalCommands;
+    return std::any_of(extensions.begin(), extensions.end(), [&command](const ORVATree* extension) {
+        return extension->findLocal(QStringLiteral("Command"), command, ORVATree::MatchNameAndValue) != nullptr;
+    });
+}
+
+bool ORVAPrefs::isInModulePath(const QString& file) const
+{
+    const QString cleaned = QDir::cleanPath(QFileInfo(file).absoluteFilePath());
+    QStringList paths = variable(QStringLiteral("UserModulePath")).split(ORVATree::fileListSeparator());
+    paths += variable(QStringLiteral("ModulePath"));
+    return std::any_of(paths.begin(), paths.end(), [&cleaned](const QString& path) {
+        return !path.isEmpty() && cleaned.startsWith(QDir::cleanPath(path) + QLatin1Char('/'));
+    });
+}
+
 QString ORVAPrefs::getAbsImageDir() const
 {
     return variable(QStringLiteral("ModulePath")) + QStringLiteral("/std/core/images");

@@ -2,17 +2,22 @@
 
 #include "ORVAAccelControl.h"
 #include "ORVABoxControl.h"
+#include "ORVAButtonBarControl.h"
 #include "ORVAButtonControl.h"
 #include "ORVACheckBoxControl.h"
+#include "ORVAColorEditControl.h"
 #include "ORVAComboBoxControl.h"
 #include "ORVACustomControl.h"
 #include "ORVADynamicFrameControl.h"
 #include "ORVAEmptyControl.h"
+#include "ORVAEventFilterControl.h"
 #include "ORVAFieldControl.h"
 #include "ORVAFieldListenerControl.h"
 #include "ORVAFreeFloatControl.h"
 #include "ORVAGridControl.h"
 #include "ORVAHBoxControl.h"
+#include "ORVAHyperTextControl.h"
+#include "ORVAImageControl.h"
 #include "ORVAIntervalSliderControl.h"
 #include "ORVAInventorViewerControl.h"
 #include "ORVALabelControl.h"
@@ -21,6 +26,7 @@
 #include "ORVANumberControl.h"
 #include "ORVAPanelControl.h"
 #include "ORVAPopupMenuControl.h"
+#include "ORVAProgressBarControl.h"
 #include "ORVAScrollViewControl.h"
 #include "ORVASeparatorControl.h"
 #include "ORVASliderControl.h"
@@ -77,4 +83,11 @@ void ORVAControls::init()
     add<ORVAAccelControl>("Accel");
     add<ORVAPopupMenuControl>("PopupMenu");
     add<ORVAInventorViewerControl>("Viewer");
+    add<ORVAButtonBarControl>("ButtonBar");
+    add<ORVAColorEditControl>("ColorEdit");
+    add<ORVAProgressBarControl>("ProgressBar");
+    add<ORVAImageControl>("Image");
+    add<ORVAHyperTextControl>("HyperText");
+    add<ORVAEventFilterControl>("EventFilter");
+    add<ORVAHyperLabelControl>("HyperLabel");
 }

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "ORVAControlsExport.h"
+#include "ORVAWidgetControl.h"
+
+class QProgressBar;
+
+/// The tag "ProgressBar": shows a number field from 0 to 1 as a percentage.
+class ORVACONTROLS_EXPORT ORVAProgressBarControl : public ORVAWidgetControl
+{
+    Q_OBJECT
+public:
+    ORVAProgressBarControl();
+    ~ORVAProgressBarControl() override;
+
+    void setupTypicalTags() override;
+    void setup(QWidget* parent) override;
+
+public slots:
+    void fieldChanged();
+
+private:
+    static void fieldChangedCB(void* control, ORVAField* field);
+
+    QProgressBar* _progressBar = nullptr;
+};

@@ -1,0 +1,151 @@
+#include "ORVAActiveTextBrowser.h"
+
+#include "ORVAMessage.h"
+#include "ORVAPrefs.h"
+#include "ORVATextEditSearchDialog.h"
+
+#include <QCursor>
+#include <QDir>
+#include <QRegularExpression>
+#include <QShortcut>
+#include <QWhatsThis>
+
+namespace {
+
+const QString externalFile = QStringLiteral("extfile:");
+
+/// The text behind the prefix, with its "%20" and the like decoded; scripts may hold single "%" as well.
+QString decoded(const QString& link, int prefixLength)
+{
+    static const QRegularExpression singlePercent(QStringLiteral("%(?![0-9A-Fa-f]{2})"));
+    return QUrl::fromPercentEncoding(link.mid(prefixLength).replace(singlePercent, QStringLiteral("%25")).toUtf8());
+}
+
+/// One or two letters before a colon are none.
+bool hasScheme(const QString& link)
+{
+    return link.indexOf(QLatin1Char(':')) >= 3;
+}
+
+} // namespace
+
+ORVAActiveTextBrowser::ORVAActiveTextBrowser(QWidget* parent) : QTextBrowser(parent)
+{
+    // An address changes scripts and command names, so links are followed from their text.
+    setOpenLinks(false);
+    connect(this, &QTextBrowser::anchorClicked, this, &ORVAActiveTextBrowser::linkClicked);
+    connect(this, &QTextBrowser::sourceChanged, this, [this] { _showsOwnText = false; });
+    auto* const search = new QShortcut(QKeySequence(Qt::CTRL + Qt::Key_F), this);
+    search->setContext(Qt::WidgetShortcut);
+    connect(search, &QShortcut::activated, this, [this] { showSearchDialog(); });
+}
+
+QSize ORVAActiveTextBrowser::sizeHint() const
+{
+    QSize size = QTextBrowser::sizeHint();
+    if (_sizeHint.width() > 0) {
+        size.setWidth(_sizeHint.width());
+    }
+    if (_sizeHint.height() > 0) {
+        size.setHeight(_sizeHint.height());
+    }
+    return size;
+}
+
+void ORVAActiveTextBrowser::setHtml(const QString& text)
+{
+    _showsOwnText = true;
+    QTextBrowser::setHtml(text);
+}
+
+void ORVAActiveTextBrowser::setText(const QString& text)
+{
+    setHtml(text);
+}
+
+void ORVAActiveTextBrowser::showSearchDialog()
+{
+    ORVATextEditSearchDialog::show(this, tr("Search"), tr("Keyword"));
+}
+
+// --- links -----------------------------------------------------------------------------------------------------------
+
+void ORVAActiveTextBrowser::linkClicked(const QUrl& url)
+{
+    // The click selected the link.
+    QTextCursor cursor = textCursor();
+    cursor.setPosition(cursor.selectionStart() + 1);
+    follow(cursor.charFormat().anchorHref(), url);
+}
+
+void ORVAActiveTextBrowser::setSource(const QUrl& url)
+{
+    follow(url.toString(), url);
+}
+
+bool ORVAActiveTextBrowser::mayRunPrograms(const QString& link) const
+{
+    if (_showsOwnText || orvaPrefs->isInModulePath(source().toLocalFile())) {
+        return true;
+    }
+    orvaWarning("ORVAActiveTextBrowser").escaped(
+        QStringLiteral("only files of modules may hold such links, ignoring ") + link);
+    return false;
+}
+
+void ORVAActiveTextBrowser::follow(const QString& link, const QUrl& url)
+{
+    const auto begins = [&link](const char* prefix) { return link.startsWith(QLatin1String(prefix)); };
+    if (begins("#")) {
+        if (_showsOwnText && !source().isEmpty()) {
+            // The browser would show the earlier file again.
+            scrollToAnchor(link.mid(1));
+        } else {
+            navigate(url);
+        }
+    } else if (begins("orva_") && link.contains(QLatin1Char(':'))) {
+        const QString command = link.section(QLatin1Char(':'), 0, 0).mid(5);
+        QString file = decoded(link, 5 + command.length() + 1);
+        if (file.startsWith(QLatin1String("//"))) {
+            file.remove(0, 2);
+        }
+        if (!mayRunPrograms(link)) {
+            return;
+        }
+        if (!orvaPrefs->isCommandKnown(command) || hasScheme(file)) {
+            orvaWarning("ORVAActiveTextBrowser").escaped(QStringLiteral("not a command on a file: ") + link);
+            return;
+        }
+        orvaPrefs->runCommandOnFileWithLineNo(command, file);
+    } else if (begins("js:")) {
+        if (mayRunPrograms(link)) {
+            emit scriptClicked(decoded(link, 3));
+        }
+    } else if (begins("extfile:")) {
+        if (mayRunPrograms(link)) {
+            orvaPrefs->runCommandOnFile(QStringLiteral("open"), QString(link).replace(externalFile, QStringLiteral("file:")));
+        }
+    } else if (begins("usercmd:")) {
+        emit commandClicked(decoded(link, 8));
+    } else if (begins("whatsthis:")) {
+        QWhatsThis::showText(QCursor::pos(), decoded(link, 10));
+    } else if (begins("tooltip:")) {
+        // Only shown while the mouse is on it.
+    } else if (hasScheme(link) && !(begins("file:") && !_showsOwnText)) {
+        orvaPrefs->runCommandOnFileWithLineNo(QStringLiteral("open"), link);
+    } else {
+        navigate(url);
+    }
+}
+
+void ORVAActiveTextBrowser::navigate(const QUrl& url)
+{
+    QUrl target = url;
+    if (url.isRelative() && QDir::isAbsolutePath(url.path())) {
+        // Links and images in the file are relative to it.
+        target.setScheme(QStringLiteral("file"));
+    }
+    QTextBrowser::setSource(target);
+}
+
+#include "moc_ORVAActiveTextBrowser.cpp"
