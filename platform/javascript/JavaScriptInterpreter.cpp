@@ -33,9 +33,7 @@ bool JavaScriptInterpreter::hasFunction(const QString& name)
 
 bool JavaScriptInterpreter::addSignalHandler(QObject* sender, const char* signal, const QString& function)
 {
-    // SIGNAL() puts a digit in front.
-    const QByteArray name = QByteArray(signal + (*signal == '2' ? 1 : 0));
-    const ScriptMethod* const found = ScriptClass::of(sender).findSignal(QMetaObject::normalizedSignature(name));
+    const ScriptMethod* const found = ScriptClass::of(sender).findSignal(signal);
     if (!found) {
         return false;
     }

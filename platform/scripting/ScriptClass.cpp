@@ -176,8 +176,19 @@ QList<QByteArray> ScriptClass::signatures(const QByteArray& name) const
     return result;
 }
 
-const ScriptMethod* ScriptClass::findSignal(const QByteArray& signature) const
+QString ScriptClass::describe(const Member& member) const
 {
+    QStringList lines;
+    for (const ScriptMethod& method : _methods[size_t(member.index)]) {
+        const QString result = method.result.isVoid() ? QString() : QString::fromLatin1(method.result.name() + ' ');
+        lines += result + QString::fromLatin1(method.signature);
+    }
+    return lines.join(QLatin1Char('\n'));
+}
+
+const ScriptMethod* ScriptClass::findSignal(const char* text) const
+{
+    const QByteArray signature = QMetaObject::normalizedSignature(text + (*text == '2' ? 1 : 0));
     const Member member = find(signature.left(signature.indexOf('(')));
     if (member.kind == Kind::Signal) {
         for (const ScriptMethod& method : _methods[size_t(member.index)]) {

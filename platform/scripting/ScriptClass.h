@@ -46,11 +46,13 @@ public:
     Member find(const QByteArray& name) const { return _members.value(name); }
     /// Sorted.
     QList<QByteArray> names() const;
+    /// The forms in which a slot or a signal can be called, one a line.
+    QString describe(const Member& member) const;
     /// The full signatures of a slot or a signal.
     QList<QByteArray> signatures(const QByteArray& name) const;
     const ScriptMethod& signal(const Member& member) const { return _methods[size_t(member.index)].front(); }
-    /// Null when there is no signal of that signature.
-    const ScriptMethod* findSignal(const QByteArray& signature) const;
+    /// Takes a signature, also in the form that SIGNAL() makes; null when there is no such signal.
+    const ScriptMethod* findSignal(const char* text) const;
 
     /// Of a property or a constant.
     QVariant read(QObject* object, const Member& member) const;

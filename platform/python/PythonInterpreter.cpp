@@ -1,0 +1,148 @@
+#include "PythonInterpreter.h"
+
+#include "PythonObjects.h"
+#include "PythonSetup.h"
+#include "PythonValue.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+PythonInterpreter* PythonInterpreter::_self = nullptr;
+
+namespace {
+
+PythonInterpreter::Files* _files = nullptr;
+
+PyObject* writeOutput(PyObject*, PyObject* text)
+{
+    emit PythonInterpreter::self()->standardOutput(PythonValue::describe(text));
+    Py_RETURN_NONE;
+}
+
+PyObject* writeError(PyObject*, PyObject* text)
+{
+    emit PythonInterpreter::self()->standardError(PythonValue::describe(text));
+    Py_RETURN_NONE;
+}
+
+PyObject* readSource(PyObject*, PyObject* file)
+{
+    bool isRead = false;
+    const QString source = _files ? _files->source(PythonValue::describe(file), isRead) : QString();
+    if (!isRead) {
+        PyErr_Format(PyExc_ImportError, "%U can't be read", file);
+        return nullptr;
+    }
+    return PythonValue::fromString(source);
+}
+
+PyObject* fileExists(PyObject*, PyObject* file)
+{
+    return PyBool_FromLong(_files && _files->exists(PythonValue::describe(file)));
+}
+
+PyObject* isFolder(PyObject*, PyObject* path)
+{
+    return PyBool_FromLong(QFileInfo(PythonValue::describe(path)).isDir());
+}
+
+PyObject* requestHelp(PyObject*, PyObject* object)
+{
+    if (const QObject* target = PythonObjects::toObject(object)) {
+        emit PythonInterpreter::self()->helpRequested(target->metaObject()->className());
+        Py_RETURN_TRUE;
+    }
+    Py_RETURN_FALSE;
+}
+
+PyMethodDef _functions[] = {
+    {"_write_output", writeOutput, METH_O, nullptr}, {"_write_error", writeError, METH_O, nullptr},
+    {"_read_source", readSource, METH_O, nullptr},   {"_file_exists", fileExists, METH_O, nullptr},
+    {"_is_folder", isFolder, METH_O, nullptr},       {"_request_help", requestHelp, METH_O, nullptr},
+    {}};
+
+void startPython(const QString& home)
+{
+    PyConfig config;
+    PyConfig_InitPythonConfig(&config);
+    // Signals end the program as they would without Python; variables of other installations mislead this one.
+    config.install_signal_handlers = 0;
+    config.use_environment = 0;
+    config.parse_argv = 0;
+    if (QFileInfo(home).isDir()) {
+        PyConfig_SetBytesString(&config, &config.home, QDir(home).canonicalPath().toLocal8Bit().constData());
+    }
+    const PyStatus status = Py_InitializeFromConfig(&config);
+    PyConfig_Clear(&config);
+    if (PyStatus_Exception(status)) {
+        qFatal("Python can't be started: %s", status.err_msg ? status.err_msg : "unknown reason");
+    }
+}
+
+} // namespace
+
+void PythonInterpreter::init(const QString& home)
+{
+    if (_self) {
+        return;
+    }
+    startPython(home);
+    _self = new PythonInterpreter;
+    PythonObjects::init();
+    const PythonReference module = PythonReference::borrowed(PyImport_AddModule("_orvane"));
+    PyModule_AddFunctions(module.get(), _functions);
+    _self->runModule(QStringLiteral("_orvane"), QString::fromUtf8(pythonSetupSource));
+}
+
+void PythonInterpreter::runModule(const QString& name, const QString& code)
+{
+    PyObject* const module = PyImport_AddModule(name.toUtf8().constData());
+    PyObject* const names = module ? PyModule_GetDict(module) : nullptr;
+    if (names) {
+        PyDict_SetItemString(names, "__builtins__", PyEval_GetBuiltins());
+        const PythonReference result(
+            PyRun_StringFlags(code.toUtf8().constData(), Py_file_input, names, names, nullptr));
+    }
+    handleError();
+}
+
+void PythonInterpreter::addObject(const QString& module, const QString& name, QObject* object)
+{
+    PyObject* const target = PyImport_AddModule(module.toUtf8().constData());
+    const PythonReference value(PythonObjects::fromObject(object));
+    if (target && value) {
+        PyObject_SetAttrString(target, name.toUtf8().constData(), value.get());
+    }
+    handleError();
+}
+
+void PythonInterpreter::setSearchPath(const QStringList& paths, Files* files)
+{
+    _files = files;
+    const PythonReference list(PythonValue::fromVariant(paths));
+    PyObject* const setup = PyImport_AddModule("_orvane");
+    const PythonReference done(PyObject_CallMethod(setup, "_set_search_path", "O", list.get()));
+    handleError();
+}
+
+void PythonInterpreter::handleError()
+{
+    if (!PyErr_Occurred()) {
+        return;
+    }
+    PyObject* type = nullptr;
+    PyObject* value = nullptr;
+    PyObject* traceback = nullptr;
+    PyErr_Fetch(&type, &value, &traceback);
+    PyErr_NormalizeException(&type, &value, &traceback);
+    if (traceback) {
+        PyException_SetTraceback(value, traceback);
+    }
+    PyErr_Display(type, value, traceback);
+    PyErr_Clear();
+    Py_XDECREF(type);
+    Py_XDECREF(value);
+    Py_XDECREF(traceback);
+}
+
+#include "moc_PythonInterpreter.cpp"

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "PythonInterpreterExport.h"
+
+#include <QByteArray>
+#include <QObject>
+#include <QString>
+#include <QStringList>
+#include <QVariant>
+
+/// The program's one Python interpreter. It lives until the process ends; GUI thread only.
+class PYTHONINTERPRETER_EXPORT PythonInterpreter : public QObject
+{
+    Q_OBJECT
+
+public:
+    /// Reads the files that Python imports.
+    class Files
+    {
+    public:
+        virtual ~Files() = default;
+        virtual QByteArray bytes(const QString& file) = 0;
+        virtual QString source(const QString& file, bool& isRead) = 0;
+        virtual bool exists(const QString& file) = 0;
+    };
+
+    /// `home` is the folder of a Python installation of the program's own; the system's is used when it is missing.
+    static void init(const QString& home);
+    static PythonInterpreter* self() { return _self; }
+
+    /// Shows an object as a variable of an importable module, which is made where needed.
+    void addObject(const QString& module, const QString& name, QObject* object);
+    /// Where scripts find what they import, before the folders of the Python installation.
+    void setSearchPath(const QStringList& paths, Files* files);
+    /// Runs code in a module that scripts can import; errors are reported.
+    void runModule(const QString& name, const QString& code);
+    /// Writes Python's pending error, if any, with its traceback to standard error. Ends nothing on SystemExit.
+    void handleError();
+
+signals:
+    void standardOutput(const QString& text);
+    void standardError(const QString& text);
+    void helpRequested(const QByteArray& className);
+
+private:
+    PythonInterpreter() = default;
+
+    static PythonInterpreter* _self;
+};

@@ -1,0 +1,149 @@
+#include "PythonModule.h"
+
+#include "PythonInterpreter.h"
+#include "PythonRelay.h"
+#include "PythonValue.h"
+
+namespace {
+
+/// Calls a function of the interpreter's own set-up code.
+template <class... Arguments> PythonReference setupCall(const char* function, const char* format, Arguments... arguments)
+{
+    return PythonReference(
+        PyObject_CallMethod(PyImport_AddModule("_orvane"), function, format, arguments...));
+}
+
+/// What a dotted name leads to; null without an error when there is nothing.
+PythonReference find(const PythonScope& scope, const QString& name)
+{
+    const QStringList parts = name.split(QLatin1Char('.'));
+    const PythonReference first(PythonValue::fromString(parts.first()));
+    PythonReference value = PythonReference::borrowed(PyDict_GetItemWithError(scope.names(), first.get()));
+    for (int i = 1; value && i < parts.size(); ++i) {
+        const PythonReference part(PythonValue::fromString(parts[i]));
+        value = PythonReference(PyObject_GetAttr(value.get(), part.get()));
+    }
+    PyErr_Clear();
+    return value;
+}
+
+} // namespace
+
+PythonModule::PythonModule(const QString& name) : _name(name)
+{
+    PythonReference module = PythonReference::borrowed(PyImport_AddModule(name.toUtf8().constData()));
+    if (module) {
+        _scope = std::make_shared<PythonScope>(std::move(module));
+        PyDict_SetItemString(_scope->names(), "__builtins__", PyEval_GetBuiltins());
+    }
+    PythonInterpreter::self()->handleError();
+}
+
+PythonModule::~PythonModule()
+{
+    const PythonReference name(PythonValue::fromString(_name));
+    setupCall("_forget", "O", name.get());
+    PythonInterpreter::self()->handleError();
+}
+
+void PythonModule::setImportPath(const QStringList& paths)
+{
+    const PythonReference list(PythonValue::fromVariant(paths));
+    setupCall("_set_import_path", "OO", _scope->module(), list.get());
+    PythonInterpreter::self()->handleError();
+}
+
+bool PythonModule::run(const QString& code, const QString& location, Code kind)
+{
+    const PythonScope::Run run(_scope);
+    const PythonReference file(PythonValue::fromString(location));
+    PyCompilerFlags flags = _PyCompilerFlags_INIT;
+    flags.cf_flags = PyCF_SOURCE_IS_UTF8 | PyCF_IGNORE_COOKIE;
+    const PythonReference compiled(Py_CompileStringObject(
+        code.toUtf8().constData(), file.get(), kind == Code::File ? Py_file_input : Py_single_input, &flags, -1));
+    if (compiled) {
+        const PythonReference result(PyEval_EvalCode(compiled.get(), _scope->names(), _scope->names()));
+    }
+    PythonInterpreter::self()->handleError();
+    return bool(compiled);
+}
+
+QVariant PythonModule::call(const QString& function, const QList<QVariant>& arguments)
+{
+    const PythonScope::Run run(_scope);
+    const PythonReference target = find(*_scope, function);
+    if (!target) {
+        return {};
+    }
+    const QVector<QVariant> values = arguments.toVector();
+    const PythonReference result = PythonRelay::call(target.get(), values.constData(), values.size());
+    QVariant value;
+    if (result && !PythonValue::toVariant(result.get(), value)) {
+        PythonInterpreter::self()->handleError();
+    }
+    return value;
+}
+
+bool PythonModule::hasFunction(const QString& name)
+{
+    const PythonReference found = find(*_scope, name);
+    return found && PyCallable_Check(found.get());
+}
+
+bool PythonModule::addSignalHandler(QObject* sender, const char* signal, const QString& function)
+{
+    const ScriptMethod* const found = ScriptClass::of(sender).findSignal(signal);
+    if (!found || !hasFunction(function)) {
+        return false;
+    }
+    new PythonRelay(sender, *found, _scope, function);
+    return true;
+}
+
+QVariant PythonModule::variable(const QString& name)
+{
+    const PythonReference found = find(*_scope, name);
+    QVariant value;
+    if (found && !PythonValue::toVariant(found.get(), value)) {
+        PyErr_Clear();
+    }
+    return value;
+}
+
+void PythonModule::setVariable(const QString& name, const QVariant& value)
+{
+    const PythonReference key(PythonValue::fromString(name));
+    const PythonReference converted(PythonValue::fromVariant(value));
+    if (converted) {
+        PyDict_SetItem(_scope->names(), key.get(), converted.get());
+    }
+    PythonInterpreter::self()->handleError();
+}
+
+QStringList PythonModule::names(const QString& object, Names kind)
+{
+    static const char* const kinds[] = {"classes", "functions", "variables", "all", "signatures"};
+    const PythonReference name(PythonValue::fromString(object));
+    const PythonReference names =
+        setupCall("_names", "OOs", _scope->module(), name.get(), kinds[static_cast<int>(kind)]);
+    QVariant value;
+    if (!names || !PythonValue::toVariant(names.get(), value)) {
+        PyErr_Clear();
+    }
+    return value.toStringList();
+}
+
+QString PythonModule::sourceOf(const QString& name, int& line)
+{
+    line = 0;
+    const PythonReference text(PythonValue::fromString(name));
+    const PythonReference place = setupCall("_source", "OO", _scope->module(), text.get());
+    QVariant value;
+    if (!place || !PythonValue::toVariant(place.get(), value)) {
+        PyErr_Clear();
+        return {};
+    }
+    const QVariantList parts = value.toList();
+    line = parts[1].toInt();
+    return parts[0].toString();
+}

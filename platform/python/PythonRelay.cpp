@@ -1,0 +1,94 @@
+#include "PythonRelay.h"
+
+#include "PythonInterpreter.h"
+#include "PythonValue.h"
+
+#include <QVarLengthArray>
+
+namespace {
+
+/// The number of arguments that a function written in Python takes; other callables get all.
+int argumentLimit(PyObject* function, int count)
+{
+    int bound = 0;
+    if (PyMethod_Check(function)) {
+        function = PyMethod_GET_FUNCTION(function);
+        bound = 1;
+    }
+    if (!PyFunction_Check(function)) {
+        return count;
+    }
+    const auto* const code = reinterpret_cast<const PyCodeObject*>(PyFunction_GET_CODE(function));
+    return code->co_flags & CO_VARARGS ? count : qMin(count, code->co_argcount - bound);
+}
+
+} // namespace
+
+PythonRelay::PythonRelay(QObject* sender, const ScriptMethod& signal, const PythonReference& function) :
+    ScriptRelay(sender, signal), _scope(PythonScope::running()), _function(function)
+{
+    if (const std::shared_ptr<PythonScope> scope = _scope.lock()) {
+        scope->addRelay(this);
+    }
+}
+
+PythonRelay::PythonRelay(
+    QObject* sender, const ScriptMethod& signal, const std::shared_ptr<PythonScope>& scope, const QString& name) :
+    ScriptRelay(sender, signal), _scope(scope), _name(PythonValue::fromString(name))
+{
+    scope->addRelay(this);
+}
+
+PythonRelay::~PythonRelay()
+{
+    if (const std::shared_ptr<PythonScope> scope = _scope.lock()) {
+        scope->removeRelay(this);
+    }
+}
+
+bool PythonRelay::disconnect(const QObject* sender, const ScriptMethod& signal, PyObject* function)
+{
+    for (QObject* child : sender->children()) {
+        auto* const relay = dynamic_cast<PythonRelay*>(child);
+        if (relay && &relay->signal() == &signal && relay->_function
+            && PyObject_RichCompareBool(relay->_function.get(), function, Py_EQ) == 1) {
+            relay->stop();
+            return true;
+        }
+    }
+    return false;
+}
+
+PythonReference PythonRelay::call(PyObject* function, const QVariant* arguments, int count)
+{
+    const PythonReference kept = PythonReference::borrowed(function);
+    const int taken = argumentLimit(function, count);
+    QVarLengthArray<PyObject*, 4> values;
+    for (int i = 0; i < taken; ++i) {
+        values.append(PythonValue::fromVariant(arguments[i]));
+    }
+    const bool isComplete = !values.contains(nullptr);
+    PythonReference result(
+        isComplete ? PyObject_Vectorcall(function, values.constData(), size_t(taken), nullptr) : nullptr);
+    for (PyObject* value : qAsConst(values)) {
+        Py_XDECREF(value);
+    }
+    if (!result) {
+        PythonInterpreter::self()->handleError();
+    }
+    return result;
+}
+
+void PythonRelay::receive(const QVariant* arguments, int count)
+{
+    const std::shared_ptr<PythonScope> scope = _scope.lock();
+    if (!scope && !_function) {
+        return;
+    }
+    const PythonScope::Run run(scope);
+    if (_function) {
+        call(_function.get(), arguments, count);
+    } else if (PyObject* const function = PyDict_GetItemWithError(scope->names(), _name.get())) {
+        call(function, arguments, count);
+    }
+}

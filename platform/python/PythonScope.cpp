@@ -1,0 +1,12 @@
+#include "PythonScope.h"
+
+#include "PythonRelay.h"
+
+PythonScope* PythonScope::_running = nullptr;
+
+PythonScope::~PythonScope()
+{
+    for (PythonRelay* relay : qAsConst(_relays)) {
+        relay->stop();
+    }
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "PythonCAPI.h"
+
+#include <memory>
+#include <QSet>
+
+class PythonRelay;
+
+/// The global names of one module's scripts, and the signals that they listen to.
+class PythonScope : public std::enable_shared_from_this<PythonScope>
+{
+public:
+    explicit PythonScope(PythonReference module) : _module(std::move(module)) {}
+    ~PythonScope();
+
+    /// Borrowed.
+    PyObject* names() const { return PyModule_GetDict(_module.get()); }
+    PyObject* module() const { return _module.get(); }
+
+    void addRelay(PythonRelay* relay) { _relays.insert(relay); }
+    void removeRelay(PythonRelay* relay) { _relays.remove(relay); }
+
+    /// Makes a scope the running one, to which new connections belong, and keeps it meanwhile.
+    class Run
+    {
+    public:
+        explicit Run(std::shared_ptr<PythonScope> scope) :
+            _scope(std::move(scope)), _outer(std::exchange(_running, _scope.get()))
+        {
+        }
+        ~Run() { _running = _outer; }
+        Run(const Run&) = delete;
+        Run& operator=(const Run&) = delete;
+
+    private:
+        std::shared_ptr<PythonScope> _scope;
+        PythonScope* _outer;
+    };
+
+    static std::shared_ptr<PythonScope> running()
+    {
+        return _running ? _running->shared_from_this() : nullptr;
+    }
+
+private:
+    static PythonScope* _running;
+
+    PythonReference _module;
+    QSet<PythonRelay*> _relays;
+};

@@ -1,0 +1,158 @@
+#include "PythonSetup.h"
+
+const char* const pythonSetupSource = R"py(
+import builtins, sys
+from importlib.machinery import (BYTECODE_SUFFIXES, EXTENSION_SUFFIXES, ExtensionFileLoader, FileFinder, ModuleSpec,
+                                 PathFinder, SourceFileLoader, SourcelessFileLoader)
+
+class _Stream:
+    encoding = 'utf-8'
+    errors = 'replace'
+    closed = False
+    def __init__(self, write): self.write = write
+    def writelines(self, lines):
+        for line in lines: self.write(line)
+    def flush(self): pass
+    def isatty(self): return False
+    def writable(self): return True
+
+sys.stdout = _Stream(_write_output)
+sys.stderr = _Stream(_write_error)
+if not hasattr(sys, 'argv'): sys.argv = ['']
+
+# --- imports: own folders hold UTF-8 or Latin-1 files, some of them in archives ---
+
+_own_paths = []
+_scopes = {}        # the built-in names of modules with import paths
+
+def _decode(data):
+    try:
+        data.decode('utf-8')
+        return data
+    except UnicodeDecodeError:
+        return data if b'coding' in b'\n'.join(data.split(b'\n', 2)[:2]) else data.decode('latin-1')
+
+class _Loader(SourceFileLoader):
+    def source_to_code(self, data, path, *, _optimization=-1):
+        return super().source_to_code(_decode(data) if isinstance(data, bytes) else data, path)
+    def exec_module(self, module):
+        _use_scope(module)
+        super().exec_module(module)
+
+class _ArchiveLoader:
+    def __init__(self, file): self.file = file
+    def create_module(self, spec): return None
+    def exec_module(self, module):
+        _use_scope(module)
+        module.__file__ = self.file
+        exec(compile(_read_source(self.file), self.file, 'exec', dont_inherit=True), module.__dict__)
+    def get_source(self, name): return _read_source(self.file)
+
+class _ArchiveFinder:
+    def __init__(self, path): self.path = path
+    def find_spec(self, name, target=None):
+        stem = self.path + '/' + name.rpartition('.')[2]
+        if _file_exists(stem + '/__init__.py'):
+            spec = ModuleSpec(name, _ArchiveLoader(stem + '/__init__.py'), is_package=True)
+            spec.submodule_search_locations = [stem]
+            return spec
+        if _file_exists(stem + '.py'):
+            return ModuleSpec(name, _ArchiveLoader(stem + '.py'))
+    def invalidate_caches(self): pass
+
+def _finder(path):
+    if not any(path == own or path.startswith(own + '/') for own in _own_paths):
+        raise ImportError
+    if _is_folder(path):
+        return FileFinder(path, (ExtensionFileLoader, EXTENSION_SUFFIXES), (_Loader, ['.py']),
+                          (SourcelessFileLoader, BYTECODE_SUFFIXES))
+    return _ArchiveFinder(path)
+
+sys.path_hooks.insert(0, _finder)
+_installed_path = list(sys.path)
+
+def _add_own_paths(paths):
+    for path in paths:
+        if path not in _own_paths:
+            _own_paths.append(path)
+        sys.path_importer_cache.pop(path, None)
+
+def _set_search_path(paths):
+    _add_own_paths(paths)
+    sys.path[:] = list(paths) + [path for path in _installed_path if path not in paths]
+
+# A module with import paths is a package whose parts its scripts import by their plain names.
+def _set_import_path(module, paths):
+    _add_own_paths(paths)
+    module.__path__ = list(paths)
+    package = {'__name__': module.__name__, '__package__': module.__name__, '__path__': module.__path__}
+    found = {}
+    original = builtins.__import__
+    def load(name, globals=None, locals=None, fromlist=(), level=0):
+        if level == 0:
+            first = name.partition('.')[0]
+            if first not in found:
+                found[first] = PathFinder.find_spec(module.__name__ + '.' + first, module.__path__) is not None
+            if found[first]:
+                return original(name, package, None, fromlist, 1)
+        return original(name, globals, locals, fromlist, level)
+    scope = dict(builtins.__dict__)
+    scope['__import__'] = load
+    _scopes[module.__name__] = scope
+    module.__builtins__ = scope
+
+def _use_scope(module):
+    scope = _scopes.get(module.__name__.partition('.')[0])
+    if scope is not None:
+        module.__builtins__ = scope
+
+def _forget(name):
+    sys.modules.pop(name, None)
+    if _scopes.pop(name, None) is not None:
+        for part in [part for part in sys.modules if part.startswith(name + '.')]:
+            del sys.modules[part]
+
+# --- names for completion ---
+
+def _resolve(module, name):
+    value = module
+    for part in filter(None, name.split('.')):
+        value = getattr(value, part)
+    return value
+
+def _names(module, name, kind):
+    if kind == 'signatures':
+        value = _resolve(module, name)
+        text = getattr(value, '__doc__', None) or ''
+        if type(value).__module__ == 'stelmar':
+            return text.split('\n')
+        import inspect
+        try:
+            return [name.rpartition('.')[2] + str(inspect.signature(value))]
+        except (TypeError, ValueError):
+            return text.split('\n')[:1]
+    value = _resolve(module, name)
+    result = []
+    for entry in sorted(dir(value)):
+        if entry.startswith('__'):
+            continue
+        if kind != 'all':
+            member = getattr(value, entry, None)
+            member_kind = 'classes' if isinstance(member, type) else 'functions' if callable(member) else 'variables'
+            if member_kind != kind:
+                continue
+        result.append(entry)
+    return result
+
+def _source(module, name):
+    value = _resolve(module, name)
+    code = getattr(getattr(value, '__func__', value), '__code__', None)
+    if code:
+        return code.co_filename, code.co_firstlineno
+    if isinstance(value, type):
+        import inspect
+        for member in vars(value).values():
+            if hasattr(member, '__code__'):
+                return member.__code__.co_filename, 0
+    return getattr(value, '__file__', None) or '', 0
+)py";

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "ORVAPythonImporter.h"
+
+#include <QObject>
+
+/// What all modules' Python has in common: the module "stelmar" with the global objects, the search path, and the way
+/// of Python's output into the messages. Made with the first context, it lives until the process ends.
+class ORVAPythonGlobal : public QObject
+{
+    Q_OBJECT
+
+public:
+    static void init(const QList<QObject*>& globalObjects);
+    static ORVAPythonGlobal* self() { return _self; }
+
+    /// Prints the last line of output also when it isn't finished.
+    void flush();
+
+public slots:
+    void stdOut(const QString& text);
+    void stdErr(const QString& text);
+    void helpRequest(const QByteArray& cppClassName);
+    void debugTimerTriggered();
+
+private:
+    explicit ORVAPythonGlobal(const QList<QObject*>& globalObjects);
+    void setSearchPath();
+    void printErrorLine(const QString& line);
+
+    static ORVAPythonGlobal* _self;
+
+    ORVAPythonImporter _importer;
+    QString _output;
+    QString _errors;
+    /// Of the traceback's last frame.
+    QString _errorFile;
+    int _errorLine = 0;
+};

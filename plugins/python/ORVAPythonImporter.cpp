@@ -1,0 +1,20 @@
+#include "ORVAPythonImporter.h"
+
+#include "ORVAFile.h"
+
+QByteArray ORVAPythonImporter::bytes(const QString& file)
+{
+    return ORVAFile::readFileAsBytes(file);
+}
+
+QString ORVAPythonImporter::source(const QString& file, bool& isRead)
+{
+    const QString text = ORVAFile::readScriptAsString(file);
+    isRead = !text.isNull();
+    return text;
+}
+
+bool ORVAPythonImporter::exists(const QString& file)
+{
+    return ORVAFile::exists(file);
+}
