@@ -1,0 +1,47 @@
+#pragma once
+
+#include "TagwoodExport.h"
+
+#include <string>
+
+namespace Tagwood {
+
+/// How a DICOM message is encoded.
+enum TransferSyntax {
+    INVALID_TRANSFER_SYNTAX,
+    IMPLICIT_LITTLE_ENDIAN,
+    EXPLICIT_LITTLE_ENDIAN,
+    EXPLICIT_BIG_ENDIAN,
+    IMPLICIT_BIG_ENDIAN,
+    DEFLATED_EXPLICIT_LITTLE_ENDIAN,
+    RLE,
+    JPEG_BASELINE,
+    JPEG_EXTENDED_2_4,
+    JPEG_EXTENDED_3_5,
+    JPEG_SPEC_NON_HIER_6_8,
+    JPEG_SPEC_NON_HIER_7_9,
+    JPEG_FULL_PROG_NON_HIER_10_12,
+    JPEG_FULL_PROG_NON_HIER_11_13,
+    JPEG_LOSSLESS_NON_HIER_14,
+    JPEG_LOSSLESS_NON_HIER_15,
+    JPEG_EXTENDED_HIER_16_18,
+    JPEG_EXTENDED_HIER_17_19,
+    JPEG_SPEC_HIER_20_22,
+    JPEG_SPEC_HIER_21_23,
+    JPEG_FULL_PROG_HIER_24_26,
+    JPEG_FULL_PROG_HIER_25_27,
+    JPEG_LOSSLESS_HIER_28,
+    JPEG_LOSSLESS_HIER_29,
+    JPEG_LOSSLESS_HIER_14,
+    JPEG_2000_LOSSLESS_ONLY,
+    JPEG_2000,
+    JPEG_LS_LOSSLESS,
+    JPEG_LS_LOSSY,
+    MPEG2_MPML,
+    JPEG_2000_MC_LOSSLESS_ONLY,
+    JPEG_2000_MC
+};
+
+/// The enumerator's name; "INVALID_TRANSFER_SYNTAX" for a value outside the enumeration.
+TAGWOOD_EXPORT std::string toString(TransferSyntax syntax);
+} // namespace Tagwood
