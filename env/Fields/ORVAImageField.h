@@ -4,6 +4,13 @@
 
 #include <QVariant>
 
+#include <boost/shared_ptr.hpp>
+
+namespace Tagwood {
+class Tag;
+class Tree;
+}
+
 /// An image connector. Holds no image: it asks the kernel about the output at the start of its connection chain.
 ///
 /// Without such an output every query gives its empty answer: 0, "invalid" or a list of zeros.
@@ -78,6 +85,10 @@ public slots:
 
 protected:
     QString valueKey() override;
+    /// Null when the image has no DICOM tags.
+    boost::shared_ptr<const Tagwood::Tree> getDicomTree();
+    /// What cannot be given for the tag is left out.
+    QVariantMap createMapFromTag(const boost::shared_ptr<const Tagwood::Tag>& tag);
 
 private:
     QVariantList map(const QVariantList& vector, int (*kernelMap)(void*, float, float, float, float*, float*, float*),

@@ -10,6 +10,10 @@
 #include "SceneHandles.h"
 
 #include "SoSFKXImage.h"
+#include "kxConnectors.h"
+#include "kxDicomTree.h"
+
+#include <boost/make_shared.hpp>
 
 #include <QTest>
 
@@ -64,6 +68,7 @@ private slots:
     void imageBehindProxies();
     void imageInTheScene();
     void imageTexts();
+    void dicomTags();
     void objects();
     void nodes();
 };
@@ -298,6 +303,48 @@ void TestKernelFields::imageTexts()
     QCOMPARE(ORVAImageField::stringFromLong(1536), QString("1.50 Kb"));
     QCOMPARE(ORVAImageField::stringFromLong(1023), QString("1023 Bytes"));
     QCOMPARE(ORVAImageField::stringFromLong(-5), QString("0"));
+}
+
+void TestKernelFields::dicomTags()
+{
+    const KXModuleHandle source("TestFormula");
+    ORVAImageField input(nullptr);
+    input.setInput();
+    QVERIFY(input.getDicomTagValueByName("Rows").isNull());
+    QCOMPARE(input.getDicomTagByKey("nonsense"), (QVariantMap{{"valid", 0}}));
+
+    const auto output = wrap(source.field("output0"));
+    input.connectFrom(output.get());
+    QVERIFY(input.sizeX() > 0);
+    QCOMPARE(input.getDicomTagByName("Rows"), (QVariantMap{{"valid", 0}}));
+
+    const auto tree = boost::make_shared<Tagwood::Tree>();
+    tree->setDict(Tagwood::Dict::singleton(nullptr));
+    const auto addTag = [&tree](const char* name, auto... values) {
+        const auto tag = boost::make_shared<Tagwood::Tag>(tree->getDict()->tagInfo(std::string(name)));
+        (tag->addValue(values), ...);
+        tree->addTag(tag);
+    };
+    addTag("Rows", static_cast<unsigned short>(512));
+    addTag("ImagePositionPatient", std::string("-1.5\\2\\0.25"));
+    addTag("PatientName", std::string("M\xc3\xbcller^Eva"));
+    addTag("Columns");
+    kx::PagedImg& image = static_cast<kx::OutputConnectorField*>(source.field("output0"))->getConnector().getImage();
+    image.getImagePropertyExtensions().append(new kx::DicomTreeImagePropertyExtension(tree, "one.dcm"));
+
+    QCOMPARE(input.getDicomTagValueByName("ImagePositionPatient"), QString("-1.5\\2\\0.25"));
+    QCOMPARE(input.getDicomTagValueByKey("(0020,0032)"), QString("-1.5"));
+    QCOMPARE(input.getDicomTagValueByName("PatientName"), QString::fromUtf8("M\xc3\xbcller^Eva"));
+    QVERIFY(input.getDicomTagValueByName("PatientAge").isNull());
+    QCOMPARE(input.getDicomTagByName("Rows"),
+        (QVariantMap{{"valid", 1}, {"stringValue", "512"}, {"vr", "US"}, {"isString", false}, {"isNumeric", true},
+            {"isInteger", true}, {"value", 512}, {"values", QVariantList{512}}}));
+    const QVariantMap position = input.getDicomTagByKey("0020,0032");
+    QCOMPARE(position["values"], QVariant(QVariantList{-1.5, 2.0, 0.25}));
+    QCOMPARE(position["isString"], QVariant(true));
+    QVERIFY(!input.getDicomTagByName("PatientName").contains("value"));
+    QCOMPARE(input.getDicomTagByName("Columns").size(), 6);
+    QCOMPARE(input.getDicomTagByKey("nonsense"), (QVariantMap{{"valid", 0}}));
 }
 
 void TestKernelFields::objects()
