@@ -4,6 +4,7 @@
 #include "ORVAMain.h"
 #include "ORVAModuleDatabase.h"
 #include "ORVAPrefs.h"
+#include "ORVAUtils.h"
 
 #include <QCheckBox>
 #include <QFileInfo>
@@ -96,8 +97,7 @@ void ORVAWelcomePage::addExamples(QVBoxLayout* layout)
             continue;
         }
         const QString name = module.key();
-        const QString title = textOf(*module, "title");
-        auto* const button = new QPushButton(title.isEmpty() ? name : title);
+        auto* const button = new QPushButton(ORVAUtils::getAutomaticFieldTitle(name));
         button->setFixedWidth(columnWidth);
         button->setToolTip(tr("Starts the example"));
         connect(button, &QPushButton::clicked, this, [name] { ORVAMain::self()->startApplication(name, {}, true); });
