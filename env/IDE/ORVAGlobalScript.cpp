@@ -9,6 +9,12 @@
 #include "ORVAPrefs.h"
 #include "ORVAWidgetControl.h"
 
+#include <QSettings>
+
+namespace {
+const QString scriptSettings = QStringLiteral("Scripts/");
+}
+
 ORVAGlobalScript::ORVAGlobalScript(QObject* parent) : QObject(parent)
 {
     setObjectName(QStringLiteral("ORVA"));
@@ -60,6 +66,16 @@ QString ORVAGlobalScript::variable(const QString& name) const
 void ORVAGlobalScript::setVariable(const QString& name, const QString& value)
 {
     orvaPrefs->setVariable(name, value);
+}
+
+QString ORVAGlobalScript::storedValue(const QString& key) const
+{
+    return QSettings().value(scriptSettings + key).toString();
+}
+
+void ORVAGlobalScript::setStoredValue(const QString& key, const QString& value)
+{
+    QSettings().setValue(scriptSettings + key, value);
 }
 
 bool ORVAGlobalScript::openFile(const QString& file)

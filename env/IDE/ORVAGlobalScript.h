@@ -37,6 +37,9 @@ public slots:
     ORVAField* field(const QString& name);
     QString variable(const QString& name) const;
     void setVariable(const QString& name, const QString& value);
+    /// Kept for the user from one start to the next; empty when there is none.
+    QString storedValue(const QString& key) const;
+    void setStoredValue(const QString& key, const QString& value);
     bool openFile(const QString& file);
     void showStatusMessage(const QString& text);
 

@@ -44,6 +44,7 @@
 #include <cstdio>
 #include <QDir>
 #include <QSurfaceFormat>
+#include <QTextDocumentFragment>
 
 ORVAMain* ORVAMain::_self = nullptr;
 
@@ -320,6 +321,12 @@ void ORVAMain::runLater()
 
 bool ORVAMain::failRun(const QString& reason)
 {
+    const QStringList messages = ORVADiagnosis::self()->messages();
+    for (const QString& message : messages) {
+        if (message.contains(QLatin1String("Error"))) {
+            std::fprintf(stderr, "%s\n", qPrintable(QTextDocumentFragment::fromHtml(message).toPlainText().trimmed()));
+        }
+    }
     std::fprintf(stderr, "%s\n", qPrintable(reason));
     if (_mainWindow) {
         _mainWindow->showStatus(reason);
