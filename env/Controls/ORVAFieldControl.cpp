@@ -1,5 +1,6 @@
 #include "ORVAFieldControl.h"
 
+#include "ORVABoolField.h"
 #include "ORVAComboBox.h"
 #include "ORVAEnumField.h"
 #include "ORVAEnumItem.h"
@@ -94,7 +95,6 @@ void ORVAFieldControl::setupTypicalTags()
     static const QString* const trimTag = ORVATree::constString("trim");
     static const QString* const spacingTag = ORVATree::constString("spacing");
     static const QString* const editTag = ORVATree::constString("edit");
-    static const QString* const indicatorTag = ORVATree::constString("pressedIndicatorField");
     static const QString* const formatTag = ORVATree::constString("format");
     static const QString* const enumAutoFormatTag = ORVATree::constString("enumAutoFormat");
     static const QString* const comboFieldTag = ORVATree::constString("comboField");
@@ -108,9 +108,6 @@ void ORVAFieldControl::setupTypicalTags()
         setSpacing(spacing->scaledIntValue(_scaleFactor));
     }
     _edit = flag(editTag, true);
-    if (ORVATree* indicator = constFindLocal(indicatorTag)) {
-        _indicatorField = static_cast<ORVABoolField*>(lookupField(indicator, "ORVABoolField"));
-    }
     const bool isIntegral = _kind == Kind::Number && numberField()->isIntegral();
     if (_kind == Kind::Number || _kind == Kind::Vector) {
         const QString defaultFormat =
@@ -305,20 +302,6 @@ void ORVAFieldControl::comboFieldChanged()
         _comboBox->clear();
         _comboBox->addTexts(_comboField->stringValue(), _comboSeparator);
         fieldChanged();
-    }
-}
-
-void ORVAFieldControl::setIndicatorField()
-{
-    if (_indicatorField) {
-        _indicatorField->setValue(true);
-    }
-}
-
-void ORVAFieldControl::unsetIndicatorField()
-{
-    if (_indicatorField) {
-        _indicatorField->setValue(false);
     }
 }
 

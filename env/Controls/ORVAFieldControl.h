@@ -1,8 +1,6 @@
 #pragma once
 
-#include "ORVABoolField.h"
-#include "ORVAControlsExport.h"
-#include "ORVAWidgetControl.h"
+#include "ORVAPressableControl.h"
 
 #include <QList>
 
@@ -24,7 +22,7 @@ class QLabel;
 ///
 /// Its widgets stand in a row and are its columns, so that the automatic layout aligns labels and editors of
 /// neighbouring fields.
-class ORVACONTROLS_EXPORT ORVAFieldControl : public ORVAWidgetControl
+class ORVACONTROLS_EXPORT ORVAFieldControl : public ORVAPressableControl
 {
     Q_OBJECT
 public:
@@ -62,8 +60,8 @@ public slots:
     void setTitle(const QString& title) override;
 
 protected slots:
-    void setIndicatorField();
-    void unsetIndicatorField();
+    void setIndicatorField() { indicatePressed(true); }
+    void unsetIndicatorField() { indicatePressed(false); }
 
 private:
     enum class Kind { String, Bool, Number, Enum, Trigger, Color, Vector, Other };
@@ -128,8 +126,6 @@ private:
     BrowseMode _browseMode = BrowseMode::Open;
     QPointer<ORVAField> _titleField;
     QPointer<ORVAField> _comboField;
-    /// True while the user holds the slider.
-    QPointer<ORVABoolField> _indicatorField;
     int _spacing = 0;
     /// The same alone and in an alignment group, which spreads it: labels of all boxes begin at the same place.
     int _margin = 2;

@@ -234,7 +234,7 @@ void ORVAFieldControl::addSlider(const Options& options)
         setPolicy(_numberWidget, QSizePolicy::Preferred, QSizePolicy::Fixed, 0);
         setPolicy(_slider, QSizePolicy::MinimumExpanding, _slider->sizePolicy().verticalPolicy(), 1);
     }
-    if (_indicatorField) {
+    if (readIndicatorField()) {
         connect(_slider, &QSlider::sliderPressed, this, &ORVAFieldControl::setIndicatorField);
         connect(_slider, &QSlider::sliderReleased, this, &ORVAFieldControl::unsetIndicatorField);
     }

@@ -29,7 +29,6 @@ void ORVAIntervalSliderControl::setup(QWidget* parent)
     static const QString* const widthTag = ORVATree::constString("widthField");
     static const QString* const centerTag = ORVATree::constString("centerField");
     static const QString* const snapTag = ORVATree::constString("snap");
-    static const QString* const indicatorTag = ORVATree::constString("pressedIndicatorField");
 
     ORVATree* const direction = constFindLocal(directionTag);
     const bool vertical = direction && direction->getValue().compare("vertical", Qt::CaseInsensitive) == 0;
@@ -54,8 +53,7 @@ void ORVAIntervalSliderControl::setup(QWidget* parent)
     bindFields();
     connect(_slider, &ORVAIntervalSlider::intervalChanged, this, &ORVAIntervalSliderControl::sliderIntervalChanged);
 
-    if (ORVATree* indicator = constFindLocal(indicatorTag)) {
-        _indicatorField = static_cast<ORVABoolField*>(lookupField(indicator, "ORVABoolField"));
+    if (readIndicatorField()) {
         connect(_slider, &ORVAIntervalSlider::activated, this, &ORVAIntervalSliderControl::setIndicatorField);
         connect(_slider, &ORVAIntervalSlider::deactivated, this, &ORVAIntervalSliderControl::unsetIndicatorField);
     }
@@ -204,20 +202,6 @@ void ORVAIntervalSliderControl::sliderIntervalChanged(double lower, double upper
     }
     if (alive) {
         write(_upperField, upper);
-    }
-}
-
-void ORVAIntervalSliderControl::setIndicatorField()
-{
-    if (_indicatorField) {
-        _indicatorField->setValue(true);
-    }
-}
-
-void ORVAIntervalSliderControl::unsetIndicatorField()
-{
-    if (_indicatorField) {
-        _indicatorField->setValue(false);
     }
 }
 

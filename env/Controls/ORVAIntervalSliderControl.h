@@ -1,14 +1,12 @@
 #pragma once
 
-#include "ORVABoolField.h"
-#include "ORVAControlsExport.h"
 #include "ORVANumberField.h"
-#include "ORVAWidgetControl.h"
+#include "ORVAPressableControl.h"
 
 class ORVAIntervalSlider;
 
 /// The tag "IntervalSlider": selects an interval that two number fields hold, as its bounds or as width and centre.
-class ORVACONTROLS_EXPORT ORVAIntervalSliderControl : public ORVAWidgetControl
+class ORVACONTROLS_EXPORT ORVAIntervalSliderControl : public ORVAPressableControl
 {
     Q_OBJECT
 public:
@@ -26,8 +24,8 @@ public slots:
     void sliderIntervalChanged(double lower, double upper);
 
 protected slots:
-    void setIndicatorField();
-    void unsetIndicatorField();
+    void setIndicatorField() { indicatePressed(true); }
+    void unsetIndicatorField() { indicatePressed(false); }
 
 private:
     QPointer<ORVANumberField> numberField(const QString* tag);
@@ -41,8 +39,6 @@ private:
     QPointer<ORVANumberField> _upperField;
     QPointer<ORVANumberField> _widthField;
     QPointer<ORVANumberField> _centerField;
-    /// True while the user holds the slider.
-    QPointer<ORVABoolField> _indicatorField;
     /// Those of the four fields that the slider follows.
     QList<QPointer<ORVANumberField>> _boundFields;
     bool _widthCenterMode = false;

@@ -37,7 +37,6 @@ void ORVASliderControl::setupTypicalTags()
     static const QString* const pageStepTag = ORVATree::constString("pageStep");
     static const QString* const snapTag = ORVATree::constString("snap");
     static const QString* const trackingTag = ORVATree::constString("tracking");
-    static const QString* const indicatorTag = ORVATree::constString("pressedIndicatorField");
     static const QString* const tickmarksTag = ORVATree::constString("tickmarks");
 
     if (ORVATree* percent = constFindLocal(autoPageStepTag)) {
@@ -54,28 +53,13 @@ void ORVASliderControl::setupTypicalTags()
     if (ORVATree* tracking = constFindLocal(trackingTag)) {
         _slider->setTracking(tracking->boolValue());
     }
-    if (ORVATree* indicator = constFindLocal(indicatorTag)) {
-        _indicatorField = static_cast<ORVABoolField*>(lookupField(indicator, "ORVABoolField"));
+    if (readIndicatorField()) {
         connect(_slider, &QSlider::sliderPressed, this, &ORVASliderControl::setIndicatorField);
         connect(_slider, &QSlider::sliderReleased, this, &ORVASliderControl::unsetIndicatorField);
     }
     if (ORVATree* tickmarks = constFindLocal(tickmarksTag)) {
         _slider->setAutoTickInterval();
         _slider->setTickPosition(tickmarks->boolValue() ? QSlider::TicksBothSides : QSlider::NoTicks);
-    }
-}
-
-void ORVASliderControl::setIndicatorField()
-{
-    if (_indicatorField) {
-        _indicatorField->setValue(true);
-    }
-}
-
-void ORVASliderControl::unsetIndicatorField()
-{
-    if (_indicatorField) {
-        _indicatorField->setValue(false);
     }
 }
 

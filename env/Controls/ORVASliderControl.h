@@ -1,13 +1,11 @@
 #pragma once
 
-#include "ORVABoolField.h"
-#include "ORVAControlsExport.h"
-#include "ORVAWidgetControl.h"
+#include "ORVAPressableControl.h"
 
 class ORVASliderWidget;
 
 /// The tag "Slider": a slider over the range of the number field that the tag's value names.
-class ORVACONTROLS_EXPORT ORVASliderControl : public ORVAWidgetControl
+class ORVACONTROLS_EXPORT ORVASliderControl : public ORVAPressableControl
 {
     Q_OBJECT
 public:
@@ -16,11 +14,9 @@ public:
     void setup(QWidget* parent) override;
 
 protected slots:
-    void setIndicatorField();
-    void unsetIndicatorField();
+    void setIndicatorField() { indicatePressed(true); }
+    void unsetIndicatorField() { indicatePressed(false); }
 
 private:
     ORVASliderWidget* _slider = nullptr;
-    /// True while the user holds the handle.
-    QPointer<ORVABoolField> _indicatorField;
 };

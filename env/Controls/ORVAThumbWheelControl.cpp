@@ -64,7 +64,6 @@ void ORVAThumbWheelControl::setupTypicalTags()
     static const QString* const rotationModeTag = ORVATree::constString("rotationMode");
     static const QString* const wrapsAroundTag = ORVATree::constString("wrapsAround");
     static const QString* const ratioTag = ORVATree::constString("ratio");
-    static const QString* const indicatorTag = ORVATree::constString("pressedIndicatorField");
 
     if (ORVATree* snap = constFindLocal(snapTag)) {
         _snap = snap->doubleValue();
@@ -83,9 +82,7 @@ void ORVAThumbWheelControl::setupTypicalTags()
     if (ORVATree* ratio = constFindLocal(ratioTag)) {
         _wheel->setTransmissionRatio(ratio->doubleValue());
     }
-    if (ORVATree* indicator = constFindLocal(indicatorTag)) {
-        _indicatorField = static_cast<ORVABoolField*>(lookupField(indicator, "ORVABoolField"));
-    }
+    readIndicatorField();
     minMaxChanged();
     fieldChanged();
 }
@@ -179,32 +176,14 @@ void ORVAThumbWheelControl::valueChanged(int position)
     }
 }
 
-void ORVAThumbWheelControl::setIndicatorField()
-{
-    if (_indicatorField) {
-        _indicatorField->setValue(true);
-    }
-}
-
-void ORVAThumbWheelControl::unsetIndicatorField()
-{
-    if (_indicatorField) {
-        _indicatorField->setValue(false);
-    }
-}
-
 bool ORVAThumbWheelControl::eventFilter(QObject* watched, QEvent* event)
 {
     const bool isPress = event->type() == QEvent::MouseButtonPress;
     if ((isPress || event->type() == QEvent::MouseButtonRelease)
         && static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton) {
-        if (isPress) {
-            setIndicatorField();
-        } else {
-            unsetIndicatorField();
-        }
+        indicatePressed(isPress);
     }
-    return ORVAWidgetControl::eventFilter(watched, event);
+    return ORVAPressableControl::eventFilter(watched, event);
 }
 
 #include "moc_ORVAThumbWheelControl.cpp"

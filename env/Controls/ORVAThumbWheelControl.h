@@ -1,14 +1,12 @@
 #pragma once
 
-#include "ORVABoolField.h"
-#include "ORVAControlsExport.h"
-#include "ORVAWidgetControl.h"
+#include "ORVAPressableControl.h"
 
 class ORVANumberField;
 class QtThumbWheel;
 
 /// The tag "ThumbWheel": a wheel over the range of a number field, or over one turn of a rotation or an angle.
-class ORVACONTROLS_EXPORT ORVAThumbWheelControl : public ORVAWidgetControl
+class ORVACONTROLS_EXPORT ORVAThumbWheelControl : public ORVAPressableControl
 {
     Q_OBJECT
 public:
@@ -20,8 +18,8 @@ public slots:
     void fieldChanged();
     void valueChanged(int position);
     void minMaxChanged();
-    void setIndicatorField();
-    void unsetIndicatorField();
+    void setIndicatorField() { indicatePressed(true); }
+    void unsetIndicatorField() { indicatePressed(false); }
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
@@ -45,6 +43,4 @@ private:
     bool _rotationMode = false;
     double _minimum = 0;
     double _maximum = 0;
-    /// True while the user holds the wheel.
-    QPointer<ORVABoolField> _indicatorField;
 };
