@@ -62,6 +62,9 @@ void ORVAButtonControl::setupTypicalTags()
         _button->setIcon(icon);
         _button->setIconSize(icon.availableSizes().value(0, _button->iconSize()));
     }
+    if (QMenu* menu = createPopupMenu()) {
+        _button->setMenu(menu);
+    }
     setupCommandTags();
 }
 

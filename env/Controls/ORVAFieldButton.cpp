@@ -1,6 +1,7 @@
 #include "ORVAFieldButton.h"
 
 #include "ORVABoolField.h"
+#include "ORVAMenuCreator.h"
 #include "ORVAMessage.h"
 #include "ORVAScriptSignalHandler.h"
 #include "ORVATriggerField.h"
@@ -46,6 +47,16 @@ void ORVAFieldButton::setupKeyTags()
     if (ORVATree* accel = constFindLocal(accelTag)) {
         _abstractButton->setShortcut(accel->getKeySequence());
     }
+}
+
+QMenu* ORVAFieldButton::createPopupMenu()
+{
+    static const QString* const popupMenuTag = ORVATree::constString("popupMenu");
+
+    ORVATree* const definition = constFindLocal(popupMenuTag);
+    return definition ? ORVAMenuCreator::createMenu(
+                            definition, _abstractButton, this, nullptr, nullptr, nullptr, _module, _windowID)
+                      : nullptr;
 }
 
 void ORVAFieldButton::setupCommandTags()

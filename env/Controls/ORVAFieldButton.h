@@ -4,6 +4,7 @@
 #include "ORVASimpleWidgetControl.h"
 
 class QAbstractButton;
+class QMenu;
 
 /// What the tags "Button" and "ToolButton" share: a button for a boolean field, which it shows and sets, for a trigger
 /// field, which it touches, or for a script command alone.
@@ -17,6 +18,8 @@ protected:
     void bindField(QAbstractButton* button);
     /// The tags "autoRepeat" and "accel".
     void setupKeyTags();
+    /// From the tag "popupMenu"; null without it. The button owns it.
+    QMenu* createPopupMenu();
     /// The tags "globalStop" and "command".
     void setupCommandTags();
 

@@ -28,6 +28,7 @@ void ORVAToolButtonControl::setupTypicalTags()
     static const QString* const minWidthTag = ORVATree::constString("mw");
     static const QString* const minHeightTag = ORVATree::constString("mh");
     static const QString* const scaleIconSetTag = ORVATree::constString("scaleIconSetToMinSize");
+    static const QString* const popupDelayTag = ORVATree::constString("popupDelay");
 
     const auto flag = [this](const QString* tag) {
         ORVATree* found = constFindLocal(tag);
@@ -57,6 +58,12 @@ void ORVAToolButtonControl::setupTypicalTags()
     QIcon icon;
     if (createIconSet(icon, _button, _autoScale)) {
         _button->setIcon(icon);
+    }
+    if (QMenu* menu = createPopupMenu()) {
+        _button->setMenu(menu);
+    }
+    if (ORVATree* seconds = constFindLocal(popupDelayTag)) {
+        _button->setPopupDelay(int(seconds->doubleValue() * 1000));
     }
     setupCommandTags();
 }

@@ -1,14 +1,38 @@
 #include "ORVAToolButton.h"
 
-#include <QStyle>
+#include <QProxyStyle>
 #include <QStyleOptionToolButton>
 
 namespace {
 constexpr int largeIconHeight = 23;
 constexpr int textGap = 4;
+
+/// Qt asks the style alone for the delay.
+class PopupDelayStyle : public QProxyStyle
+{
+public:
+    PopupDelayStyle(const QString& base, int milliseconds) : QProxyStyle(base), _delay(milliseconds) {}
+
+    int styleHint(
+        StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* returnData) const override
+    {
+        return hint == SH_ToolButton_PopupDelay ? _delay : QProxyStyle::styleHint(hint, option, widget, returnData);
+    }
+
+private:
+    int _delay;
+};
+
 }
 
 ORVAToolButton::ORVAToolButton(QWidget* parent) : QToolButton(parent) {}
+
+void ORVAToolButton::setPopupDelay(int milliseconds)
+{
+    auto* delayed = new PopupDelayStyle(style()->objectName(), milliseconds);
+    delayed->setParent(this);
+    setStyle(delayed);
+}
 
 QSize ORVAToolButton::sizeHint() const
 {

@@ -14,9 +14,11 @@
 #include <QAbstractButton>
 #include <QComboBox>
 #include <QDropEvent>
+#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QTimer>
 
 /// Takes the commands of panels: "qt:diary.note" writes down what it was given.
 class PanelDiary : public ORVAQtCommandHandler
@@ -80,6 +82,10 @@ private slots:
     void badDefinitionsAreReported_data();
     void badDefinitionsAreReported();
     void commandsRun();
+    void browsingWritesTheChosenFile();
+    void scriptsDoWhatUsersDo_data();
+    void scriptsDoWhatUsersDo();
+    void buttonsOpenTheirMenus();
     void commandsMayCloseTheirPanel_data();
     void commandsMayCloseTheirPanel();
     void passwordsStayInTheField();
@@ -93,6 +99,7 @@ void TestFieldControls::initTestCase()
     _panel = std::make_unique<FieldPanel>();
     ORVAScriptContextFactory::self()->addScriptLanguage(
         QStringLiteral("qt"), new ORVAScriptContextCreator<ORVAQtScriptContext>);
+    QVERIFY(orvaPrefs->loadLibrary(QString::fromLocal8Bit(buildFolder()) + QStringLiteral("/lib/libORVAQSA.so")));
     ORVAQtCommandHandlerFactory::init();
     ORVAQtCommandHandlerFactory::self()->addCommandHandler(QStringLiteral("PanelDiary"), new PanelDiaryCreator);
 }
@@ -358,6 +365,95 @@ void TestFieldControls::commandsRun()
     delete window->widget();
     _panel->field("count")->touch();
     QCOMPARE(PanelDiary::entries.size(), 2);
+}
+
+void TestFieldControls::browsingWritesTheChosenFile()
+{
+    QTemporaryDir folder;
+    QFile file(folder.filePath(QStringLiteral("a.txt")));
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    const QString before = QDir::currentPath();
+    _panel->open(QStringLiteral(R"(
+        Field text { name = x browseButton = yes browseSelectedCommand = "qt:diary.noteText" }
+        Field text { name = y browseButton = yes browseMode = DIRECTORY })"), ORVAModule::DefaultWindowFlags, diary);
+    Arrivals arrivals(_panel->field("text"));
+    const auto browse = [this](const char* name, const QString& chosen) {
+        QTimer::singleShot(50, this, [chosen] {
+            auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            dialog->findChild<QLineEdit*>()->setText(chosen);
+            QMetaObject::invokeMethod(dialog, chosen.isEmpty() ? "reject" : "accept");
+        });
+        FieldPanel::part<QAbstractButton>(_panel->control(name))->click();
+    };
+    browse("x", QString());
+    QCOMPARE(arrivals.text(), QString());
+    QCOMPARE(QDir::currentPath(), before);
+    browse("x", file.fileName());
+    QCOMPARE(arrivals.text(), QStringLiteral("user ") + file.fileName());
+    QCOMPARE(PanelDiary::entries, QStringList(file.fileName()));
+    QCOMPARE(QDir::currentPath(), folder.path());
+    browse("y", folder.path());
+    QCOMPARE(_panel->field("text")->stringValue(), folder.path());
+    QDir::setCurrent(before);
+}
+
+void TestFieldControls::scriptsDoWhatUsersDo_data()
+{
+    QTest::addColumn<QString>("tag");
+    QTest::addColumn<QString>("script");
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QString>("arrived");
+    QTest::addColumn<QString>("result");
+
+    const auto row = [](const char* tag, const char* script, const char* name, const char* arrived, const char* result) {
+        QTest::newRow(tag) << tag << script << name << arrived << result;
+    };
+    row("LineEdit text { name = x }", "x.setText('typed'); x.text()", "text", "user typed", "typed");
+    row("ComboBox text { name = x editable = no items { item a {} } }",
+        "x.setItems(['b', 'c']); x.insertItem('d', 0); x.setCurrentItem(2); x.updateField(); x.currentText()", "text",
+        "user c", "c");
+    row("CheckBox on { name = x }", "ctx.field('on').value = false; x.updateField(); x.setTitle('Off')", "on",
+        "FALSE|user FALSE", "");
+    row("Button go { name = x }", "x.setTitle('Run'); x.updateTriggerField()", "go", "user ", "");
+    row("Field text { name = x comboBox = yes }", "x.setTitle('T'); x.updateField(); x.scaleFactor()", "text",
+        "user some words", "1");
+    row("Label Words { name = x }", "x.setTitle('<b>More</b>'); x.title()", "text", "", "<b>More</b>");
+}
+
+void TestFieldControls::scriptsDoWhatUsersDo()
+{
+    QFETCH(QString, tag);
+    QFETCH(QString, script);
+    QFETCH(QString, name);
+    QFETCH(QString, arrived);
+    QFETCH(QString, result);
+    QVERIFY(_panel->open(tag));
+    Arrivals arrivals(_panel->field(qPrintable(name)));
+    _panel->module()->setCurrentWindowID(_panel->window()->windowID());
+    const QVariant returned = _panel->module()->scriptContext()->evaluate(
+        QStringLiteral("js"), QStringLiteral("var x = ctx.control('x'); ") + script, QString(), 1);
+    QCOMPARE(arrivals.text(), arrived);
+    QCOMPARE(returned.toString(), result);
+}
+
+void TestFieldControls::buttonsOpenTheirMenus()
+{
+    const QString menu = QStringLiteral("popupMenu { MenuItem Note { command = \"qt:diary.note\" } }");
+    for (const QString& tag : {QStringLiteral("Button { name = x title = Menu %1 }"),
+                               QStringLiteral("ToolButton go { name = x title = Menu popupDelay = 0.01 %1 }")}) {
+        ORVAWidgetControl* control = _panel->open(tag.arg(menu), ORVAModule::DefaultWindowFlags, diary);
+        PanelDiary::entries.clear();
+        // The menu has its own event loop.
+        QTimer::singleShot(100, this, [] {
+            if (QWidget* opened = QApplication::activePopupWidget()) {
+                QTest::keyClick(opened, Qt::Key_Down);
+                QTest::keyClick(opened, Qt::Key_Return);
+            }
+        });
+        QTest::mousePress(control->widget(), Qt::LeftButton);
+        QTRY_COMPARE_WITH_TIMEOUT(PanelDiary::entries, QStringList("called"), 1000);
+        QTest::mouseRelease(control->widget(), Qt::LeftButton);
+    }
 }
 
 void TestFieldControls::commandsMayCloseTheirPanel_data()
