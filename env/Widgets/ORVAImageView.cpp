@@ -34,6 +34,7 @@ void ORVAImageView::paintEvent(QPaintEvent*)
         painter.fillRect(rect(), palette().color(QPalette::Window));
     }
     if (_image.isNull()) {
+        drawFrame(&painter);
         return;
     }
     if (_pixmap.isNull()) {
@@ -43,6 +44,7 @@ void ORVAImageView::paintEvent(QPaintEvent*)
     }
     const QSize shown = _pixmap.size() / _pixmap.devicePixelRatio();
     painter.drawPixmap((width() - shown.width()) / 2, (height() - shown.height()) / 2, _pixmap);
+    drawFrame(&painter);
 }
 
 #include "moc_ORVAImageView.cpp"

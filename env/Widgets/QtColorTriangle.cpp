@@ -4,6 +4,8 @@
 #include <QPainter>
 #include <QtMath>
 
+#include <limits>
+
 namespace {
 constexpr double third = 1.0 / 3;
 constexpr double ringShare = 0.2; // of the radius
@@ -58,6 +60,31 @@ QtColorTriangle::Shares QtColorTriangle::sharesAt(const QPointF& place) const
     const double full = (offset.x() * toWhite.y() - offset.y() * toWhite.x()) / area;
     const double white = (toFull.x() * offset.y() - toFull.y() * offset.x()) / area;
     return {full, white, 1 - full - white};
+}
+
+bool QtColorTriangle::isInTriangle(const QPointF& place) const
+{
+    const Shares shares = sharesAt(place);
+    return shares.full >= 0 && shares.white >= 0 && shares.black >= 0;
+}
+
+QPointF QtColorTriangle::nearestOnEdge(const QPointF& place) const
+{
+    QPointF nearest;
+    double smallest = std::numeric_limits<double>::max();
+    for (const double turn : {0.0, third, 2 * third}) {
+        const QPointF start = corner(turn);
+        const QPointF edge = corner(turn + third) - start;
+        const double part = QPointF::dotProduct(place - start, edge) / QPointF::dotProduct(edge, edge);
+        const QPointF candidate = start + qBound(0.0, part, 1.0) * edge;
+        const QPointF offset = place - candidate;
+        const double distance = QPointF::dotProduct(offset, offset);
+        if (distance < smallest) {
+            smallest = distance;
+            nearest = candidate;
+        }
+    }
+    return nearest;
 }
 
 // --- painting --------------------------------------------------------------------------------------------------------
@@ -120,11 +147,10 @@ void QtColorTriangle::mousePressEvent(QMouseEvent* event)
     }
     const QPointF offset = event->localPos() - QPointF(width() / 2.0, height() / 2.0);
     const double distance = std::hypot(offset.x(), offset.y());
-    const Shares shares = sharesAt(event->localPos());
     if (distance > innerRadius()) {
         _dragged = distance <= outerRadius() ? Ring : Nothing;
     } else {
-        _dragged = shares.full >= 0 && shares.white >= 0 && shares.black >= 0 ? Triangle : Nothing;
+        _dragged = isInTriangle(event->localPos()) ? Triangle : Nothing;
     }
     pick(event->localPos());
 }
@@ -146,14 +172,10 @@ void QtColorTriangle::pick(const QPointF& place)
         const double turn = std::atan2(-offset.y(), offset.x()) / (2 * M_PI);
         _hue = turn < 0 ? turn + 1 : turn;
     } else if (_dragged == Triangle) {
-        Shares shares = sharesAt(place);
-        shares.full = qMax(0.0, shares.full);
-        shares.white = qMax(0.0, shares.white);
-        shares.black = qMax(0.0, shares.black);
-        const double colored = shares.full + shares.white;
-        _value = colored / (colored + shares.black);
-        if (colored > 0) {
-            _saturation = shares.full / colored;
+        const Shares shares = sharesAt(isInTriangle(place) ? place : nearestOnEdge(place));
+        _value = qBound(0.0, 1 - shares.black, 1.0);
+        if (_value > 0) {
+            _saturation = qBound(0.0, shares.full / _value, 1.0);
         }
     } else {
         return;

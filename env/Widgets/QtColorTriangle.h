@@ -44,6 +44,8 @@ private:
         double black;
     };
     Shares sharesAt(const QPointF& place) const;
+    bool isInTriangle(const QPointF& place) const;
+    QPointF nearestOnEdge(const QPointF& place) const;
     QImage shades() const;
     void pick(const QPointF& place);
 
