@@ -4,8 +4,8 @@
 #include "ORVAScriptMenuItemSignalReceiver.h"
 #include "ORVATriggerField.h"
 
-ORVAFieldMenuItemSignalReceiver::ORVAFieldMenuItemSignalReceiver(QObject* parent, ORVAField* field, QAction* action) :
-    QObject(parent), _field(field), _action(action)
+ORVAFieldMenuItemSignalReceiver::ORVAFieldMenuItemSignalReceiver(QAction* item, ORVAField* field) :
+    QObject(item), _field(field), _item(item)
 {
     field->addObserver(this, fieldChangedCB);
     fieldChanged();
@@ -25,9 +25,8 @@ void ORVAFieldMenuItemSignalReceiver::fieldChangedCB(void* receiver, ORVAField*)
 
 void ORVAFieldMenuItemSignalReceiver::fieldChanged()
 {
-    auto* const field = qobject_cast<ORVABoolField*>(_field.data());
-    if (field && _action) {
-        _action->setChecked(field->value());
+    if (auto* field = qobject_cast<ORVABoolField*>(_field.data())) {
+        _item->setChecked(field->value());
     }
 }
 

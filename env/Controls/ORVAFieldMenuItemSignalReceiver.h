@@ -6,12 +6,12 @@
 
 class ORVAField;
 
-/// Keeps a menu item and a bool field in step, or touches a trigger field. A child of the menu.
+/// Keeps a menu item and a bool field in step, or touches a trigger field. A child of the item.
 class ORVAFieldMenuItemSignalReceiver : public QObject
 {
     Q_OBJECT
 public:
-    ORVAFieldMenuItemSignalReceiver(QObject* parent, ORVAField* field, QAction* action);
+    ORVAFieldMenuItemSignalReceiver(QAction* item, ORVAField* field);
     ~ORVAFieldMenuItemSignalReceiver() override;
 
 public slots:
@@ -22,5 +22,5 @@ private:
     static void fieldChangedCB(void* receiver, ORVAField* field);
 
     QPointer<ORVAField> _field;
-    QPointer<QAction> _action;
+    QAction* _item;
 };

@@ -181,18 +181,20 @@ QAction* ORVAMenuCreator::createMenuItem(QMenu* menu, ORVATree* item, const Cont
     ORVATree* const fieldTag = context.module ? attribute(item, "field") : nullptr;
     ORVAField* const field = fieldTag ? context.module->lookupField(fieldTag) : nullptr;
     ORVATree* const checked = attribute(item, "checked");
-    const bool isCheckable = checked || qobject_cast<ORVABoolField*>(field);
+    auto* const boolField = qobject_cast<ORVABoolField*>(field);
+    const bool isCheckable = checked || boolField;
     const char* const signal = isCheckable ? SIGNAL(toggled(bool)) : SIGNAL(triggered(bool));
     if (isCheckable) {
+        // Before anything is connected: opening a panel runs no command.
         action->setCheckable(true);
-        action->setChecked(checked && checked->boolValue());
+        action->setChecked(boolField ? boolField->value() : checked->boolValue());
     }
 
     ORVATree* const command = context.module ? attribute(item, "command") : nullptr;
     if (command) {
         ORVATree* const name = attribute(item, "name");
         auto* const receiver =
-            new ORVAScriptMenuItemSignalReceiver(menu, name ? name->getValue() : QString(), command);
+            new ORVAScriptMenuItemSignalReceiver(action, name ? name->getValue() : QString(), command);
         QObject::connect(action, signal, receiver, SLOT(menuItemTriggered(bool)));
         ORVAScriptSignalHandler::setupSignalHandler(
             receiver, context.module, context.windowId, QStringLiteral("menuItemClicked(const QString&)"), command,
@@ -201,7 +203,7 @@ QAction* ORVAMenuCreator::createMenuItem(QMenu* menu, ORVATree* item, const Cont
         connectToSlot(action, signal, receiverOf(item, context.receiver, context.receivers), slot);
     }
     if (field) {
-        auto* const receiver = new ORVAFieldMenuItemSignalReceiver(menu, field, action);
+        auto* const receiver = new ORVAFieldMenuItemSignalReceiver(action, field);
         QObject::connect(action, signal, receiver, SLOT(menuItemTriggered(bool)));
     }
 
@@ -265,11 +267,11 @@ QAction* ORVAMenuCreator::createScriptMenuItemForMenu(
     if (!module) {
         return nullptr;
     }
+    QAction* const action = menu->addAction(text);
     const ORVATreePtr commandTree(new ORVATree(QStringLiteral("command"), command));
-    auto* const receiver = new ORVAScriptMenuItemSignalReceiver(menu, name, commandTree);
+    auto* const receiver = new ORVAScriptMenuItemSignalReceiver(action, name, commandTree);
     ORVAScriptSignalHandler::setupSignalHandler(
         receiver, module, windowId, QStringLiteral("menuItemClicked(const QString&)"), commandTree, nullptr);
-    QAction* const action = menu->addAction(text);
     QObject::connect(
         action, &QAction::triggered, receiver, &ORVAScriptMenuItemSignalReceiver::menuItemTriggered);
     if (auto* scriptMenu = qobject_cast<ORVAScriptMenu*>(menu); scriptMenu && !name.isEmpty()) {

@@ -258,8 +258,11 @@ void ORVAPopupMenuControl::removeItem(const QString& name)
 void ORVAPopupMenuControl::clearItems()
 {
     _menu->clear();
-    if (auto* menu = qobject_cast<ORVAScriptMenu*>(_menu.data())) {
-        menu->clearNamedActions();
+    const auto subMenus = _menu->findChildren<QMenu*>(QString(), Qt::FindDirectChildrenOnly);
+    for (QMenu* subMenu : subMenus) {
+        // One of its commands may be running.
+        subMenu->setParent(nullptr);
+        subMenu->deleteLater();
     }
 }
 

@@ -1,5 +1,7 @@
 #include "ORVAScriptMenu.h"
 
+#include <QActionEvent>
+
 ORVAScriptMenu::ORVAScriptMenu(QWidget* parent) : QMenu(parent) {}
 
 void ORVAScriptMenu::addNamedAction(const QString& name, QAction* action)
@@ -10,11 +12,18 @@ void ORVAScriptMenu::addNamedAction(const QString& name, QAction* action)
 
 void ORVAScriptMenu::removeNamedAction(QAction* action)
 {
-    const QString name = _names.take(action);
-    if (_actions.value(name) == action) {
-        _actions.remove(name);
-    }
     removeAction(action);
+}
+
+void ORVAScriptMenu::actionEvent(QActionEvent* event)
+{
+    QMenu::actionEvent(event);
+    if (event->type() == QEvent::ActionRemoved) {
+        const QString name = _names.take(event->action());
+        if (_actions.value(name) == event->action()) {
+            _actions.remove(name);
+        }
+    }
 }
 
 void ORVAScriptMenu::removeNamedItem(const QString& name)

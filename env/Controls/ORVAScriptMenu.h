@@ -6,7 +6,7 @@
 #include <QMap>
 #include <QMenu>
 
-/// A menu whose items have names for scripts.
+/// A menu whose items have names for scripts. An item that leaves the menu loses its name.
 class ORVACONTROLS_EXPORT ORVAScriptMenu : public QMenu
 {
     Q_OBJECT
@@ -21,6 +21,9 @@ public:
     void removeNamedAction(QAction* action);
     void removeNamedItem(const QString& name);
     void clearNamedActions();
+
+protected:
+    void actionEvent(QActionEvent* event) override;
 
 private:
     QMap<QString, QAction*> _actions;

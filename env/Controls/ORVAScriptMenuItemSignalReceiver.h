@@ -5,7 +5,7 @@
 #include <QObject>
 #include <QString>
 
-/// Stands between a menu item and its script command. A child of the menu.
+/// Stands between a menu item and its script command. A child of the item, which the command may delete.
 class ORVAScriptMenuItemSignalReceiver : public QObject
 {
     Q_OBJECT
@@ -19,7 +19,7 @@ signals:
     void menuItemClicked(const QString& name);
 
 public slots:
-    void menuItemTriggered(bool) { emit menuItemClicked(_name); }
+    void menuItemTriggered(bool) { emit menuItemClicked(QString(_name)); }
 
 private:
     QString _name;
