@@ -71,8 +71,8 @@ void TestEventFilter::eventsAreDescribed_data()
         QWheelEvent turn({3, 4}, edit->mapToGlobal({3, 4}), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
         QCoreApplication::sendEvent(edit, &turn);
     }) << "Wheel,vertical,-120,3";
-    QTest::newRow("resize") << "Resize" << "type width height" << Cause([](QWidget* edit) { edit->resize(77, 33); })
-                            << "Resize,77,33";
+    QTest::newRow("resize") << "Resize" << "type width height" << Cause([](QWidget* edit) { edit->resize(277, 33); })
+                            << "Resize,277,33";
 }
 
 void TestEventFilter::eventsAreDescribed()

@@ -84,6 +84,8 @@ QGLWidget* TestViewer::glWidget(ORVAWindowControl* window, const char* control)
 
 QColor TestViewer::colorAt(QGLWidget* view, int x, int y)
 {
+    // On a busy machine the X server may learn the widget's size only after the viewer's last frame.
+    view->update();
     return view->grabFrameBuffer().pixelColor(x, y);
 }
 
