@@ -94,14 +94,11 @@ bool compareOperands(const Value& left, const QString& comparison, const Value& 
 
 } // namespace
 
-/// One text being parsed.
+/// One text being parsed, with its encoding.
 class ORVAODLParser::Input
 {
 public:
-    Input(const ORVATree::Source& source, const char* begin)
-        : _scanner(begin, source.bytes.constData() + source.bytes.size()), _source(source)
-    {
-    }
+    Input(const char* begin, const char* end, bool utf8) : _scanner(begin, end), _utf8(utf8) {}
 
     Token next()
     {
@@ -114,28 +111,32 @@ public:
     ORVAODLScanner::Mark mark() const { return _scanner.mark(); }
     void goBack(const ORVAODLScanner::Mark& mark) { _scanner.goBack(mark); }
     int line() const { return _scanner.line(); }
-
-    QString text(const Token& token) const { return _source.decode(token.text, token.size); }
     QString lastString() const { return text(_lastString); }
-    uint32_t offset(const Token& token) const
+
+    QString text(const Token& token) const
     {
-        return static_cast<uint32_t>(token.begin - _source.bytes.constData());
+        if (!_utf8) {
+            return QString::fromLatin1(token.text, token.size);
+        }
+        // The decoder takes a byte order mark at the beginning for no part of the text.
+        const bool mark = hasByteOrderMark(token.text, token.text + token.size);
+        const QString decoded = QString::fromUtf8(token.text, token.size);
+        return mark ? QChar(QChar::ByteOrderMark) + decoded : decoded;
     }
 
     /// The interned name; "Name<anything>" is a Name.
     const QString* name(const Token& token)
     {
-        const auto decode = [&] {
+        return _names.find(token.text, static_cast<size_t>(token.size), [&] {
             const QString name = text(token);
             const int suffix = name.endsWith(QLatin1Char('>')) ? name.indexOf(QLatin1Char('<')) : -1;
             return suffix < 0 ? name : name.left(suffix);
-        };
-        return token.isInInput ? _names.find(token.text, token.size, decode) : ORVATree::constString(decode());
+        });
     }
 
 private:
     ORVAODLScanner _scanner;
-    const ORVATree::Source& _source;
+    bool _utf8;
     Token _lastString;
     ORVANameCache _names;
 };
@@ -231,7 +232,7 @@ bool ORVAODLParser::parseORVAODL(const ORVAodlFileRead& reader, bool reset)
     const char* const begin = bytes.constData() + reader.tell();
     const char* const end = bytes.constData() + bytes.size();
     const bool mark = hasByteOrderMark(begin, end);
-    return parseText(bytes, reader.tell() + (mark ? 3 : 0), mark || declaresUtf8(begin, end));
+    return parseText(mark ? begin + 3 : begin, end, mark || declaresUtf8(begin, end));
 }
 
 bool ORVAODLParser::parseORVAODLString(const QString& text, bool reset)
@@ -242,19 +243,18 @@ bool ORVAODLParser::parseORVAODLString(const QString& text, bool reset)
     _errorFile = QStringLiteral("<unknown file>");
     const bool isLatin1 = std::all_of(text.begin(), text.end(), [](QChar character) { return character <= 0xFF; });
     const QByteArray bytes = isLatin1 ? text.toLatin1() : text.toUtf8();
-    const bool mark = hasByteOrderMark(bytes.begin(), bytes.end());
+    const char* const begin = bytes.constData();
+    const char* const end = begin + bytes.size();
+    const bool mark = hasByteOrderMark(begin, end);
     // The text of a UTF-8 file is often handed over with one character for each byte.
-    const bool isUtf8File = (mark || declaresUtf8(bytes.begin(), bytes.end())) && isValidUtf8(bytes);
-    return parseText(bytes, mark ? 3 : 0, !isLatin1 || isUtf8File);
+    const bool isUtf8File = (mark || declaresUtf8(begin, end)) && isValidUtf8(bytes);
+    return parseText(mark ? begin + 3 : begin, end, !isLatin1 || isUtf8File);
 }
 
-bool ORVAODLParser::parseText(const QByteArray& bytes, int position, bool utf8)
+bool ORVAODLParser::parseText(const char* begin, const char* end, bool utf8)
 {
-    _source = new ORVATree::Source(_source->file);
-    _source->bytes = bytes;
-    _source->form = utf8 ? ORVATree::Source::Utf8Text : ORVATree::Source::Latin1Text;
     _current = nullptr;
-    Input input(*_source, bytes.constData() + position);
+    Input input(begin, end, utf8);
     if (!parseEntries(input)) {
         return false;
     }
@@ -282,7 +282,8 @@ bool ORVAODLParser::parseEntries(Input& input)
             goOn = fail(input, QLatin1String("Unexpected Equal char after token: ") + input.lastString());
             break;
         case Token::String:
-            if (token.size > 0 && token.text[0] == '#' && !_keepConditions && directives().contains(input.text(token))) {
+            if (!_keepConditions && token.size > 0 && token.text[0] == '#' &&
+                directives().contains(input.text(token))) {
                 goOn = parseDirective(input, input.text(token));
             } else {
                 goOn = parseEntry(input, token);
@@ -345,19 +346,17 @@ void ORVAODLParser::makeNode(Input& input, const Token& tag, const Token& value)
     if (skipping()) {
         return;
     }
-    const bool hasReference =
-        _expandVariables && std::memchr(value.text, '$', static_cast<size_t>(value.size)) != nullptr;
+    QString text = input.text(value);
+    const QString written = _keepUnresolved ? text : QString();
+    if (_expandVariables && std::memchr(value.text, '$', static_cast<size_t>(value.size))) {
+        resolveVar(text, text);
+    }
     const QString* const name = input.name(tag);
-    if (_keepUnresolved || hasReference) {
-        const QString written = input.text(value);
-        QString resolved;
-        resolveVar(written, resolved);
-        _current = _keepUnresolved ? new ORVAVerboseTree(name, _source, tag.line)
-                                   : new ORVATree(name, _source, tag.line);
-        _current->setValue(resolved, written);
+    if (_keepUnresolved) {
+        _current = new ORVAVerboseTree(name, QString(), _source, tag.line);
+        _current->setValue(text, written);
     } else {
-        _current = new ORVATree(name, _source, tag.line);
-        _current->_valueOffset = value.size > 0 ? input.offset(value) : 0;
+        _current = new ORVATree(name, std::move(text), _source, tag.line);
     }
     _current->setValueLineOffset(static_cast<uint16_t>(std::min(value.line - tag.line, UINT16_MAX)));
     _scope->append(_current);

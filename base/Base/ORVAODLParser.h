@@ -82,7 +82,7 @@ private:
     ORVAODLParser(const ORVAODLParser& includer, ORVATree* scope);
 
     void restart();
-    bool parseText(const QByteArray& bytes, int position, bool utf8);
+    bool parseText(const char* begin, const char* end, bool utf8);
     bool parseEntries(Input& input);
     bool parseEntry(Input& input, const ORVAODLToken& tag);
     bool parseDirective(Input& input, const QString& word);

@@ -43,7 +43,6 @@ ORVAODLToken ORVAODLScanner::next()
     } while (_at < _end && *_at == '/' && skipComment());
 
     ORVAODLToken token;
-    token.begin = _at;
     token.line = _line;
     if (_at == _end) {
         return token;
@@ -160,5 +159,4 @@ void ORVAODLScanner::readEscaped(ORVAODLToken& token, const char* closingMark)
     }
     token.text = text.constData();
     token.size = text.size();
-    token.isInInput = false;
 }

@@ -8,14 +8,10 @@ struct ORVAODLToken {
     enum Kind { OpenBrace, CloseBrace, Equal, String, End };
 
     Kind kind = End;
-    /// The first byte of the token.
-    const char* begin = nullptr;
     /// The bytes of a string without its marks. They lie in the text itself or, once backslashes were taken out, in
     /// the scanner until it has read two more strings.
     const char* text = "";
     int size = 0;
-    /// False when text lies in the scanner.
-    bool isInInput = true;
     /// The line on which the token starts.
     int line = 1;
 };

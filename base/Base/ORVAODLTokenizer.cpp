@@ -2,6 +2,15 @@
 
 #include <cstring>
 
+namespace {
+
+bool endsWord(char byte)
+{
+    return byte != '\0' && std::strchr("\t\n\r ={}", byte);
+}
+
+} // namespace
+
 ORVAODLTokenizer::ORVAODLTokenizer(ORVAODLInputStream* input) : ORVATokenizerBase(input) {}
 
 ORVAODLTokenizer::~ORVAODLTokenizer() = default;
@@ -110,7 +119,7 @@ ORVAODLTokenizer::Token ORVAODLTokenizer::readString()
         break;
     default:
         _stringType = Word;
-        while (!_input->eof() && !std::strchr("\t\n\r ={}", static_cast<char>(_input->peek()))) {
+        while (!_input->eof() && !endsWord(static_cast<char>(_input->peek()))) {
             _tokenText.append(static_cast<char>(_input->get()));
         }
         _state = Normal;

@@ -13,7 +13,6 @@ namespace {
 bool keepZombies = false;
 
 constexpr int zombieReferences = -1000;
-constexpr size_t firstChildCapacity = 8;
 
 bool equalNoCase(const QString& a, const QString& b)
 {
@@ -31,9 +30,8 @@ QRegularExpression separatorExpression(const char* pattern)
 } // namespace
 
 ORVATree::ORVATree(const QString& name, const QString& value, const QString& file, int line, bool)
-    : ORVATree(constString(name), file.isEmpty() ? noSource() : SourcePtr(new Source(file)), line)
+    : ORVATree(constString(name), value, file.isEmpty() ? noSource() : SourcePtr(new Source(file)), line)
 {
-    _value = value;
 }
 
 ORVATree::~ORVATree()
@@ -41,21 +39,14 @@ ORVATree::~ORVATree()
     clearChildren();
 }
 
-// Derived nodes are larger; and the sanitizer can watch only single allocations.
-#ifdef __SANITIZE_ADDRESS__
-constexpr size_t pooledSize = 0;
-#else
-constexpr size_t pooledSize = sizeof(ORVATree);
-#endif
-
 void* ORVATree::operator new(size_t size)
 {
-    return size == pooledSize ? ORVATreePool::allocate(size) : ::operator new(size);
+    return size <= ORVATreePool::pieceSize ? ORVATreePool::allocate() : ::operator new(size);
 }
 
 void ORVATree::operator delete(void* node, size_t size)
 {
-    if (size == pooledSize) {
+    if (size <= ORVATreePool::pieceSize) {
         ORVATreePool::release(node);
     } else {
         ::operator delete(node);
@@ -65,18 +56,12 @@ void ORVATree::operator delete(void* node, size_t size)
 void ORVATree::setValue(const QString& value)
 {
     _value = value;
-    _valueOffset = 0;
+    _packedValue = 0;
 }
 
 void ORVATree::setValue(const QString& value, const QString&)
 {
     ORVATree::setValue(value);
-}
-
-void ORVATree::readValue() const
-{
-    _value = _source->value(_valueOffset);
-    _valueOffset = 0;
 }
 
 const QString& ORVATree::getUnresolvedValue() const
@@ -152,12 +137,6 @@ void ORVATree::reportZombie(const char* message) const
     orvaError("ORVATree") << message;
 }
 
-const ORVATreeVector& ORVATree::noChildren()
-{
-    static const ORVATreeVector none;
-    return none;
-}
-
 int ORVATree::deepCount() const
 {
     int result = count();
@@ -170,21 +149,18 @@ int ORVATree::deepCount() const
 void ORVATree::append(ORVATree* child)
 {
     child->ref();
-    if (!_children) {
-        _children = std::make_unique<ORVATreeVector>();
-        _children->reserve(firstChildCapacity);
-    }
-    _children->push_back(child);
+    _children.append(child);
 }
 
 bool ORVATree::insert(ORVATree* child, ORVATree* referenceNode)
 {
     append(child);
-    if (referenceNode) {
-        const auto added = _children->end() - 1;
-        const auto found = std::find(std::make_reverse_iterator(added), _children->rend(), referenceNode);
-        if (found != _children->rend()) {
-            std::rotate(found.base() - 1, added, _children->end());
+    ORVATree** const begin = _children.mutableBegin();
+    ORVATree** const added = _children.mutableEnd() - 1;
+    for (ORVATree** at = added; referenceNode && at != begin; --at) {
+        if (at[-1] == referenceNode) {
+            std::rotate(at - 1, added, added + 1);
+            break;
         }
     }
     return true;
@@ -192,33 +168,26 @@ bool ORVATree::insert(ORVATree* child, ORVATree* referenceNode)
 
 ORVATree* ORVATree::addTree(const QString& name, const QString& value)
 {
-    auto* child = new ORVATree(constString(name), noSource(), 0);
-    child->_value = value;
+    auto* child = new ORVATree(constString(name), value, noSource(), 0);
     append(child);
     return child;
 }
 
 bool ORVATree::remove(ORVATree* child)
 {
-    if (!_children) {
+    const auto found = std::find(_children.begin(), _children.end(), child);
+    if (found == _children.end()) {
         return false;
     }
-    const auto found = std::find(_children->begin(), _children->end(), child);
-    if (found == _children->end()) {
-        return false;
-    }
-    _children->erase(found);
+    _children.removeAt(static_cast<size_t>(found - _children.begin()));
     child->unref();
     return true;
 }
 
 bool ORVATree::replace(ORVATree* oldChild, ORVATree* newChild)
 {
-    if (!_children) {
-        return false;
-    }
-    const auto found = std::find(_children->begin(), _children->end(), oldChild);
-    if (found == _children->end()) {
+    ORVATree** const found = std::find(_children.mutableBegin(), _children.mutableEnd(), oldChild);
+    if (found == _children.end()) {
         return false;
     }
     *found = newChild;
@@ -229,19 +198,19 @@ bool ORVATree::replace(ORVATree* oldChild, ORVATree* newChild)
 
 void ORVATree::clearChildren()
 {
-    if (const auto released = std::move(_children)) {
-        for (ORVATree* child : *released) {
-            child->unref();
-        }
+    ORVATreeChildren released;
+    released.swap(_children);
+    for (ORVATree* child : released) {
+        child->unref();
     }
 }
 
 bool ORVATree::getCopyOfChildren(ORVATreeVector& result) const
 {
-    if (!_children) {
+    if (!getChildren()) {
         return false;
     }
-    result = *_children;
+    result.assign(_children.begin(), _children.end());
     return true;
 }
 
@@ -256,18 +225,15 @@ bool ORVATree::getSortedChildren(ORVATreeVector& result, bool modulesLast) const
 
 void ORVATree::sortChildren(bool modulesLast)
 {
-    if (_children) {
-        std::stable_sort(_children->begin(), _children->end(), ORVATreeCompare(modulesLast));
-    }
+    std::stable_sort(_children.mutableBegin(), _children.mutableEnd(), ORVATreeCompare(modulesLast));
 }
 
 ORVATree* ORVATree::findParentOfTree(const ORVATree* node) const
 {
-    const ORVATreeVector& nodes = children();
-    if (std::find(nodes.begin(), nodes.end(), node) != nodes.end()) {
+    if (std::find(_children.begin(), _children.end(), node) != _children.end()) {
         return const_cast<ORVATree*>(this);
     }
-    for (const ORVATree* child : nodes) {
+    for (const ORVATree* child : _children) {
         if (ORVATree* parent = child->findParentOfTree(node)) {
             return parent;
         }
@@ -288,7 +254,7 @@ ORVATree* ORVATree::constFindLocal(const QString* constName) const
 ORVATree* ORVATree::findLocal(const QString& name) const
 {
     // All names are interned, so a name that is not cannot be found.
-    return _children ? constFindLocal(constStringLookup(name)) : nullptr;
+    return _children.empty() ? nullptr : constFindLocal(constStringLookup(name));
 }
 
 ORVATree* ORVATree::findLocalNoCase(const QString& name) const
@@ -306,11 +272,11 @@ ORVATree* ORVATree::findLocal(const QString& name, const QString& value, int mod
     if (mode == MatchName) {
         return caseSensitive ? findLocal(name) : findLocalNoCase(name);
     }
-    if ((mode != MatchValue && mode != MatchNameAndValue) || !_children) {
+    if (mode != MatchValue && mode != MatchNameAndValue) {
         return nullptr;
     }
     const QString* constName = mode == MatchNameAndValue ? constStringLookup(name) : nullptr;
-    for (ORVATree* child : *_children) {
+    for (ORVATree* child : _children) {
         if ((!constName || child->_name == constName) && child->getValue() == value) {
             return child;
         }
@@ -470,8 +436,8 @@ bool ORVATree::compareTree(const ORVATree* other, bool report) const
         return false;
     }
     bool equal = true;
-    const ORVATreeVector& mine = children();
-    const ORVATreeVector& others = other->children();
+    const ORVATreeChildren& mine = _children;
+    const ORVATreeChildren& others = other->_children;
     for (size_t i = 0; i < std::min(mine.size(), others.size()); ++i) {
         equal = mine[i]->compareTree(others[i], report) && equal;
     }
@@ -486,9 +452,8 @@ bool ORVATree::compareTree(const ORVATree* other, bool report) const
 
 ORVATree* ORVATree::treeCopy() const
 {
-    auto* copy = new ORVATree(_name, _source, _line);
-    copy->_value = _value;
-    copy->_valueOffset = _valueOffset;
+    auto* copy = new ORVATree(_name, _value, _source, _line);
+    copy->_packedValue = _packedValue;
     for (const ORVATree* child : children()) {
         copy->append(child->treeCopy());
     }

@@ -2,6 +2,7 @@
 
 #include "ORVABaseExport.h"
 #include "ORVASmartPtr.h"
+#include "ORVATreeChildren.h"
 
 #include <QByteArray>
 #include <QKeySequence>
@@ -14,7 +15,6 @@
 
 #include <cstdint>
 #include <iosfwd>
-#include <memory>
 #include <vector>
 
 class ORVATree;
@@ -66,8 +66,8 @@ public:
     void setName(const QString& name);
     const QString& getValue() const
     {
-        if (_valueOffset) {
-            readValue();
+        if (_packedValue) {
+            unpackValue();
         }
         return _value;
     }
@@ -114,13 +114,13 @@ public:
     static void setKeepZombies(bool on);
 
     /// Null when the node never had a child.
-    const ORVATreeVector* getChildren() const { return _children.get(); }
+    const ORVATreeChildren* getChildren() const { return _children.begin() ? &_children : nullptr; }
     /// For loops: empty when there are none.
-    const ORVATreeVector& children() const { return _children ? *_children : noChildren(); }
-    int count() const { return _children ? static_cast<int>(_children->size()) : 0; }
+    const ORVATreeChildren& children() const { return _children; }
+    int count() const { return static_cast<int>(_children.size()); }
     /// The number of all descendants.
     int deepCount() const;
-    ORVATree* getChild(int index) const { return _children ? (*_children)[static_cast<size_t>(index)] : nullptr; }
+    ORVATree* getChild(int index) const { return getChildren() ? _children[static_cast<size_t>(index)] : nullptr; }
     /// Before the last occurrence of the reference node; at the end without one or when it is no child.
     bool insert(ORVATree* child, ORVATree* referenceNode = nullptr);
     bool insertReference(ORVATree* child, ORVATree* referenceNode = nullptr) { return insert(child, referenceNode); }
@@ -226,10 +226,8 @@ private:
 
     enum Flag : uint8_t { Valid = 1, Static = 2, Expanded = 4, Deleted = 8, NeedsTranslation = 16 };
 
-    /// What the nodes of one file share: its name and its text, in which values wait until somebody reads them.
+    /// What the nodes of one file share.
     struct Source {
-        enum Form { Latin1Text, Utf8Text, Packed };
-
         explicit Source(const QString& fileName) : file(fileName) {}
         void ref() { ++references; }
         void unref()
@@ -238,40 +236,35 @@ private:
                 delete this;
             }
         }
-        /// The value that starts at this offset.
-        QString value(uint32_t offset) const;
-        QString packedValue(uint32_t offset) const;
-        QString decode(const char* text, int size) const;
 
         QString file;
-        QByteArray bytes;
-        Form form = Latin1Text;
+        /// The values of nodes read from a binary file, which wait here until somebody asks for them.
+        QByteArray packedValues;
         int references = 0;
     };
     using SourcePtr = ORVASmartPtr<Source>;
 
     /// For readers, which know the interned name and share the source.
-    ORVATree(const QString* constName, const SourcePtr& source, int line)
-        : _name(constName), _source(source), _line(line)
+    ORVATree(const QString* constName, QString value, const SourcePtr& source, int line)
+        : _name(constName), _value(std::move(value)), _source(source), _line(line)
     {
     }
 
     void setFlag(Flag flag, bool on) { _flags = static_cast<uint8_t>(on ? _flags | flag : _flags & ~flag); }
     void append(ORVATree* child);
-    void readValue() const;
+    void unpackValue() const;
     void reportZombie(const char* message) const;
-    static const ORVATreeVector& noChildren();
     static const SourcePtr& noSource();
 
-    std::unique_ptr<ORVATreeVector> _children;
+    ORVATreeChildren _children;
     const QString* _name;
     mutable QString _value;
     SourcePtr _source;
     void* _userData = nullptr;
     int32_t _line;
     int32_t _references = 0;
-    /// Where the value starts in the source's bytes, or 0 once it is in _value.
-    mutable uint32_t _valueOffset = 0;
+    /// Where the value lies in the source's packed values; 0 once it is in _value.
+    mutable uint32_t _packedValue = 0;
     uint16_t _valueLineOffset = 0;
     uint8_t _flags = Static;
 };

@@ -1,6 +1,7 @@
 #include "ORVAMessage.h"
 #include "ORVATree.h"
 
+#include <memory>
 #include <unordered_set>
 
 // The interned tag internedNames.

@@ -1,5 +1,6 @@
 #include "ORVANameCache.h"
 #include "ORVAPackedInput.h"
+#include "ORVAPackedValues.h"
 #include "ORVATree.h"
 
 #include <QDataStream>
@@ -7,8 +8,6 @@
 #include <QSaveFile>
 #include <QtEndian>
 
-#include <algorithm>
-#include <cstring>
 
 // The binary form of a tree.
 
@@ -57,27 +56,6 @@ void writeNode(const ORVATree* node, QDataStream& stream, const QString& parentF
     }
 }
 
-/// Stands before each value kept for later.
-struct ValueHeader {
-    int size;
-    /// As in the file; else Latin-1.
-    bool isUtf16;
-};
-
-constexpr int headerSize = sizeof(ValueHeader);
-
-void writeHeader(char* at, const ValueHeader& header)
-{
-    std::memcpy(at, &header, headerSize);
-}
-
-ValueHeader readHeader(const char* at)
-{
-    ValueHeader header;
-    std::memcpy(&header, at, headerSize);
-    return header;
-}
-
 } // namespace
 
 /// Makes the nodes of a packed tree. Nothing in the bytes is taken for granted.
@@ -97,12 +75,11 @@ public:
         if (!_input.take(magic) || magic != magicWord || !_input.take(version) || version != formatVersion) {
             return nullptr;
         }
-        ORVATreePtr root = new ORVATree(nullptr, newSource(QString()), 0);
+        ORVATreePtr root = new ORVATree(nullptr, QString(), newSource(QString()), 0);
         const bool complete = readNode(root, 0);
-        _values.resize(_valuesEnd);
-        _values.squeeze();
+        const QByteArray values = _values.takeBytes();
         for (const ORVATree::SourcePtr& source : _sources) {
-            source->bytes = _values;
+            source->packedValues = values;
         }
         _input.finish();
         return complete ? root : nullptr;
@@ -117,14 +94,17 @@ private:
         if (!_input.take(flags) || !_input.take(text)) {
             return false;
         }
-        node->_name = _names.find(text.begin, text.size, [&] { return text.toString(); });
+        node->_name = _names.find(text.begin, static_cast<size_t>(text.size), [&] { return text.toString(); });
         if (!_input.take(text)) {
             return false;
         }
         if (flags & ValueBelowBase) {
             node->_value = _baseDirectory + text.toString();
-        } else if (text.size > 0 && !keepValue(text, node->_valueOffset)) {
-            return false;
+        } else if (text.size > 0) {
+            node->_packedValue = _values.append(text);
+            if (node->_packedValue == 0) {
+                return false;
+            }
         }
         if (!_input.take(node->_line) || !_input.take(text)) {
             return false;
@@ -142,43 +122,14 @@ private:
             !_input.has(int64_t(count) * smallestNode)) {
             return false;
         }
-        node->_children = std::make_unique<ORVATreeVector>();
-        node->_children->reserve(static_cast<size_t>(count));
+        node->_children.reserve(static_cast<size_t>(count));
         for (; count > 0; --count) {
-            auto* child = new ORVATree(nullptr, node->_source, 0);
+            auto* child = new ORVATree(nullptr, QString(), node->_source, 0);
             node->append(child);
             if (!readNode(child, depth)) {
                 return false;
             }
         }
-        return true;
-    }
-
-    /// Puts the value where the node finds it when it is asked for; most texts need one byte for a character.
-    bool keepValue(const ORVAPackedInput::Text& text, uint32_t& offset)
-    {
-        if (text.size > INT32_MAX / 4 - _valuesEnd) {
-            return false;
-        }
-        const int end = _valuesEnd + headerSize + text.size;
-        if (end > _values.size()) {
-            _values.resize(std::max(end, 2 * _values.size()));
-        }
-        char* const header = _values.data() + _valuesEnd;
-        char* const value = header + headerSize;
-        char highBytes = 0;
-        const int length = text.size / 2;
-        for (int i = 0; i < length; ++i) {
-            highBytes |= text.begin[2 * i];
-            value[i] = text.begin[2 * i + 1];
-        }
-        if (highBytes) {
-            std::memcpy(value, text.begin, static_cast<size_t>(text.size));
-        }
-        const int size = highBytes ? text.size : length;
-        writeHeader(header, {size, highBytes != 0});
-        offset = static_cast<uint32_t>(_valuesEnd);
-        _valuesEnd += headerSize + size;
         return true;
     }
 
@@ -191,7 +142,6 @@ private:
     const ORVATree::SourcePtr& newSource(const QString& file)
     {
         _sources.push_back(new ORVATree::Source(file));
-        _sources.back()->form = ORVATree::Source::Packed;
         return _sources.back();
     }
 
@@ -199,17 +149,13 @@ private:
     const QString _baseDirectory;
     ORVANameCache _names;
     std::vector<ORVATree::SourcePtr> _sources;
-    QByteArray _values;
-    /// Begins at 1, as no value has the offset 0.
-    int _valuesEnd = 1;
+    ORVAPackedValues _values;
 };
 
-QString ORVATree::Source::packedValue(uint32_t offset) const
+void ORVATree::unpackValue() const
 {
-    const char* const at = bytes.constData() + offset;
-    const ValueHeader header = readHeader(at);
-    const char* const text = at + headerSize;
-    return header.isUtf16 ? ORVAPackedInput::Text{text, header.size}.toString() : QString::fromLatin1(text, header.size);
+    _value = ORVAPackedValues::read(_source->packedValues, _packedValue);
+    _packedValue = 0;
 }
 
 bool ORVATree::writeToDataStream(QDataStream& stream, const QString& baseDirectory, bool magic) const
@@ -231,7 +177,10 @@ bool ORVATree::writeToBinaryFile(const QString& fileName, const QString& baseDir
 
 bool ORVATree::readFromDataStream(QDataStream& stream, const QString& baseDirectory)
 {
-    const ORVATreePtr root = stream.device() ? ORVATreeReader(stream.device(), withClosingSlash(baseDirectory)).readTree() : nullptr;
+    if (!stream.device()) {
+        return false;
+    }
+    const ORVATreePtr root = ORVATreeReader(stream.device(), withClosingSlash(baseDirectory)).readTree();
     if (!root) {
         stream.setStatus(QDataStream::ReadCorruptData);
         return false;

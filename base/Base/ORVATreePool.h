@@ -2,13 +2,15 @@
 
 #include <cstddef>
 
-/// The memory of the tree nodes, which come and go in great numbers.
+/// The memory of the tree nodes and of their short lists of children, which come and go in great numbers.
 ///
-/// Released nodes wait for the next tree; their memory stays with the process. GUI thread only, like the trees.
+/// GUI thread only, like the trees.
 class ORVATreePool
 {
 public:
-    /// All nodes have the same size.
-    static void* allocate(size_t size);
-    static void release(void* node);
+    /// Every piece has this size.
+    static constexpr size_t pieceSize = 64;
+
+    static void* allocate();
+    static void release(void* piece);
 };

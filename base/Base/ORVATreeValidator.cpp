@@ -5,18 +5,18 @@
 #include "ORVAPrefs.h"
 #include "ORVAStyle.h"
 #include "ORVATreeValidatorGroupEntry.h"
-#include "ORVATreeValueValidator.h"
+#include "ORVATreeValueValidatorCreator.h"
 
-#include <functional>
+#include <algorithm>
 
 namespace {
 
-using Creator = std::function<std::unique_ptr<ORVATreeValueValidator>(ORVATree* definition)>;
+using Creator = std::shared_ptr<const ORVATreeValueValidatorCreatorBase>;
 
 template <class Validator>
 Creator creator()
 {
-    return [](ORVATree* definition) { return std::make_unique<Validator>(definition); };
+    return std::make_shared<ORVATreeValueValidatorCreator<Validator>>();
 }
 
 Creator ruleCreator(const char* expression, const char* message, bool ignoreCase = false,
@@ -24,12 +24,9 @@ Creator ruleCreator(const char* expression, const char* message, bool ignoreCase
 {
     QRegularExpression::PatternOptions options = QRegularExpression::UseUnicodePropertiesOption;
     options.setFlag(QRegularExpression::CaseInsensitiveOption, ignoreCase);
-    const auto rule = std::make_shared<ORVATreeValueRule>();
-    rule->message = QString::fromLatin1(message);
-    rule->expression =
-        QRegularExpression(QRegularExpression::anchoredPattern(QString::fromLatin1(expression)), options);
-    rule->fileExtensions = fileExtensions;
-    return [rule](ORVATree* definition) { return std::make_unique<ORVATreeValueRegExpValidator>(definition, rule); };
+    const QString pattern = QRegularExpression::anchoredPattern(QString::fromLatin1(expression));
+    return std::make_shared<ORVATreeValueValidatorRegExpCreator<ORVATreeValueRegExpValidator>>(
+        ORVATreeValueRule{QString::fromLatin1(message), QRegularExpression(pattern, options), fileExtensions});
 }
 
 Creator fileCreator(const char* expression, const char* message, const char* extensions)
@@ -40,13 +37,15 @@ Creator fileCreator(const char* expression, const char* message, const char* ext
 #define IMAGE_EXTENSIONS "png|tif|tiff|jpg|jpeg|xpm|bmp|ico"
 #define SCRIPT_EXTENSIONS "py|js"
 
-QHash<QString, Creator> makeValueTypes()
+struct ValueType {
+    /// Separated by blanks.
+    const char* names;
+    Creator creator;
+};
+
+std::vector<ValueType> valueTypes()
 {
-    struct Type {
-        const char* names;
-        Creator create;
-    };
-    const Type types[] = {
+    return {
         {"field internalfield interfacefield sonodefield",
          ruleCreator("[a-zA-Z0-9_:.]+", "Fieldname may only contain a-zA-Z0-9_:.")},
         {"authors", ruleCreator("[\\w_,\\s\\-]*", "Author may only contain a-zA-Z_ separated by ,")},
@@ -68,16 +67,7 @@ QHash<QString, Creator> makeValueTypes()
         {"enum", creator<ORVATreeValueEnumValidator>()},
         {"bool boolean", creator<ORVATreeValueBoolValidator>()},
     };
-    QHash<QString, Creator> result;
-    for (const Type& type : types) {
-        for (const QString& name : QString::fromLatin1(type.names).split(QLatin1Char(' '))) {
-            result.insert(name, type.create);
-        }
-    }
-    return result;
 }
-
-QHash<QString, Creator> valueTypes;
 
 std::vector<std::unique_ptr<ORVATreeValidator>>& retiredValidators()
 {
@@ -120,18 +110,24 @@ private:
 } // namespace
 
 bool ORVATreeValidator::_fileExistsCheck = false;
+QHash<QString, Creator> ORVATreeValidator::_valueValidatorFactory;
 
 void ORVATreeValidator::init()
 {
-    if (valueTypes.isEmpty()) {
-        valueTypes = makeValueTypes();
+    if (!_valueValidatorFactory.isEmpty()) {
+        return;
+    }
+    for (const ValueType& type : valueTypes()) {
+        for (const QString& name : QString::fromLatin1(type.names).split(QLatin1Char(' '))) {
+            _valueValidatorFactory.insert(name, type.creator);
+        }
     }
 }
 
 void ORVATreeValidator::cleanup()
 {
     retiredValidators().clear();
-    valueTypes.clear();
+    _valueValidatorFactory.clear();
 }
 
 void ORVATreeValidator::retire(ORVATreeValidator* validator)
@@ -145,8 +141,8 @@ void ORVATreeValidator::retire(ORVATreeValidator* validator)
 std::unique_ptr<ORVATreeValueValidator> ORVATreeValidator::createValueValidator(const QString& typeName,
                                                                                 ORVATree* definition)
 {
-    const auto type = valueTypes.constFind(typeName.toLower());
-    return type == valueTypes.constEnd() ? nullptr : (*type)(definition);
+    const Creator type = _valueValidatorFactory.value(typeName.toLower());
+    return type ? type->create(definition) : nullptr;
 }
 
 ORVATreeValidator::ORVATreeValidator(ORVATree* definition) : QObject(orvaGlobalParent()), _definition(definition)

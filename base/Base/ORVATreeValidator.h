@@ -11,6 +11,7 @@
 class ORVATreeValidatorGroupEntry;
 class ORVATreeValidatorTagEntry;
 class ORVATreeValueValidator;
+class ORVATreeValueValidatorCreatorBase;
 
 /// Checks trees against the language's definition, which is itself a tree ("OrvaneValidatorDefinition").
 ///
@@ -67,4 +68,6 @@ private:
     bool _withStyles = false;
 
     static bool _fileExistsCheck;
+    /// By the type's name in lower case.
+    static QHash<QString, std::shared_ptr<const ORVATreeValueValidatorCreatorBase>> _valueValidatorFactory;
 };

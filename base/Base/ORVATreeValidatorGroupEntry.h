@@ -47,7 +47,10 @@ public:
     QList<ORVATreeValidatorGroupEntry*> allowedGroups() const { return _allowedGroups; }
 
     void insertAllowedChildTag(const QString& key, ORVATreeValidatorTagEntry* tag) { _simpleTags.insert(key, tag); }
-    void insertAllowedChildGroup(const QString& key, ORVATreeValidatorGroupEntry* group) { _children.insert(key, group); }
+    void insertAllowedChildGroup(const QString& key, ORVATreeValidatorGroupEntry* group)
+    {
+        _children.insert(key, group);
+    }
     void insertAlias(const QString& key, ORVATree* alias) { _aliases.insert(key, alias); }
     /// Merges the other group into this one; keys that this group has already are reported and kept.
     void append(ORVATreeValidatorGroupEntry* other);

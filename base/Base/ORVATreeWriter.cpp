@@ -34,7 +34,7 @@ bool fitsLatin1(const QString& text)
 
 bool fitsLatin1(const ORVATree* tree)
 {
-    const ORVATreeVector& nodes = tree->children();
+    const ORVATreeChildren& nodes = tree->children();
     return std::all_of(nodes.begin(), nodes.end(), [](const ORVATree* child) {
         return fitsLatin1(child->getName()) && fitsLatin1(child->getValue()) && fitsLatin1(child);
     });

@@ -288,7 +288,8 @@ void TestORVAODLParser::includeErrors()
     write("self.def", "b = 1\n#include $(LOCAL)/other.def");
     write("other.def", "#include $(LOCAL)/self.def\nc = 2");
     const QString outer =
-        write("outer.def", "#include $(LOCAL)/missing.def\n#include $(LOCAL)/bad.def\n#include $(LOCAL)/self.def\na = 1");
+        write("outer.def", "#include $(LOCAL)/missing.def\n#include $(LOCAL)/bad.def\n"
+                           "#include $(LOCAL)/self.def\na = 1");
     ORVAODLParser parser;
     QVERIFY(!parser.parseORVAODL(outer));
     QCOMPARE(outline(parser.getTree()), QString("x[] b[1] c[2] a[1]"));

@@ -250,7 +250,8 @@ void TestORVATree::genresHoldTheirModules()
     const ORVATreePtr global = parse("GlobalGenres { Genre Filters { title = F } Genre = Views }"
                                      "UserGenres { Genre +Filters { Genre = Edges } Genre = Mine Genre = +Nowhere }");
     const ORVATreePtr definitions =
-        parse("MacroModule A { genre = \"Edges, Wrong\" DLL = z } MacroModule B { DLL = b } MacroModule C { genre = Mine }");
+        parse("MacroModule A { genre = \"Edges, Wrong\" DLL = z }"
+              "MacroModule B { DLL = b } MacroModule C { genre = Mine }");
     ORVATreeMap modules;
     for (ORVATree* module : definitions->children()) {
         modules.insert(module->getValue(), module);

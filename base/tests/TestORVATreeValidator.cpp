@@ -22,6 +22,7 @@ private slots:
     void values();
     void filesAreLookedUp();
     void groupsWithOtherRules();
+    void styleInForceAddsTags();
     void entriesDescribeTags();
     void definitionErrorsAreReported();
     void retiredValidatorsStay();
@@ -57,7 +58,7 @@ void TestORVATreeValidator::initTestCase()
         Group Window {
             allow = Common
             allowChildren { Box = "" Button = "" Any = "" Prototypes = "" Each = "" }
-            allowTags { title = TRANSLATEDSTRING }
+            allowTags { title = TRANSLATEDSTRING style = STRING }
             aliases { Caption = title }
         }
         Group Common {
@@ -200,7 +201,8 @@ void TestORVATreeValidator::filesAreLookedUp()
     QTemporaryDir directory;
     QFile file(directory.filePath("Icon.png"));
     QVERIFY(file.open(QIODevice::WriteOnly));
-    const QString text = "Window { image = %1/Icon.png image = file://%1/icon.png image = %1/none.png image = http://x.png }";
+    const QString text = "Window { image = %1/Icon.png image = file://%1/icon.png image = %1/none.png"
+                         "         image = http://x.png }";
     ORVATreeValidator::setFileExistsCheck(true);
     const ORVATreePtr window = validated(text.arg(directory.path()));
     ORVATreeValidator::setFileExistsCheck(false);
@@ -231,6 +233,19 @@ void TestORVATreeValidator::groupsWithOtherRules()
     QVERIFY(_messages[1].contains("Other :unknown prototype parent"));
     validated("Prototypes { Endless = _Prototype }", &ok);
     QVERIFY(_messages[0].contains("unknown prototype parent"));
+}
+
+void TestORVATreeValidator::styleInForceAddsTags()
+{
+    const ORVATreePtr window =
+        parse("Window { style { Prototype BigButton { parent = Button } } BigButton { WIDTH = 1 } }");
+    QVERIFY(!_validator->validate(window->getChild(0), true, false));
+    _log->take();
+    QVERIFY(_validator->validate(window->getChild(0), false, true));
+    const ORVATree* const button = window->getChild(0)->getChild(1);
+    QCOMPARE(text(button), QString("width = 1"));
+    QCOMPARE(button->getName(), QString("BigButton"));
+    _log->take();
 }
 
 void TestORVATreeValidator::entriesDescribeTags()
