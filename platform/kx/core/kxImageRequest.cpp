@@ -6,6 +6,7 @@
 #include "kxWorkers.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 #include <utility>
 
@@ -116,11 +117,11 @@ int ImageRequest::forEachPage(const PagedImg& image, const SubImgBox& region, Vi
     }
 }
 
-/// The same for the pages of an output, which are computed where they are missing and in use during visit(position, page).
+/// The same for the pages of an output, which are computed where they are missing and in use during the call of
+/// visit(positions, pages). It gets one page, or with several threads a few for each, so that none waits long for others.
 template <class Visitor>
 int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Visitor visit)
 {
-    // A few pages for each thread, so that none waits long for the others.
     const int threads = Host::getDefaultHost().getMaxNumThreads();
     const size_t pagesAtOnce = threads > 1 ? size_t(threads) * 8 : 1;
     const PagedImg& image = *module.getOutImg(output);
@@ -128,22 +129,31 @@ int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& reg
     std::vector<ImageVector> positions;
     std::vector<PageUse> pages;
     const auto visitAll = [&] {
-        if (const int code = getPages(module, output, positions, pages))
-            return code;
-        for (size_t i = 0; i < pages.size(); ++i) {
-            const int code = visit(positions[i], *pages[i]);
-            if (code || image._generation != generation)
-                return code ? code : KX_OPERATION_INTERRUPTED;
-        }
+        int code = getPages(module, output, positions, pages);
+        if (code == KX_OK)
+            code = visit(positions, pages);
         positions.clear();
         pages.clear();
-        return KX_OK;
+        return code == KX_OK && image._generation != generation ? KX_OPERATION_INTERRUPTED : code;
     };
     const int code = forEachPage(image, region, [&](const ImageVector& position) {
         positions.push_back(position);
         return positions.size() < pagesAtOnce ? KX_OK : visitAll();
     });
     return code || positions.empty() ? code : visitAll();
+}
+
+/// Calls work(item, thread) for each item, on several threads where there are some.
+template <class Work>
+void ImageRequest::share(size_t count, int mostThreads, Work work)
+{
+    const int threads = std::min({mostThreads, Host::getDefaultHost().getMaxNumThreads(), int(count)});
+    if (threads > 1) {
+        Workers::get().run(threads, count, [&](size_t item, int thread) { work(item, ThreadInfo{thread, threads}); });
+        return;
+    }
+    for (size_t item = 0; item < count; ++item)
+        work(item, ThreadInfo());
 }
 
 /// One page that is being computed, with all that the module needs for it.
@@ -230,7 +240,7 @@ int ImageRequest::getPages(BaseOp& module, int output, const std::vector<ImageVe
     for (PageJob& job : jobs)
         if (!job.createPage())
             return KX_NO_MEMORY;
-    run(module, jobs);
+    share(jobs.size(), module.getThreadSupport(), [&](size_t job, const ThreadInfo& thread) { jobs[job].run(thread); });
     if (image._generation != generation)
         return KX_OPERATION_INTERRUPTED;
     for (size_t i = 0; i < jobs.size(); ++i)
@@ -292,17 +302,6 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
     return KX_OK;
 }
 
-void ImageRequest::run(BaseOp& module, std::vector<PageJob>& jobs)
-{
-    const int threads = std::min({module.getThreadSupport(), Host::getDefaultHost().getMaxNumThreads(), int(jobs.size())});
-    if (threads > 1) {
-        Workers::get().run(threads, jobs.size(), [&](size_t job, int thread) { jobs[job].run({thread, threads}); });
-        return;
-    }
-    for (PageJob& job : jobs)
-        job.run(ThreadInfo());
-}
-
 int ImageRequest::getTile(
     BaseOp* module, int output, const SubImgBox& box, int dataType, void** buffer, const TScaleShiftData& mapping)
 {
@@ -318,21 +317,16 @@ int ImageRequest::getTile(
     Host::Request request;
     ModuleUse use(*module);
     const PagedImg& image = *module->getOutImg(output);
-    SubImg tile;
-    tile.setDataType(dataType);
-    tile.setBox(box);
-    tile.setData(*buffer);
     const SubImgBox region = SubImgBox::intersect(box, image.getImageBox());
     if (region != box)
-        std::memset(*buffer, 0, size_t(tile.getNumVoxels()) * size_t(KXSizeOf(dataType)));
+        std::memset(*buffer, 0, size_t(box.getExtent().componentProduct()) * size_t(KXSizeOf(dataType)));
 
     const TileCopy copy(image.getDataType(), dataType, mapping);
-    SubImg source;
-    source.setDataType(image.getDataType());
-    return forPagesInUse(*module, output, region, [&](const ImageVector& position, const Page& page) {
-        source.setBox(pageBox(image, position));
-        source.setData(page.voxels);
-        copy.copy(source, tile, SubImgBox::intersect(region, source.getBox()));
+    return forPagesInUse(*module, output, region, [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>& pages) {
+        share(pages.size(), INT_MAX, [&](size_t i, const ThreadInfo&) {
+            const SubImgBox page = pageBox(image, positions[i]);
+            copy.copy(pages[i]->voxels, page, *buffer, box, SubImgBox::intersect(region, page));
+        });
         return KX_OK;
     });
 }
@@ -353,15 +347,15 @@ int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, con
     const PagedImg& image = *source->getOutImg(sourceOutput);
     const unsigned generation = image._generation;
     const SubImgBox region = box.isEmpty() ? image.getImageBox() : SubImgBox::intersect(box, image.getImageBox());
-    return forPagesInUse(*source, sourceOutput, region, [&](const ImageVector& position, const Page&) -> int {
-        if (!isInputWanted)
-            return KX_OK;
-        std::vector<PageJob> jobs;
-        jobs.emplace_back(module, output, image.getDataType(), pageBox(image, position));
-        const int code = getInputs(module, jobs);
-        if (code || image._generation != generation)
-            return code ? code : KX_OPERATION_INTERRUPTED;
-        jobs[0].run(ThreadInfo());
+    return forPagesInUse(*source, sourceOutput, region, [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>&) -> int {
+        for (size_t i = 0; isInputWanted && i < positions.size(); ++i) {
+            std::vector<PageJob> jobs;
+            jobs.emplace_back(module, output, image.getDataType(), pageBox(image, positions[i]));
+            const int code = getInputs(module, jobs);
+            if (code || image._generation != generation)
+                return code ? code : KX_OPERATION_INTERRUPTED;
+            jobs[0].run(ThreadInfo());
+        }
         return KX_OK;
     });
 }

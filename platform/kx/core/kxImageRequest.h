@@ -22,11 +22,11 @@ private:
     /// Gives the pages, computing those that are missing, several at the same time where the module allows it.
     static int getPages(BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages);
     static int getInputs(BaseOp& module, std::vector<PageJob>& jobs);
-    static void run(BaseOp& module, std::vector<PageJob>& jobs);
     static SubImgBox pageBox(const PagedImg& image, const ImageVector& position);
     static KXint64 pageNumber(const PagedImg& image, const ImageVector& position);
     template <class Visitor> static int forEachPage(const PagedImg& image, const SubImgBox& region, Visitor visit);
     template <class Visitor> static int forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Visitor visit);
+    template <class Work> static void share(size_t count, int mostThreads, Work work);
 };
 
 }

@@ -96,11 +96,11 @@ TileCopy::RowsCopy TileCopy::conversion(int sourceType, int targetType)
     return sourceType < numScalarTypes && targetType < numScalarTypes ? conversions[sourceType](targetType) : convertCarrierRows;
 }
 
-void TileCopy::copy(const SubImg& source, const SubImg& target, const SubImgBox& region) const
+void TileCopy::copy(const void* source, const SubImgBox& sourceBox, void* target, const SubImgBox& targetBox, const SubImgBox& region) const
 {
     const ImageVector extent = region.getExtent();
-    const ImageVector& from = source.getStrides();
-    const ImageVector& to = target.getStrides();
+    const ImageVector from = sourceBox.getExtent().strides();
+    const ImageVector to = targetBox.getExtent().strides();
     // Rows that follow one another without a gap on both sides are one long row.
     int rowDimensions = 1;
     KXint64 rowLength = extent.x;
@@ -116,12 +116,12 @@ void TileCopy::copy(const SubImg& source, const SubImg& target, const SubImgBox&
     rows.toStride = to[planeDimension];
     const KXint64 fromSize = KXSizeOf(_sourceType);
     const KXint64 toSize = KXSizeOf(_targetType);
-    const KXint64 fromStart = source.getVoxelOffset(region.first - source.getBox().first);
-    const KXint64 toStart = target.getVoxelOffset(region.first - target.getBox().first);
+    const KXint64 fromStart = ImageVector::dot(region.first - sourceBox.first, from);
+    const KXint64 toStart = ImageVector::dot(region.first - targetBox.first, to);
     ImageVector at;
     for (;;) {
-        rows.from = static_cast<const char*>(source.getData()) + (fromStart + ImageVector::dot(at, from)) * fromSize;
-        rows.to = static_cast<char*>(target.getData()) + (toStart + ImageVector::dot(at, to)) * toSize;
+        rows.from = static_cast<const char*>(source) + (fromStart + ImageVector::dot(at, from)) * fromSize;
+        rows.to = static_cast<char*>(target) + (toStart + ImageVector::dot(at, to)) * toSize;
         _copyRows(rows, *this);
         int dimension = rowDimensions + 1;
         while (dimension < 6 && ++at[dimension] == extent[dimension])

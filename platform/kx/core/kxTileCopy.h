@@ -10,8 +10,8 @@ class TileCopy
 public:
     TileCopy(int sourceType, int targetType, const TScaleShiftData& mapping);
 
-    /// Both parts must cover the region.
-    void copy(const SubImg& source, const SubImg& target, const SubImgBox& region) const;
+    /// Both blocks are dense and hold the voxels of their boxes, which cover the region. From any thread.
+    void copy(const void* source, const SubImgBox& sourceBox, void* target, const SubImgBox& targetBox, const SubImgBox& region) const;
 
 private:
     /// Some rows of the same length, each a number of voxels behind the one before.
