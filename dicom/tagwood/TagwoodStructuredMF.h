@@ -85,7 +85,8 @@ private:
     Position indexVectorFromIndexes(unsigned int x, unsigned int y, unsigned int z) const;
     bool isPrivateTagId(const TagId& id) const;
     void copyTags(const Tree& from, Tree& to, bool replace) const;
-    void normalizeTagStructure(boost::shared_ptr<Tree> tree, double tolerance, bool mergeEqualTags);
+    void normalizeTagStructure(boost::shared_ptr<Tree> tree, double tolerance, bool mergeEqualTags,
+                               const std::vector<Tree*>& enclosing);
 
     TagInfo defaultCreatorTagInfo() const;
     TagInfo dimensionsTagInfo() const;

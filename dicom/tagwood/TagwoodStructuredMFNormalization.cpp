@@ -17,11 +17,11 @@ struct LevelItem
     {
         if (at == tree.tags().size())
             return boost::shared_ptr<Tag>();
-        Entry& entry = *tree.tags().nth(at);
+        const Entry& entry = *tree.tags().nth(at);
         if (entry.first != id)
             return boost::shared_ptr<Tag>();
         ++at;
-        return std::move(entry.second);
+        return entry.second;
     }
 
     Tree& tree;
@@ -46,24 +46,36 @@ std::vector<Entry> collectTags(const std::vector<LevelItem>& items)
     }
     return collection;
 }
+
+/// The tag that holds for the innermost of the trees, itself or inherited from those around it.
+boost::shared_ptr<Tag> findTag(const std::vector<Tree*>& trees, const TagId& id)
+{
+    for (auto tree = trees.rbegin(); tree != trees.rend(); ++tree)
+        if (const boost::shared_ptr<Tag> tag = (*tree)->getTag_rw(id))
+            return tag;
+    return boost::shared_ptr<Tag>();
+}
 } // namespace
 
 void StructuredMF::normalizeTagStructure(double tolerance, bool mergeEqualTags)
 {
     if (_writableTree)
-        normalizeTagStructure(_writableTree, tolerance, mergeEqualTags);
+        normalizeTagStructure(_writableTree, tolerance, mergeEqualTags, {});
 }
 
-void StructuredMF::normalizeTagStructure(boost::shared_ptr<Tree> tree, double tolerance, bool mergeEqualTags)
+void StructuredMF::normalizeTagStructure(boost::shared_ptr<Tree> tree, double tolerance, bool mergeEqualTags,
+                                         const std::vector<Tree*>& enclosing)
 {
     const boost::shared_ptr<Tag> sequence = tree->getTag_rw(_dimensionGroupTagId);
     if (!sequence)
         return;
+    std::vector<Tree*> levels = enclosing;
+    levels.push_back(tree.get());
     std::vector<LevelItem> items;
     for (const boost::shared_ptr<Tree>& item : sequence->sequenceItems()) {
         if (!item)
             continue;
-        normalizeTagStructure(item, tolerance, mergeEqualTags);
+        normalizeTagStructure(item, tolerance, mergeEqualTags, levels);
         items.emplace_back(*item);
     }
 
@@ -74,7 +86,7 @@ void StructuredMF::normalizeTagStructure(boost::shared_ptr<Tree> tree, double to
             row[k] = items[k].takeOwn(id);
 
         if (id.groupId() != 0x0002 && id != _dimensionGroupTagId) {
-            const boost::shared_ptr<Tag> shared = tree->getTag_rw(id);
+            const boost::shared_ptr<Tag> shared = findTag(levels, id);
             const boost::shared_ptr<Tag> missing =
                 shared ? shared : boost::make_shared<Tag>(collected.second->sharedInfo());
             const Tag* reference = nullptr;
@@ -96,7 +108,7 @@ void StructuredMF::normalizeTagStructure(boost::shared_ptr<Tree> tree, double to
                 if (!row[k])
                     row[k] = shared && !items[k].isEmpty ? shared
                                                          : boost::make_shared<Tag>(collected.second->sharedInfo());
-            if (shared && mergeEqualTags)
+            if (mergeEqualTags && tree->hasTag(id, OWN_TAGS))
                 tree->removeTag(id);
         }
         for (size_t k = 0; k < items.size(); ++k)

@@ -1,6 +1,7 @@
 #include "OffisReader.h"
 
 #include "OffisDict.h"
+#include "OffisInput.h"
 #include "OffisTexts.h"
 #include "OffisVr.h"
 #include "TagwoodException.h"
@@ -105,7 +106,7 @@ void ElementsToTags::convertItem(DcmItem& item, Tree& tree, OffisTexts& texts)
             if (const boost::shared_ptr<Tag> tag = convertElement(static_cast<DcmElement&>(object), texts))
                 tree.addTag(id, tag);
         } catch (const Exception& exception) {
-            throw Exception(exception, "OffisReader::readMessage", "cannot read " + id.toString());
+            throw Exception(exception, "ElementsToTags::convertItem", "cannot read " + id.toString());
         }
     });
 }
@@ -166,11 +167,24 @@ void ElementsToTags::convertSequence(DcmSequenceOfItems& sequence, Tag& tag, Off
     --_depth;
 }
 
+void addText(Tag& tag, const char* text, size_t length)
+{
+    Value& value = tag.addValue();
+    value.setSize(uint32_t(length + 1)); // all zero
+    memcpy(value.data(), text, length);
+}
+
 void ElementsToTags::convertText(DcmElement& element, Tag& tag, OffisTexts& texts)
 {
     const std::string text = texts.textOf(element, tag.info().isCodedString());
-    if (!text.empty())
-        tag.addValue(text);
+    const Vr vr = tag.info().vr();
+    if (text.empty())
+        return;
+    size_t start = 0;
+    if (vr != LT && vr != ST && vr != UT)
+        for (size_t end; (end = text.find('\\', start)) != std::string::npos; start = end + 1)
+            addText(tag, &text[start], end - start);
+    addText(tag, &text[start], text.size() - start);
 }
 
 void ElementsToTags::copyBytes(DcmElement& element, Uint32 offset, Uint32 size, Value& value)
@@ -220,20 +234,27 @@ void ElementsToTags::convertPixelData(DcmPixelData& pixelData, Tag& tag)
     });
 }
 
-/// The last element that could be read, to say where a file is damaged.
-std::string lastElement(DcmItem& item)
+/// Where a file is damaged: the last element that was found, in a sequence the innermost one of three levels.
+std::string lastElement(DcmItem& item, int level = 0)
 {
     if (item.card() == 0)
         return std::string();
     DcmElement* element = item.getElement(item.card() - 1);
-    std::string text = idOf(*element).toString();
-    if (element->ident() == EVR_SQ) {
-        DcmSequenceOfItems& sequence = static_cast<DcmSequenceOfItems&>(*element);
-        const std::string inner = sequence.card() ? lastElement(*sequence.getItem(sequence.card() - 1)) : std::string();
-        if (!inner.empty())
-            text += " in item " + std::to_string(sequence.card()) + ", " + inner;
-    }
-    return text;
+    const std::string id = idOf(*element).toString();
+    if (element->ident() != EVR_SQ || level == 3)
+        return id;
+    DcmSequenceOfItems& sequence = static_cast<DcmSequenceOfItems&>(*element);
+    const std::string inner = sequence.card() ? lastElement(*sequence.getItem(sequence.card() - 1), level + 1) : "";
+    return inner.empty() ? id : inner + " in item " + std::to_string(sequence.card()) + " of " + id;
+}
+
+std::string complaint(DcmFileFormat& file, const OFCondition& condition)
+{
+    std::string where = lastElement(*file.getDataset());
+    if (where.empty())
+        where = lastElement(*file.getMetaInfo());
+    const std::string why = condition == EC_StreamNotifyClient ? "the file ends too early" : condition.text();
+    return (where.empty() ? "" : " near " + where) + ": " + why;
 }
 } // namespace
 
@@ -246,18 +267,20 @@ OffisReader::OffisReader(const boost::shared_ptr<const Dict>& dict, const boost:
 boost::shared_ptr<Message> OffisReader::readMessage(const boost::shared_ptr<const IOParameter>& parameters)
 {
     const std::string name = parameters->fileName();
+    OffisInput input(name);
     DcmFileFormat file;
-    const OFCondition condition = file.loadFile(name.c_str());
-    if (condition.bad()) {
-        std::string where = lastElement(*file.getDataset());
-        if (where.empty())
-            where = lastElement(*file.getMetaInfo());
-        throw Exception("OffisReader::readMessage",
-                        "cannot read " + name + (where.empty() ? "" : " after " + where) + ": " + condition.text());
-    }
+    file.transferInit();
+    const OFCondition condition = file.read(input);
+    file.transferEnd();
+    if (condition.bad())
+        throw Exception("OffisReader::readMessage", "cannot read " + name + complaint(file, condition));
     const auto message = boost::make_shared<Message>();
     const boost::shared_ptr<const Dict> ownDict = dict();
-    ElementsToTags(*parameters, ownDict, *_infos).convertDataSet(file, *message);
+    try {
+        ElementsToTags(*parameters, ownDict, *_infos).convertDataSet(file, *message);
+    } catch (const Exception& exception) {
+        throw Exception(exception, "OffisReader::readMessage", "cannot read " + name);
+    }
     return message;
 }
 
