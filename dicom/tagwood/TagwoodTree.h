@@ -57,7 +57,7 @@ public:
     /// Own tags only.
     boost::shared_ptr<Tag> getTag_rw(const TagId& id);
 
-    /// Ascending.
+    /// Ascending. Name the result before you walk through it: "for (id : *tree.tagIds(ALL_TAGS))" loses it at once.
     boost::shared_ptr<TagIds> tagIds(TagSelector selector) const;
     boost::shared_ptr<TagIds> tagIds(const TagId& from, const TagId& to, TagSelector selector) const;
     boost::shared_ptr<ConstTagMap> getTags(TagSelector selector) const;

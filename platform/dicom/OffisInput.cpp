@@ -40,7 +40,7 @@ FileWindow::FileWindow(const std::string& fileName)
     if (fstat(_file, &info) == 0 && S_ISREG(info.st_mode))
         _size = info.st_size;
     else
-        _status = EC_InvalidStream;
+        _status = makeOFCondition(OFM_dcmdata, 0xffff, OF_error, "It is no regular file");
 }
 
 FileWindow::~FileWindow()

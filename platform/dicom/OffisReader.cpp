@@ -2,6 +2,7 @@
 
 #include "OffisDict.h"
 #include "OffisInput.h"
+#include "OffisLog.h"
 #include "OffisTexts.h"
 #include "OffisVr.h"
 #include "TagwoodException.h"
@@ -253,8 +254,8 @@ std::string complaint(DcmFileFormat& file, const OFCondition& condition)
     std::string where = lastElement(*file.getDataset());
     if (where.empty())
         where = lastElement(*file.getMetaInfo());
-    const std::string why = condition == EC_StreamNotifyClient ? "the file ends too early" : condition.text();
-    return (where.empty() ? "" : " near " + where) + ": " + why;
+    const bool isCut = condition == EC_StreamNotifyClient || condition == EC_InvalidStream;
+    return (where.empty() ? "" : " near " + where) + ": " + (isCut ? "the file ends too early" : condition.text());
 }
 } // namespace
 
@@ -267,6 +268,7 @@ OffisReader::OffisReader(const boost::shared_ptr<const Dict>& dict, const boost:
 boost::shared_ptr<Message> OffisReader::readMessage(const boost::shared_ptr<const IOParameter>& parameters)
 {
     const std::string name = parameters->fileName();
+    takeOverLog();
     OffisInput input(name);
     DcmFileFormat file;
     file.transferInit();

@@ -4,6 +4,7 @@
 
 #include "dcmtk/dcmdata/dcelem.h"
 #include "dcmtk/dcmdata/dcspchrs.h"
+#include "dcmtk/ofstd/ofchrenc.h"
 
 #include <string>
 
@@ -21,12 +22,15 @@ public:
     bool isToUTF8() const { return _isToUTF8; }
 
 private:
-    bool convert(DcmElement& element);
+    bool convert(DcmElement& element, std::string& text);
+    bool convertJapanese(std::string& text);
 
     std::string _characterSet;
     bool _isToUTF8;
     bool _isLatin1;
+    bool _isJapanese;
     bool _isSelected = false;
     DcmSpecificCharacterSet _converter;
+    OFCharacterEncoding _japaneseConverter;
 };
 } // namespace Tagwood_OFFIS

@@ -1,6 +1,7 @@
 #include "OffisWriter.h"
 
 #include "OffisDict.h"
+#include "OffisLog.h"
 #include "OffisVr.h"
 #include "TagwoodException.h"
 #include "TagwoodUnicode.h"
@@ -274,6 +275,7 @@ void OffisWriter::writeMessage(const boost::shared_ptr<const IOParameter>& param
     if (syntax.empty())
         fail("the message has no transfer syntax");
 
+    takeOverLog();
     DcmFileFormat format;
     TagsToElements(*parameters, message->specificCharacterSet(), encodingOf(syntax)).fill(format, *constMessage.tags());
 

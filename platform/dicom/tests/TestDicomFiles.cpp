@@ -2,6 +2,7 @@
 
 #include "TagwoodException.h"
 #include "TagwoodReader.h"
+#include "TagwoodStructuredMF.h"
 #include "TagwoodWriter.h"
 
 #include "dcmtk/config/osconfig.h"
@@ -11,8 +12,11 @@
 
 #include <gtest/gtest.h>
 
+#include <boost/make_shared.hpp>
+
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 
 using namespace Tagwood;
 namespace fs = std::filesystem;
@@ -189,4 +193,161 @@ std::string testName(const testing::TestParamInfo<std::string>& info)
 }
 
 INSTANTIATE_TEST_SUITE_P(All, DicomFiles, testing::ValuesIn(dicomFiles()), testName);
+
+std::string testFile(const std::string& name)
+{
+    return sourceFolder() + ("/platform/dicom/tests/data/" + name);
+}
+
+TEST(DicomTexts, BecomeUTF8)
+{
+    const std::pair<const char*, const char*> names[] = {
+        {"chrArab", "قباني^لنزار"},
+        {"chrFren", "Buc^Jérôme"},
+        {"chrFrenMulti", "Buc^Jérôme"},
+        {"chrGerm", "Äneas^Rüdiger"},
+        {"chrGreek", "Διονυσιος"},
+        {"chrH31", "Yamada^Tarou=山田^太郎=やまだ^たろう"},
+        {"chrH32", "ﾔﾏﾀﾞ^ﾀﾛｳ=山田^太郎=やまだ^たろう"},
+        {"chrHbrw", "שרון^דבורה"},
+        {"chrI2", "Hong^Gildong=洪^吉洞=홍^길동"},
+        {"chrJapMulti", "やまだ^たろう"},
+        {"chrJapMultiExplicitIR6", "やまだ^たろう"},
+        {"chrKoreanMulti", "김희중"},
+        {"chrRuss", "Люкceмбypг"},
+        {"chrX1", "Wang^XiaoDong=王^小東="},
+        {"chrX2", "Wang^XiaoDong=王^小东="},
+    };
+    for (const auto& [file, name] : names) {
+        const boost::shared_ptr<Message> message = read(testFile(file + std::string(".dcm")), true, true);
+        EXPECT_EQ(message->tags()->getTag("PatientName", ALL_TAGS)->toString(), name);
+        EXPECT_EQ(message->specificCharacterSet(), "ISO_IR 192");
+        EXPECT_EQ(message->specifiedCharacterSet(), "ISO_IR 192");
+    }
+    for (const char* file : {"chrSQEncoding.dcm", "chrSQEncoding1.dcm"}) { // the item's own set, and the file's
+        const boost::shared_ptr<Message> message = read(testFile(file), true, true);
+        const auto item = message->tags()->getTag("RequestedProcedureCodeSequence", ALL_TAGS)->sequenceItems()[0];
+        EXPECT_EQ(item->getTag("PatientName", ALL_TAGS)->toString(), "ﾔﾏﾀﾞ^ﾀﾛｳ=山田^太郎=やまだ^たろう");
+    }
+}
+
+TEST(DicomTexts, AreWrittenWithTheirCharacterSet)
+{
+    const std::string copy = testing::TempDir() + "texts.dcm";
+    const boost::shared_ptr<Message> message = read(testFile("chrFren.dcm"));
+    EXPECT_EQ(message->specificCharacterSet(), "ISO_IR 100");
+    message->convertToCharacterSet("ISO_IR 192");
+    write(copy, message);
+    const boost::shared_ptr<Message> again = read(copy);
+    EXPECT_EQ(again->specifiedCharacterSet(), "ISO_IR 192");
+    EXPECT_EQ(again->tags()->getTag("PatientName", ALL_TAGS)->toString(), "Buc^Jérôme");
+}
+
+TEST(DicomReader, LeavesOutWhatIsNotAskedFor)
+{
+    const std::string file = testFile("liver_rle.dcm");
+    const TagId pixelData(0x7fe0, 0x0010);
+    EXPECT_TRUE(read(file)->tags()->hasTag(pixelData, ALL_TAGS));
+    EXPECT_FALSE(read(file, true)->tags()->hasTag(pixelData, ALL_TAGS));
+    const auto parameters = IOParameter::create(file, false, false, false);
+    parameters->tagId_Interval() = {TagId::create(0x0010, 0), TagId::create(0x0010, 0x0020)};
+    const auto message = Reader::create(Dict::singleton(nullptr))->readMessage(parameters);
+    EXPECT_EQ(message->tags()->tagsSize(), 1u);
+}
+
+std::string complaintAbout(const std::string& name, const std::string& bytes)
+{
+    const std::string file = testing::TempDir() + name;
+    std::ofstream(file, std::ios::binary) << bytes;
+    try {
+        read(file);
+    } catch (const Exception& exception) {
+        return exception.description();
+    }
+    return "nothing";
+}
+
+TEST(DicomReader, SaysWhatIsWrongAndWhere)
+{
+    std::stringstream bytes;
+    bytes << std::ifstream(testFile("liver_rle.dcm"), std::ios::binary).rdbuf();
+    const std::string whole = bytes.str();
+    const std::string cut = complaintAbout("cut.dcm", whole.substr(0, whole.size() - 100));
+    EXPECT_NE(cut.find("cut.dcm near (7fe0,0010): the file ends too early"), std::string::npos) << cut;
+
+    std::string nested(128, '\0');
+    nested += std::string("DICM\x02\0\x10\0UI\x12\0" "1.2.840.10008.1.2\0", 30);
+    for (int level = 0; level < 100000; ++level)
+        nested += std::string("\x08\0\x40\x11\xff\xff\xff\xff\xfe\xff\0\xe0\xff\xff\xff\xff", 16);
+    const std::string deep = complaintAbout("deep.dcm", nested);
+    EXPECT_NE(deep.find("nested too deeply"), std::string::npos) << deep;
+    EXPECT_THROW(read("/nowhere.dcm"), Exception);
+}
+
+TEST(DicomWriter, ReportsFailures)
+{
+    const boost::shared_ptr<Message> message = read(testFile("liver_rle.dcm"));
+    EXPECT_THROW(write("/dev/full", message), Exception);
+    EXPECT_THROW(write("/nowhere/file.dcm", message), Exception);
+    const std::string copy = testing::TempDir() + "failure.dcm";
+    const auto uncompressed = boost::make_shared<Message>("ISO_IR 100", EXPLICIT_LITTLE_ENDIAN);
+    EXPECT_THROW(write(copy, uncompressed), Exception);
+    uncompressed->setTags(message->tags());
+    EXPECT_THROW(write(copy, uncompressed), Exception); // its pixels are compressed
+    message->tags()->getTag_rw(TagId(0x0028, 0x0010))->addValue().setSize(1);
+    EXPECT_THROW(write(copy, message), Exception);
+}
+
+/// All images of a series in one tree, as the import tool writes them.
+TEST(Series, BecomesOneTreeAndComesBack)
+{
+    std::vector<std::string> files;
+    for (const std::string& file : dicomFiles())
+        if (file.find("mr-time-series") != std::string::npos)
+            files.push_back(file);
+    if (files.size() != 150)
+        GTEST_SKIP() << "this machine does not have the series";
+
+    const auto tree = boost::make_shared<Tree>();
+    StructuredMF layout(tree, 15, 10, 0);
+    const auto frame = [&files](unsigned x, unsigned y) { return read(files[y * 15 + x], false, true)->tags(); };
+    for (unsigned y = 0; y < 10; ++y)
+        for (unsigned x = 0; x < 15; ++x)
+            layout.setGridPositionSpecificTags(frame(x, y), x, y, 0);
+    layout.normalizeTagStructure(0, true);
+    EXPECT_GT(layout.extractSharedTagTree()->tagsSize(), 100u);
+
+    const std::string name = testing::TempDir() + "series";
+    const auto message = boost::make_shared<Message>("ISO_IR 192", EXPLICIT_LITTLE_ENDIAN);
+    message->setTags(tree);
+    {
+        Tagwood_Serialization::FileSink sink(name);
+        message->serializeX(sink);
+        std::ofstream stream(name + ".txt");
+        message->toStream(stream);
+        write(name + ".dcm", message);
+    }
+    Message fromRecords;
+    Tagwood_Serialization::FileSource source(name);
+    fromRecords.deserializeX(source);
+    Message fromText;
+    std::ifstream stream(name + ".txt");
+    fromText.fromStream(stream);
+    const boost::shared_ptr<Message> fromDicom = read(name + ".dcm");
+
+    for (Message* again : {message.get(), &fromRecords, &fromText, fromDicom.get()}) {
+        const StructuredMF view(again->tags());
+        ASSERT_EQ(view.getGridExtent(), layout.getGridExtent());
+        for (unsigned y = 0; y < 10; ++y)
+            for (unsigned x = 0; x < 15; ++x) {
+                const auto extracted = view.extractTagTreeForGridPosition(x, y, 0, StructuredMF::MERGED_COPY);
+                const auto original = frame(x, y);
+                const auto ids = original->tagIds(ALL_TAGS);
+                SCOPED_TRACE(files[y * 15 + x]);
+                expectSame(*original, *extracted, "");
+                for (const TagId& id : *ids)
+                    EXPECT_TRUE(extracted->hasTag(id, ALL_TAGS)) << id.toString();
+            }
+    }
+}
 } // namespace

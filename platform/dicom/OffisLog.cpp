@@ -1,0 +1,40 @@
+#include "OffisLog.h"
+
+#include "TagwoodUtils.h"
+
+#include "dcmtk/config/osconfig.h"
+
+#include "dcmtk/dcmdata/dctypes.h"
+#include "dcmtk/oflog/appender.h"
+#include "dcmtk/oflog/spi/logevent.h"
+
+#include <mutex>
+
+namespace Tagwood_OFFIS {
+
+namespace {
+
+class LogForwarder : public dcmtk::log4cplus::Appender
+{
+public:
+    ~LogForwarder() override { destructorImpl(); }
+    void close() override {}
+
+protected:
+    void append(const dcmtk::log4cplus::spi::InternalLoggingEvent& event) override
+    {
+        const bool isError = event.getLogLevel() >= dcmtk::log4cplus::ERROR_LOG_LEVEL;
+        Tagwood_Utils::logMessage(event.getMessage().c_str(), isError ? 2 : 1);
+    }
+};
+} // namespace
+
+void takeOverLog()
+{
+    static std::once_flag isDone;
+    std::call_once(isDone, [] {
+        DCM_dcmdataLogger.addAppender(dcmtk::log4cplus::SharedAppenderPtr(new LogForwarder));
+        DCM_dcmdataLogger.setAdditivity(false);
+    });
+}
+} // namespace Tagwood_OFFIS
