@@ -1,6 +1,7 @@
 #include "ORVADynamicFrameControl.h"
 
 #include "ORVAGLWidgets.h"
+#include "ORVAMessage.h"
 #include "ORVAODLParser.h"
 #include "ORVAPrefs.h"
 #include "ORVAWidgetControlFactory.h"
@@ -39,7 +40,15 @@ void ORVADynamicFrameControl::setSizeHint(const QSize& size)
 
 void ORVADynamicFrameControl::setContentFile(const QString& file)
 {
+    // A file whose own frame shows that file again would never end.
+    static QStringList filesBeingShown;
+    if (filesBeingShown.contains(file)) {
+        orvaSemanticError(_tree).escaped(QStringLiteral("A content file cannot contain itself: ") + file);
+        return;
+    }
+    filesBeingShown.append(file);
     setContent([&file](ORVAODLParser& parser) { parser.parseORVAODL(file); });
+    filesBeingShown.removeLast();
 }
 
 void ORVADynamicFrameControl::setContentString(const QString& string)

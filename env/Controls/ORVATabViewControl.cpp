@@ -95,6 +95,10 @@ void ORVATabViewControl::setupChildren()
     for (QObject* control : qAsConst(invisibleControls)) {
         control->setParent(_widget);
     }
+    if (_tabs && _initialIndex == 0) {
+        // It is there from the start: only leaving it counts.
+        _currentPage = _pages.constFirst().widget;
+    }
     connectPageChanges();
     if (!_pages.isEmpty()) {
         selectTabAtIndex(_initialIndex);

@@ -56,6 +56,9 @@ public:
         }
     }
 
+    /// Another module beside the one with the panels.
+    ORVAModule* createModule(const QString& body) { return _environment.createModule(body); }
+
     ORVAModule* module() { return _module; }
     ORVAWindowControl* window() { return _window; }
     ORVAField* field(const char* name) { return _module->field(QString::fromLatin1(name)); }
