@@ -94,7 +94,7 @@ private:
                 Field vector { type = Vec3f value = "10 20.12345 -3" }
                 Field plane { type = Plane value = "0 0 1 4" }
                 Field turned { type = Rotation value = "0 0 1 1.5" }
-            } })");
+            } Inputs { Field scene { type = SoNode } } })");
     }
 
     PanelEnvironment _environment;
