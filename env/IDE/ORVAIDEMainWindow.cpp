@@ -292,7 +292,7 @@ void ORVAIDEMainWindow::openNetwork()
     const ORVANetwork* const network = activeNetwork();
     const QString directory = network && !network->filename().isEmpty()
         ? QFileInfo(network->filename()).absolutePath()
-        : orvaPrefs->variable(QStringLiteral("UserProjectsPath"));
+        : ORVANetworkWindow::projectsFolder();
     const QStringList files =
         QFileDialog::getOpenFileNames(this, tr("Open Networks"), directory, tr("Networks (*.orva)"));
     for (const QString& file : files) {

@@ -356,10 +356,17 @@ ORVAMacroModule* ORVAMain::createMacro(const QString& name)
     return macro;
 }
 
+bool ORVAMain::checkCommand(const ORVAMacroModule* macro, const char* tag)
+{
+    const ORVATree* const commands = macro->odlTree() ? macro->odlTree()->findLocal(QStringLiteral("Commands")) : nullptr;
+    return (commands && commands->findLocal(QString::fromLatin1(tag)))
+        || failRun(QStringLiteral("%1 has no %2").arg(macro->type(), QString::fromLatin1(tag)));
+}
+
 bool ORVAMain::startApplication(const QString& name, const QStringList& arguments, bool withWindow)
 {
     const QPointer<ORVAMacroModule> application = createMacro(name);
-    if (!application) {
+    if (!application || (!withWindow && !checkCommand(application, "runApplicationCommand"))) {
         return false;
     }
     application->setRunningApplication(true);
@@ -394,7 +401,7 @@ void ORVAMain::runApplication()
 void ORVAMain::runMacro()
 {
     const QPointer<ORVAMacroModule> macro = createMacro(_commandLine.runName);
-    if (!macro) {
+    if (!macro || !checkCommand(macro, "consoleCommand")) {
         return;
     }
     macro->runBatchCommand(_commandLine.runArguments, QDir::currentPath());

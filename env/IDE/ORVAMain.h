@@ -67,6 +67,8 @@ private:
     void runApplication();
     void runMacro();
     ORVAMacroModule* createMacro(const QString& name);
+    /// Fails the run when the macro's definition has no such command.
+    bool checkCommand(const ORVAMacroModule* macro, const char* tag);
     /// Prints the reason; without an IDE the program ends with a failing exit code.
     bool failRun(const QString& reason);
 

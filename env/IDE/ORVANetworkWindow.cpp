@@ -1,6 +1,7 @@
 #include "ORVANetworkWindow.h"
 
 #include "ORVAAutoSave.h"
+#include "ORVABasics.h"
 #include "ORVACoreServices.h"
 #include "ORVAGLNetworkView.h"
 #include "ORVAMacroModule.h"
@@ -62,6 +63,12 @@ void ORVANetworkWindow::setup()
     }
     connect(_network, &ORVANetwork::filenameChanged, this, &ORVANetworkWindow::updateTitle);
     updateTitle();
+}
+
+QString ORVANetworkWindow::projectsFolder()
+{
+    const QString folder = orvaPrefs->variable(QStringLiteral("UserProjectsPath"));
+    return QFileInfo(folder).isDir() ? folder : orvaGetMyDocumentsPath();
 }
 
 QString ORVANetworkWindow::documentName() const
@@ -129,6 +136,10 @@ bool ORVANetworkWindow::saveTo(const QString& file)
     if (_autoSave) {
         _autoSave->discard();
     }
+    _network->setFilename(file);
+    if (ORVAUndoManager* undo = _network->undoManager()) {
+        undo->clearChanged();
+    }
     updateTitle();
     return true;
 }
@@ -145,10 +156,8 @@ bool ORVANetworkWindow::save()
 
 bool ORVANetworkWindow::saveAs()
 {
-    QString directory = QFileInfo(_network->filename()).absolutePath();
-    if (_network->filename().isEmpty()) {
-        directory = orvaPrefs->variable(QStringLiteral("UserProjectsPath"));
-    }
+    const QString directory = _network->filename().isEmpty() ? projectsFolder()
+                                                             : QFileInfo(_network->filename()).absolutePath();
     QString file = QFileDialog::getSaveFileName(
         this, tr("Save Network"), directory + QLatin1Char('/') + documentName().remove(extension) + extension,
         tr("Networks (*.orva)"));

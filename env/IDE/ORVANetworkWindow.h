@@ -43,6 +43,8 @@ public:
     void runNetworkScript();
 
     QString documentName() const;
+    /// Where file dialogs begin.
+    static QString projectsFolder();
 
 signals:
     void titleChanged();

@@ -16,14 +16,11 @@ ORVASingleInstance::ORVASingleInstance(const QString& id) : _name(QStringLiteral
 {
     _server.setSocketOptions(QLocalServer::UserAccessOption);
     connect(&_server, &QLocalServer::newConnection, this, &ORVASingleInstance::receive);
-    if (_server.listen(_name)) {
-        return;
-    }
+    // Asked first: with access options set, listening takes the name away from whoever has it.
     QLocalSocket probe;
     probe.connectToServer(_name);
     _isRunning = probe.waitForConnected(connectTimeout);
     if (!_isRunning) {
-        // Left behind by a process that did not end in order.
         QLocalServer::removeServer(_name);
         _server.listen(_name);
     }
