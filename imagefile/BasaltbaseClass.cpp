@@ -1,0 +1,59 @@
+#include "BasaltbaseClass.h"
+
+#include "BasaltMemory.h"
+
+#include <mutex>
+#include <unordered_set>
+
+namespace {
+
+/// All objects that exist, so that a handle that outlived its object is refused and not followed.
+struct LivingObjects
+{
+    std::mutex mutex;
+    std::unordered_set<const BasaltbaseClass*> objects;
+};
+
+/// Never deleted: objects of plug-ins go when the process ends, in no certain order.
+LivingObjects& living()
+{
+    static LivingObjects& objects = *new LivingObjects;
+    return objects;
+}
+
+}
+
+BasaltbaseClass::BasaltbaseClass(int id) : _id(id)
+{
+    LivingObjects& all = living();
+    const std::lock_guard<std::mutex> lock(all.mutex);
+    all.objects.insert(this);
+}
+
+BasaltbaseClass::~BasaltbaseClass()
+{
+    LivingObjects& all = living();
+    const std::lock_guard<std::mutex> lock(all.mutex);
+    all.objects.erase(this);
+}
+
+void* BasaltbaseClass::operator new(size_t size)
+{
+    return Basaltnew(size);
+}
+
+void BasaltbaseClass::operator delete(void* memory)
+{
+    Basaltdelete(memory);
+}
+
+int BasaltbaseClass::check(const BasaltbaseClass* object, int lowest, int highest)
+{
+    if (!object)
+        return kBasalterrInvalidParameter;
+    LivingObjects& all = living();
+    const std::lock_guard<std::mutex> lock(all.mutex);
+    const bool isExpected
+        = all.objects.count(object) && object->_id >= lowest && object->_id <= (highest ? highest : lowest);
+    return isExpected ? 0 : kBasalterrInvalidHandle;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "BasaltMemory.h"
+#include "BasaltbaseClass.h"
+
+#include <memory>
+
+/// Turns luminance into inverted luminance and back, block by block. Only the first plane changes.
+class BasaltcolorConversion : public BasaltbaseClass
+{
+public:
+    BasaltcolorConversion(int dimensions, int bitDepth)
+        : BasaltbaseClass(ColorConversion), _dimensions(dimensions), _bitDepth(bitDepth)
+    {}
+    void convertBlock(void* data, const int* size, const int* strides) const;
+
+    /// Null for equal colour spaces; 305 when one does not go into the other.
+    static int create(
+        std::unique_ptr<BasaltcolorConversion>& conversion, int from, int to, int dimensions, int bitDepth);
+
+private:
+    const int _dimensions;
+    const int _bitDepth;
+};

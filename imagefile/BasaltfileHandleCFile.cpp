@@ -1,0 +1,162 @@
+#include "BasaltfileHandleCFile.h"
+
+#include <atomic>
+#include <cerrno>
+
+#include <fcntl.h>
+#include <limits.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+BasaltfileHandleCFile::BasaltfileHandleCFile(FILE* stream, int accessMode) : _isOwner(false)
+{
+    if (!stream || !accessMode)
+        return;
+    _stream = stream;
+    setAccessMode(accessMode);
+}
+
+int BasaltfileHandleCFile::read(void* buffer, int count, int* done)
+{
+    if (done)
+        *done = 0;
+    if (const int error = testRead())
+        return error;
+    if (!buffer || count < 0)
+        return kBasalterrInvalidParameter;
+    const size_t bytes = std::fread(buffer, 1, size_t(count), _stream);
+    if (done)
+        *done = int(bytes);
+    if (bytes == size_t(count))
+        return 0;
+    const bool isAtEnd = std::feof(_stream);
+    setStatus(isAtEnd ? AtEnd : Failed);
+    return isAtEnd ? kBasalterrEndOfFile : kBasalterrReadFailure;
+}
+
+int BasaltfileHandleCFile::write(const void* buffer, int count, int* done)
+{
+    if (done)
+        *done = 0;
+    if (const int error = testWrite())
+        return error;
+    if (!buffer || count < 0)
+        return kBasalterrInvalidParameter;
+    const size_t bytes = std::fwrite(buffer, 1, size_t(count), _stream);
+    if (done)
+        *done = int(bytes);
+    if (bytes == size_t(count))
+        return 0;
+    setStatus(Failed);
+    return kBasalterrWriteFailure;
+}
+
+int BasaltfileHandleCFile::seek(int64_t offset, int origin)
+{
+    static const int origins[] = {SEEK_SET, SEEK_CUR, SEEK_END};
+    if (const int error = testSeek())
+        return error;
+    if (origin < FromStart || origin > FromEnd)
+        return kBasalterrInvalidParameter;
+    if (fseeko(_stream, offset, origins[origin]) != 0)
+        return kBasalterrSeekFailure;
+    setStatus(Good);
+    return 0;
+}
+
+int BasaltfileHandleCFile::tell(int64_t* position)
+{
+    if (!position)
+        return kBasalterrInvalidParameter;
+    if (const int error = testTell())
+        return error;
+    const int64_t now = ftello(_stream);
+    if (now < 0)
+        return kBasalterrTellFailure;
+    *position = now;
+    return 0;
+}
+
+int BasaltfileHandleCFile::close()
+{
+    if ((getAccessMode() == 0 && getStatus() == Closed) || !_stream)
+        return kBasalterrFileNotOpen;
+    const bool isWriting = getAccessMode() == kBasaltaccessWrite;
+    bool hasFailed = isWriting && getStatus() == Failed;
+    if (_isOwner)
+        hasFailed |= std::fclose(_stream) != 0;
+    else if (isWriting)
+        hasFailed |= std::fflush(_stream) != 0;
+    _stream = nullptr;
+    BasaltfileHandleBase::close();
+    return hasFailed && isWriting ? kBasalterrWriteFailure : 0;
+}
+
+int BasaltfileHandleName::open()
+{
+    if (getAccessMode() == 0 || _name.empty() || (getStatus() != Closed && getStatus() != Good))
+        return kBasalterrAccessDenied;
+    if (getStatus() == Good)
+        return 0;
+    errno = 0;
+    if (getAccessMode() == kBasaltaccessRead)
+        openForReading();
+    else
+        openForWriting();
+    if (!_stream)
+        return errno == ENOENT ? kBasalterrFileNotFound : kBasalterrAccessDenied;
+    setStatus(Good);
+    return 0;
+}
+
+void BasaltfileHandleName::openForReading()
+{
+    _stream = std::fopen(_name.c_str(), "rbe");
+    struct stat info;
+    if (_stream && (fstat(fileno(_stream), &info) != 0 || S_ISDIR(info.st_mode))) {
+        std::fclose(_stream);
+        _stream = nullptr;
+        errno = EACCES;
+    }
+}
+
+void BasaltfileHandleName::openForWriting()
+{
+    struct stat info;
+    const bool exists = stat(_name.c_str(), &info) == 0;
+    if (exists && (!S_ISREG(info.st_mode) || access(_name.c_str(), W_OK) != 0)) {
+        _stream = std::fopen(_name.c_str(), "wbe");
+        return;
+    }
+
+    // Behind a link it is the file that is replaced.
+    char path[PATH_MAX];
+    _target = exists && realpath(_name.c_str(), path) ? path : _name.c_str();
+    static std::atomic<unsigned> number{0};
+    _newFile = _target + "." + std::to_string(getpid()) + "-" + std::to_string(++number) + ".part";
+    const int file = ::open(_newFile.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (file >= 0) {
+        if (exists && fchmod(file, info.st_mode & 07777) != 0)
+            errno = 0; // the file then has the rights of a new one
+        _stream = fdopen(file, "wb");
+        return;
+    }
+    _newFile.clear();
+    // The folder may be closed to new files and this one be writable all the same.
+    if (exists)
+        _stream = std::fopen(_name.c_str(), "wbe");
+}
+
+int BasaltfileHandleName::close()
+{
+    int error = BasaltfileHandleCFile::close();
+    if (_newFile.empty())
+        return error;
+    if (error || std::rename(_newFile.c_str(), _target.c_str()) != 0) {
+        unlink(_newFile.c_str());
+        error = kBasalterrWriteFailure;
+    }
+    _newFile.clear();
+    return error;
+}
