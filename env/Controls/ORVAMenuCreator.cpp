@@ -10,6 +10,7 @@
 #include "ORVAScriptMenuItemSignalReceiver.h"
 #include "ORVAScriptSignalHandler.h"
 
+#include <QDir>
 #include <QMenuBar>
 
 struct ORVAMenuCreator::Context
@@ -42,7 +43,8 @@ QIcon readIcon(ORVATree* icon)
     if (!icon || icon->getValue().isEmpty()) {
         return {};
     }
-    const QPixmap pixmap = ORVAFile::readFileAsPixmap(icon->getValue());
+    // ".." means the folder above in the text, also where a package's folder is a link.
+    const QPixmap pixmap = ORVAFile::readFileAsPixmap(QDir::cleanPath(icon->getValue()));
     if (pixmap.isNull()) {
         orvaSemanticError(icon) << "could not read image";
     }

@@ -4,6 +4,7 @@
 #include "ORVAAutoSave.h"
 #include "ORVADiagnosisDock.h"
 #include "ORVAGlobalEventFilter.h"
+#include "ORVAGlobalResources.h"
 #include "ORVAGLNetworkView.h"
 #include "ORVAMacroModule.h"
 #include "ORVAMain.h"
@@ -47,6 +48,7 @@ ORVAIDEMainWindow::ORVAIDEMainWindow() :
     _messages(new ORVADiagnosisDock(this)), _cacheStatus(new QLabel(this))
 {
     setWindowTitle(QStringLiteral("Orvane"));
+    setWindowIcon(ORVAGlobalResources::pixmap(QStringLiteral("orvane.png")));
     setAcceptDrops(true);
     setCentralWidget(_workspace);
     _workspace->setTabBarVisible(true);
@@ -92,6 +94,7 @@ void ORVAIDEMainWindow::createMenus()
             QToolBar* const bar = addToolBar(definition->getValue());
             bar->setObjectName(definition->getValue());
             bar->setMovable(false);
+            bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
             for (ORVATree* item : definition->children()) {
                 if (item->getName() == QLatin1String("Separator")) {
                     bar->addSeparator();
