@@ -12,6 +12,7 @@
 #include <QAbstractEventDispatcher>
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QEventLoop>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPaintEvent>
@@ -26,6 +27,7 @@ namespace {
 constexpr float firstFeedback = 0.5f;
 constexpr float feedbackInterval = 0.2f;
 constexpr int waitCursorCount = 4;
+constexpr int clicked = 1;
 
 // Indexed by event type. Panel definitions name events by it.
 const char* const names[] = {
@@ -61,6 +63,13 @@ bool isTimerHeld(QObject* watched)
                return qstrcmp(name, held) == 0;
            })
         || watched->parent()->property(orvaSceneViewerProperty).toBool();
+}
+
+/// A held timer may have been stopped since.
+bool isRunning(QObject* object, int timerId)
+{
+    const auto timers = QAbstractEventDispatcher::instance()->registeredTimers(object);
+    return std::any_of(timers.begin(), timers.end(), [timerId](const auto& timer) { return timer.timerId == timerId; });
 }
 
 } // namespace
@@ -213,7 +222,9 @@ void ORVAGlobalEventFilter::showNextWaitCursor()
 
 void ORVAGlobalEventFilter::processGuarded()
 {
-    ++_processingLevel;
+    if (_processingLevel++ == 0) {
+        _modalBefore = QApplication::activeModalWidget();
+    }
     if (!_mouseButtonDown) {
         QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
     }
@@ -262,7 +273,7 @@ void ORVAGlobalEventFilter::sendDelayedEvents()
     _sendingDelayedEvents = true;
     const auto timers = std::exchange(_delayedTimers, {});
     for (const HeldTimer& timer : timers) {
-        if (timer.receiver) {
+        if (timer.receiver && isRunning(timer.receiver, timer.id)) {
             QTimerEvent event(timer.id);
             QCoreApplication::sendEvent(timer.receiver, &event);
         }
@@ -299,7 +310,7 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
         return false;
     }
     const QEvent::Type type = event->type();
-    if (_processingLevel > 0 && holdWhileComputing(watched, event)) {
+    if (_processingLevel > 0 && !isForNewDialog(watched) && holdWhileComputing(watched, event)) {
         return true;
     }
     if (_debugWidgets && watched->isWidgetType() && handleDebugClick(static_cast<QWidget*>(watched), event)) {
@@ -310,23 +321,38 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
         _mouseButtonDown = true;
     } else if (type == QEvent::MouseButtonRelease) {
         _mouseButtonDown = false;
+    } else if (type == QEvent::MouseMove && static_cast<QMouseEvent*>(event)->buttons() == Qt::NoButton) {
+        _mouseButtonDown = false; // after a drag and drop, which takes the release
     }
     if (isMouseEvent(type) || type == QEvent::KeyPress) {
         _userActivitySeen = true;
     }
 
-    if (_clickLoopActive) {
+    if (_clickLoop) {
         if (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick) {
-            _clickLoopActive = false;
-            _clickLoopCancelled = false;
+            std::exchange(_clickLoop, nullptr)->exit(clicked);
             return true;
         }
         if (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
-            _clickLoopActive = false;
-            _clickLoopCancelled = true;
+            std::exchange(_clickLoop, nullptr)->exit();
         }
     }
     return _processingLevel > 0 && holdSystemEvent(watched, event);
+}
+
+/// The computation waits for a dialog that was opened during it, so that one must get its answer.
+bool ORVAGlobalEventFilter::isForNewDialog(const QObject* watched) const
+{
+    const QWidget* dialog = QApplication::activeModalWidget();
+    if (!dialog || dialog == _modalBefore) {
+        return false;
+    }
+    for (; watched; watched = watched->parent()) {
+        if (watched == dialog) {
+            return true;
+        }
+    }
+    return false;
 }
 
 /// Holds what the user does. Nothing of it may reach the network that is being computed.
@@ -360,16 +386,24 @@ bool ORVAGlobalEventFilter::holdWhileComputing(QObject* watched, QEvent* event)
     case QEvent::KeyRelease: {
         const auto* key = static_cast<QKeyEvent*>(event);
         hold(watched, new QKeyEvent(
-                          key->type(), key->key(), key->modifiers(), key->text(), key->isAutoRepeat(),
+                          key->type(), key->key(), key->modifiers(), key->nativeScanCode(), key->nativeVirtualKey(),
+                          key->nativeModifiers(), key->text(), key->isAutoRepeat(),
                           static_cast<ushort>(key->count())));
         return true;
     }
+    case QEvent::InputMethod: // accented letters come this way
+        hold(watched, new QInputMethodEvent(*static_cast<QInputMethodEvent*>(event)));
+        return true;
     case QEvent::Shortcut: {
         const auto* shortcut = static_cast<QShortcutEvent*>(event);
         hold(watched, new QShortcutEvent(shortcut->key(), shortcut->shortcutId(), shortcut->isAmbiguous()));
         return true;
     }
     case QEvent::Close:
+        // Tool tips close themselves.
+        if (watched->isWidgetType() && static_cast<QWidget*>(watched)->windowType() == Qt::ToolTip) {
+            return false;
+        }
         event->ignore();
         return true;
     default:
@@ -452,12 +486,11 @@ bool ORVAGlobalEventFilter::handleDebugClick(QWidget* widget, QEvent* event)
 
 QWidget* ORVAGlobalEventFilter::enterModalClickLoop()
 {
-    _clickLoopActive = true;
-    _clickLoopCancelled = false;
-    while (_clickLoopActive) {
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    }
-    return _clickLoopCancelled ? nullptr : QApplication::widgetAt(QCursor::pos());
+    QEventLoop loop;
+    _clickLoop = &loop;
+    const bool isClicked = loop.exec() == clicked;
+    _clickLoop = nullptr;
+    return isClicked ? QApplication::widgetAt(QCursor::pos()) : nullptr;
 }
 
 void ORVAGlobalEventFilter::setUserActivityThreshold(int seconds)

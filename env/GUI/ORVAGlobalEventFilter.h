@@ -11,7 +11,7 @@
 #include <QStringList>
 #include <QVector>
 
-class QTimerEvent;
+class QEventLoop;
 class QWidget;
 
 /// The one event filter of the application.
@@ -72,6 +72,7 @@ private:
     static int breakCheckCB(void* filter, void** object);
 
     void processGuarded();
+    bool isForNewDialog(const QObject* watched) const;
     bool holdWhileComputing(QObject* watched, QEvent* event);
     bool holdSystemEvent(QObject* watched, QEvent* event);
     bool handleDebugClick(QWidget* widget, QEvent* event);
@@ -94,6 +95,8 @@ private:
 
     static ORVAGlobalEventFilter* _self;
     int _processingLevel = 0;
+    /// The modal dialog that was open when the computation began.
+    QPointer<QWidget> _modalBefore;
     /// Runs from the moment the event loop last woke.
     QElapsedTimer _sinceAwake;
     bool _loopWasIdle = false;
@@ -111,8 +114,8 @@ private:
     bool _userInactive = false;
     QElapsedTimer _sinceActivity;
     int _userActivityThreshold = 5;
-    bool _clickLoopActive = false;
-    bool _clickLoopCancelled = false;
+    /// Runs while somebody waits for a click.
+    QEventLoop* _clickLoop = nullptr;
     bool _sendingDelayedEvents = false;
     std::vector<HeldTimer> _delayedTimers;
     std::vector<QPointer<QObject>> _delayedDeletes;

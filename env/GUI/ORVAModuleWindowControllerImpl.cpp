@@ -62,8 +62,9 @@ void ORVAModuleWindowControllerImpl::deregisterControl(const QString& name, ORVA
 {
     ORVAWidgetControlDict* controls = dictionary(windowId);
     if (controls && !controls->remove(name, control)) {
-        orvaError("ORVAModuleWindowControllerImpl")
-            << "Trying to deregister control that was not registered: " << name << " id:" << windowId;
+        (orvaError("ORVAModuleWindowControllerImpl") << "Trying to deregister control that was not registered: ")
+                .escaped(name)
+            << " id:" << windowId;
     }
 }
 
@@ -197,8 +198,8 @@ ORVAWindowControl* ORVAModuleWindowControllerImpl::createWindowForTree(
     }
     auto* window = qobject_cast<ORVAWindowControl*>(ORVAWidgetControl::findControlForWidget(widget));
     if (!window) {
-        orvaError("ORVAModuleWindowControllerImpl")
-            << "internal error creating window, ORVAWindowControl not found " << name;
+        (orvaError("ORVAModuleWindowControllerImpl")
+         << "internal error creating window, ORVAWindowControl not found ").escaped(name);
         return nullptr;
     }
     widget->adjustSize();
@@ -258,11 +259,15 @@ void ORVAModuleWindowControllerImpl::clearWindowInfos()
 
 void ORVAModuleWindowControllerImpl::windowClosing(ORVAWindowControl* window)
 {
-    for (const auto& info : _infos) {
-        if (info->window() == window) {
-            info->windowClosed();
-            return;
-        }
+    const auto found = std::find_if(
+        _infos.begin(), _infos.end(), [window](const auto& info) { return info->window() == window; });
+    if (found == _infos.end()) {
+        return;
+    }
+    (*found)->windowClosed();
+    // Nobody can ask for a window without a name again.
+    if ((*found)->name().isEmpty()) {
+        _infos.erase(found);
     }
 }
 

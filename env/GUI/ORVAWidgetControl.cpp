@@ -256,11 +256,11 @@ bool ORVAWidgetControl::verifyThatParentsHaveDifferentAlignGroups(const QString&
     const auto& enclosing = _contextInfo->widgetControlAlignGroupsStack();
     for (int i = enclosing.size() - 1; i >= 0; --i) {
         if (enclosing[i].first == groupX) {
-            orvaSemanticError(_tree) << "Control cannot have the same alignGroupX as its parent: " << groupX;
+            (orvaSemanticError(_tree) << "Control cannot have the same alignGroupX as its parent: ").escaped(groupX);
             return false;
         }
         if (enclosing[i].second == groupY) {
-            orvaSemanticError(_tree) << "Control cannot have the same alignGroupY as its parent: " << groupY;
+            (orvaSemanticError(_tree) << "Control cannot have the same alignGroupY as its parent: ").escaped(groupY);
             return false;
         }
     }

@@ -8,6 +8,17 @@
 #include "ORVASoNodeField.h"
 #include "ORVAWidgetControlFactory.h"
 
+namespace {
+
+/// Fields of derived classes hold values of a kind that plug-ins don't know.
+template <class Field>
+bool isExactly(const ORVAField* field)
+{
+    return field && field->metaObject() == &Field::staticMetaObject;
+}
+
+} // namespace
+
 ORVAWidgetControlAdaptor::ORVAWidgetControlAdaptor() = default;
 
 ORVAWidgetControlAdaptor::~ORVAWidgetControlAdaptor() = default;
@@ -99,7 +110,7 @@ ORVAField* ORVAWidgetControlAdaptor::field(const QString& name, const char* call
 {
     ORVAField* found = silentField(name);
     if (!found && _widgetControl->module()) {
-        printError(QString::fromLatin1(caller) + QStringLiteral(" called on unknown field ") + name);
+        printError(QString::fromLatin1(caller) + QStringLiteral(" called on unknown field ") + name.toHtmlEscaped());
     }
     return found;
 }
@@ -147,51 +158,58 @@ void* ORVAWidgetControlAdaptor::inventorModulePtr(const QString& name)
 
 void* ORVAWidgetControlAdaptor::fieldKXBaseValue(const QString& name)
 {
-    auto* found = qobject_cast<ORVAKXBaseField*>(silentField(name));
-    return found ? found->value() : nullptr;
+    ORVAField* found = silentField(name);
+    return isExactly<ORVAKXBaseField>(found) ? static_cast<ORVAKXBaseField*>(found)->value() : nullptr;
 }
 
 SoNode* ORVAWidgetControlAdaptor::fieldSoNodeValue(const QString& name)
 {
-    auto* found = qobject_cast<ORVASoNodeField*>(silentField(name));
-    return found ? found->value() : nullptr;
+    ORVAField* found = silentField(name);
+    return isExactly<ORVASoNodeField>(found) ? static_cast<ORVASoNodeField*>(found)->value() : nullptr;
 }
 
 // --- style -----------------------------------------------------------------------------------------------------------
 
+/// The control gets its style only after its widget was made.
+ORVAStyle* ORVAWidgetControlAdaptor::style() const
+{
+    ORVAStyle* own = _widgetControl->style();
+    return own ? own : ORVAStyle::top();
+}
+
 QPalette ORVAWidgetControlAdaptor::defaultPalette() const
 {
-    return _widgetControl->style()->defaultPalette();
+    return style()->defaultPalette();
 }
 
 QPalette ORVAWidgetControlAdaptor::boxPalette() const
 {
-    return _widgetControl->style()->boxPalette();
+    return style()->boxPalette();
 }
 
 QPalette ORVAWidgetControlAdaptor::tabPalette() const
 {
-    return _widgetControl->style()->tabPalette();
+    return style()->tabPalette();
 }
 
 QFont ORVAWidgetControlAdaptor::titleFont() const
 {
-    return _widgetControl->style()->titleFont(_widgetControl->scaleFactor());
+    return style()->titleFont(_widgetControl->scaleFactor());
 }
 
 QFont ORVAWidgetControlAdaptor::editFont(float) const
 {
-    return _widgetControl->style()->editFont(_widgetControl->scaleFactor());
+    return style()->editFont(_widgetControl->scaleFactor());
 }
 
 QFont ORVAWidgetControlAdaptor::tabFont(float) const
 {
-    return _widgetControl->style()->tabFont(_widgetControl->scaleFactor());
+    return style()->tabFont(_widgetControl->scaleFactor());
 }
 
 QFont ORVAWidgetControlAdaptor::boxFont(float) const
 {
-    return _widgetControl->style()->boxFont(_widgetControl->scaleFactor());
+    return style()->boxFont(_widgetControl->scaleFactor());
 }
 
 // --- messages --------------------------------------------------------------------------------------------------------

@@ -10,6 +10,7 @@
 
 class ORVAExternalWidgetControl;
 class ORVAField;
+class ORVAStyle;
 class ORVATree;
 class SoNode;
 
@@ -81,6 +82,7 @@ protected:
 private:
     ORVAField* field(const QString& name, const char* caller);
     ORVAField* silentField(const QString& name);
+    ORVAStyle* style() const;
 
     ORVAExternalWidgetControl* _widgetControl = nullptr;
 };

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <QList>
-#include <QPair>
+#include <QMultiHash>
 #include <QString>
 
 class ORVAWidgetControl;
@@ -15,27 +14,11 @@ public:
     int windowId() const { return _windowId; }
     void setWindowId(int id) { _windowId = id; }
 
-    void insert(const QString& name, ORVAWidgetControl* control) { _controls.prepend({name, control}); }
-    ORVAWidgetControl* find(const QString& name) const
-    {
-        for (const auto& entry : _controls) {
-            if (entry.first == name) {
-                return entry.second;
-            }
-        }
-        return nullptr;
-    }
-    bool remove(const QString& name, ORVAWidgetControl* control) { return _controls.removeOne({name, control}); }
-    QStringList names() const
-    {
-        QStringList result;
-        for (const auto& entry : _controls) {
-            result.prepend(entry.first);
-        }
-        return result;
-    }
+    void insert(const QString& name, ORVAWidgetControl* control) { _controls.insert(name, control); }
+    ORVAWidgetControl* find(const QString& name) const { return _controls.value(name); }
+    bool remove(const QString& name, ORVAWidgetControl* control) { return _controls.remove(name, control) > 0; }
 
 private:
     int _windowId;
-    QList<QPair<QString, ORVAWidgetControl*>> _controls;
+    QMultiHash<QString, ORVAWidgetControl*> _controls;
 };

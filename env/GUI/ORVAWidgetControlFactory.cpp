@@ -80,7 +80,7 @@ public:
             return creator->createControl();
         }
         orvaError("ORVAWidgetControlCreatorProxy")
-            << "loaded dll " << library << " did not resolve " << tagName;
+            .escaped(QStringLiteral("loaded dll %1 did not resolve %2").arg(library, tagName));
         return nullptr;
     }
 
@@ -99,6 +99,9 @@ void ORVAWidgetControlFactory::init()
     }
     initialized = true;
 
+    qRegisterMetaType<ORVAWidgetControl*>();
+    qRegisterMetaType<ORVAWindowControl*>();
+    qRegisterMetaType<ORVAStyle*>("ORVAStyle*");
     ORVAModule::setModuleCreateWindowControllerCB(createWindowControllerCB, nullptr);
     addWidgetControlCreator(
         QStringLiteral("Execute"),

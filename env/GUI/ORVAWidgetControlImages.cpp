@@ -2,13 +2,13 @@
 
 #include "ORVABasics.h"
 #include "ORVAFile.h"
+#include "ORVAGalleryFiles.h"
 #include "ORVAMessage.h"
 #include "ORVAPrefs.h"
 #include "ORVAUtils.h"
 #include "ORVAWidgetControl.h"
 
 #include <QAbstractButton>
-#include <QDir>
 #include <QFontMetrics>
 
 QString ORVAWidgetControl::trimString(const QString& text, QWidget* widget, _trim mode)
@@ -174,17 +174,9 @@ bool ORVAWidgetControl::createScreenshot(QWidget* widget, const QString& filenam
 
 QString ORVAWidgetControl::createGlobalScreenshot()
 {
-    const QString directory = orvaPrefs->variable(QStringLiteral("ScreenshotPath"));
-    if (directory.isEmpty()) {
-        return {};
-    }
-    if (!QDir().mkpath(directory)) {
-        (orvaError(metaObject()->className()) << "could not create the screenshot directory ").escaped(directory);
-        return {};
-    }
     const QString application = applicationName();
-    const QString file = ORVAUtils::getUniqueFilename(
-        directory, QStringLiteral("screenshot_") + application + QLatin1Char('_'), QStringLiteral(".png"));
+    const QString file = orvaNewGalleryFile(
+        QStringLiteral("screenshot_") + application + QLatin1Char('_'), QStringLiteral(".png"));
     if (file.isEmpty() || !createScreenshot(file)) {
         return {};
     }

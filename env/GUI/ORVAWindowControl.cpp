@@ -6,7 +6,9 @@
 #include "ORVAPanelManager.h"
 #include "ORVAScriptSignalHandler.h"
 #include "ORVAWidgetControlContextInfo.h"
+#include "ORVAWidgetControlDropHandler.h"
 #include "ORVAWidgetControlFactory.h"
+#include "ORVAWidgetControlResizeHandler.h"
 #include "sceneBridge.h"
 
 #include <QBitmap>
@@ -48,7 +50,6 @@ ORVAWindowControl::~ORVAWindowControl()
     }
     if (_module) {
         _module->deregisterControl(QStringLiteral("_window"), this, _windowID);
-        // Named controls of the window's content are gone; this one's own name goes before its window id does.
         deregisterControl();
         _module->deleteWindowID(_windowID);
     }
@@ -432,7 +433,17 @@ void ORVAWindowControl::applyWindowMode(int mode)
         _mainWindow->setGeometry(_savedGeometry);
     }
     _mainWindow->setWindowTitle(title);
+    _mainWindow->setPalette(old->palette());
+    _mainWindow->setFont(old->font());
+    _mainWindow->setAcceptDrops(old->acceptDrops());
     _mainWindow->installEventFilter(this);
+    // Drops and resizes of the window are watched for its commands.
+    for (QObject* handler : children()) {
+        if (qobject_cast<ORVAWidgetControlDropHandler*>(handler)
+            || qobject_cast<ORVAWidgetControlResizeHandler*>(handler)) {
+            _mainWindow->installEventFilter(handler);
+        }
+    }
     setParent(_mainWindow);
     if (wasVisible) {
         _mainWindow->show();

@@ -48,15 +48,12 @@ void ORVAWindowInfo::windowClosed()
 
 void ORVAWindowInfo::restoreGeometry()
 {
-    if (!_window || !_window->widget()) {
+    if (!_window || !_window->widget() || !_geometry.isValid()) {
         return;
     }
     const QSize currentHint = _window->widget()->sizeHint();
     if (currentHint != _sizeHint) {
         _geometry.setSize(currentHint);
-    }
-    if (!_geometry.isValid()) {
-        return;
     }
     const auto screens = QGuiApplication::screens();
     for (const QScreen* screen : screens) {

@@ -4,8 +4,7 @@
 #include "ORVAMessage.h"
 #include "ORVAModule.h"
 #include "ORVAScriptSignalHandler.h"
-
-#include <QTimer>
+#include "ORVASecureTimer.h"
 
 namespace {
 
@@ -96,7 +95,7 @@ void ORVAFieldListener::internalFieldChanged(ORVAField* field)
     _lastChangedField = field;
     if (!_pending) {
         _pending = true;
-        QTimer::singleShot(0, this, &ORVAFieldListener::fieldChangedLater);
+        ORVASecureTimer::singleShot(0, this, &ORVAFieldListener::fieldChangedLater);
     }
 }
 

@@ -12,11 +12,11 @@
 #include "ORVANetwork.h"
 #include "ORVAPrefs.h"
 #include "ORVAScriptContext.h"
+#include "ORVASecureTimer.h"
 
 #include <QFileInfo>
 #include <QMenu>
 #include <QScopedValueRollback>
-#include <QTimer>
 
 namespace {
 
@@ -285,7 +285,7 @@ void ORVAMacroModule::internalReload()
 void ORVAMacroModule::globalTreeUpdate()
 {
     if (_role == DatabaseMacro || _role == LocalMacro) {
-        QTimer::singleShot(0, this, &ORVAMacroModule::reload);
+        ORVASecureTimer::singleShot(0, this, &ORVAMacroModule::reload);
     }
 }
 

@@ -10,6 +10,7 @@
 #include "ORVANetwork.h"
 #include "ORVAODLParser.h"
 #include "ORVAPrefs.h"
+#include "ORVAScriptTimer.h"
 
 #include <QApplication>
 #include <QCursor>
@@ -369,6 +370,12 @@ int ORVAModule::newWindowID()
 
 void ORVAModule::deleteWindowID(int windowId)
 {
+    // The next window may get this id.
+    for (ORVAScriptTimer* timer : findChildren<ORVAScriptTimer*>(QString(), Qt::FindDirectChildrenOnly)) {
+        if (timer->windowId() == windowId) {
+            timer->kill();
+        }
+    }
     if (_windowController) {
         _windowController->deleteWindowID(windowId);
     }

@@ -9,9 +9,9 @@
 #include "ORVAModuleVisualImpl.h"
 #include "ORVANetwork.h"
 #include "ORVANetworkPrefs.h"
+#include "ORVASecureTimer.h"
 
 #include <QMouseEvent>
-#include <QTimer>
 
 #include <algorithm>
 
@@ -156,7 +156,7 @@ void ORVAConnectorDetail::draw(ORVAGLNetworkView* view)
     if (ORVANetworkPrefs::self()->showConnectorImagePreview() && asImage(_field)) {
         if (_stale && !_fetching) {
             _fetching = true;
-            QTimer::singleShot(0, this, &ORVAConnectorDetail::fetchThumbnail);
+            ORVASecureTimer::singleShot(0, this, &ORVAConnectorDetail::fetchThumbnail);
         }
         if (_thumbnail) {
             const QRect place = thumbnailRect().translated(middle);

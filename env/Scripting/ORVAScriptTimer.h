@@ -19,6 +19,8 @@ public:
                     const QString& function, const QList<QVariant>& arguments);
     ~ORVAScriptTimer() override;
 
+    int windowId() const { return _windowId; }
+
 public slots:
     /// Stops the timer; the object goes once control is back in the event loop.
     void kill();

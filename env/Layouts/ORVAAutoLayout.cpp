@@ -242,5 +242,3 @@ void ORVAAutoLayout::postLayout(QWidget* panel)
         control->postLayoutCall();
     }
 }
-
-#include "moc_ORVAAutoLayout.cpp"

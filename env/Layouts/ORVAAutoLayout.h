@@ -4,7 +4,6 @@
 
 #include <QList>
 #include <QMap>
-#include <QObject>
 
 class ORVAWidgetControl;
 class QWidget;
@@ -12,9 +11,8 @@ class QWidget;
 /// Gives the controls of one panel that share an alignment group the same columns or rows.
 ///
 /// Each build context owns one. Controls are added as they are built; none is owned.
-class ORVAGUICORE_EXPORT ORVAAutoLayout : public QObject
+class ORVAGUICORE_EXPORT ORVAAutoLayout
 {
-    Q_OBJECT
 public:
     void addControl(ORVAWidgetControl* control);
     /// Starts a new panel: forgets horizontal and vertical groups, keeps the label groups.
