@@ -155,7 +155,7 @@ void TestWidgetExplorer::doubleClicksHideAndShow()
 void TestWidgetExplorer::controlsAreNamed()
 {
     PanelEnvironment environment;
-    ORVAWindowControl* window = environment.show(QStringLiteral("Empty { name = x }"));
+    ORVAWindowControl* window = environment.show(QStringLiteral("Empty { name = x w = 100 h = 30 }"));
     QVERIFY(window);
     const ORVAWidgetExplorer explorer;
     QTreeWidget* widgets = tree(explorer, 1);
