@@ -69,6 +69,8 @@ private slots:
     void initTestCase();
     void init() { PanelDiary::entries.clear(); }
 
+    void commonTagsHoldForAll_data();
+    void commonTagsHoldForAll();
     void editorsAlignInEachBox();
     void labelIsTheFieldsHandle();
     void titlesFollowTheirSource_data();
@@ -102,6 +104,40 @@ void TestFieldControls::initTestCase()
     QVERIFY(orvaPrefs->loadLibrary(QString::fromLocal8Bit(buildFolder()) + QStringLiteral("/lib/libORVAQSA.so")));
     ORVAQtCommandHandlerFactory::init();
     ORVAQtCommandHandlerFactory::self()->addCommandHandler(QStringLiteral("PanelDiary"), new PanelDiaryCreator);
+}
+
+void TestFieldControls::commonTagsHoldForAll_data()
+{
+    QTest::addColumn<QString>("tag");
+    for (const char* tag : {"Field text", "Field count", "Field on", "Field mode", "Field vector", "Field color", "Label Text",
+                            "LineEdit text", "NumberEdit count", "VectorEdit vector", "Slider level", "ThumbWheel level",
+                            "CheckBox on", "ComboBox text", "Button go", "ToolButton go", "IntervalSlider"}) {
+        QTest::newRow(tag) << QString::fromLatin1(tag);
+    }
+}
+
+void TestFieldControls::commonTagsHoldForAll()
+{
+    QFETCH(QString, tag);
+    const QString fields = tag == QLatin1String("IntervalSlider") ? QStringLiteral("lowerField = level upperField = upper") : QString();
+    QVERIFY(_panel->open(QStringLiteral(R"(
+        Horizontal { %1 { name = x %2 tooltip = Tip whatsThis = Why mw = 211 mh = 47 dependsOn = on visibleOn = !held } }
+        Horizontal { %1 { name = y %2 scale = 3 enabled = no visible = no } })").arg(tag, fields)));
+    QWidget* const widget = _panel->control("x")->widget();
+    QCOMPARE(widget->toolTip(), QStringLiteral("Tip"));
+    QCOMPARE(widget->whatsThis(), QStringLiteral("Why"));
+    QVERIFY(widget->width() >= 211 && widget->height() >= 47);
+    QVERIFY(widget->isEnabled() && widget->isVisible());
+    _panel->field("on")->setStringValue(QStringLiteral("no"));
+    _panel->field("held")->setStringValue(QStringLiteral("yes"));
+    QVERIFY(!widget->isEnabled() && !widget->isVisible());
+    _panel->field("held")->setStringValue(QStringLiteral("no"));
+    QVERIFY(widget->isVisible());
+
+    const QWidget* const large = _panel->control("y")->widget();
+    QVERIFY(!large->isEnabled() && !large->isVisible());
+    QVERIFY(tag.contains(QLatin1String("Slider")) || tag.contains(QLatin1String("Wheel"))
+            || large->fontInfo().pixelSize() > widget->fontInfo().pixelSize());
 }
 
 void TestFieldControls::editorsAlignInEachBox()
