@@ -27,6 +27,22 @@ public:
         avformat_close_input(&format);
     }
 
+    /// Without decoding them.
+    static int countFrames(const QString& file)
+    {
+        AVFormatContext* format = nullptr;
+        int count = 0;
+        if (avformat_open_input(&format, file.toUtf8().constData(), nullptr, nullptr) == 0) {
+            AVPacket* packet = av_packet_alloc();
+            for (; av_read_frame(format, packet) >= 0; ++count) {
+                av_packet_unref(packet);
+            }
+            av_packet_free(&packet);
+            avformat_close_input(&format);
+        }
+        return count;
+    }
+
     QSize size() const { return _size; }
     double framesPerSecond() const { return _framesPerSecond; }
     /// As the header says.
