@@ -56,6 +56,10 @@ void ORVATabViewControl::setup(QWidget* parent)
     } else if (mode == QLatin1String("toolbox")) {
         _toolBox = new QToolBox(parent);
         _widget = _toolBox;
+    } else if (ORVAWidgetControlFactory::howManyWidgets(_tree) < 2) {
+        _stack = new QStackedWidget(parent);
+        _stack->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+        _widget = _stack;
     } else {
         _tabs = new QTabWidget(parent);
         _tabs->setTabPosition(positions.value(mode, QTabWidget::North));
@@ -75,7 +79,8 @@ void ORVATabViewControl::setupChildren()
     QWidget* page = nullptr;
     for (int i = 0; i < _tree->count(); ++i) {
         if (!page) {
-            page = new QFrame;
+            // Pages that change their parent pass its font on to all that they hold.
+            page = new QFrame(_tabs ? _tabs->findChild<QStackedWidget*>() : _widget);
             (new QHBoxLayout(page))->setContentsMargins(0, 0, 0, 0);
         }
         ORVAWidgetControl* child = nullptr;

@@ -7,6 +7,7 @@
 #include "ORVAWidgetControlDropHandler.h"
 #include "ORVAWidgetControlResizeHandler.h"
 
+#include <algorithm>
 #include <QWidget>
 
 namespace {
@@ -176,6 +177,11 @@ void ORVAWidgetControl::setupExplicitSizeTags()
     scaled(tags.fw, [this](int size) { _widget->setFixedWidth(size); });
     scaled(tags.fh, [this](int size) { _widget->setFixedHeight(size); });
 
+    // Asking a container for its size hint takes as long as laying it out.
+    const QString* const preferredTags[] = {tags.w, tags.h, tags.pw, tags.ph};
+    if (std::none_of(std::begin(preferredTags), std::end(preferredTags), [this](auto tag) { return constFindLocal(tag); })) {
+        return;
+    }
     QSize preferred = _widget->sizeHint();
     bool isNumber = false;
     ORVATree* width = scaled(tags.w, [&](int size) { preferred.setWidth(size); });
@@ -186,11 +192,9 @@ void ORVAWidgetControl::setupExplicitSizeTags()
     if (height && (height->intValue(&isNumber), isNumber)) {
         setMinHeight(preferred.height());
     }
-    ORVATree* preferredWidth = scaled(tags.pw, [&](int size) { preferred.setWidth(size); });
-    ORVATree* preferredHeight = scaled(tags.ph, [&](int size) { preferred.setHeight(size); });
-    if (width || height || preferredWidth || preferredHeight) {
-        setSizeHint(preferred);
-    }
+    scaled(tags.pw, [&](int size) { preferred.setWidth(size); });
+    scaled(tags.ph, [&](int size) { preferred.setHeight(size); });
+    setSizeHint(preferred);
 }
 
 bool ORVAWidgetControl::shouldExpandCheck(ORVATree* tree)
