@@ -147,7 +147,7 @@ boost::shared_ptr<Tag> ElementsToTags::convertElement(DcmElement& element, Offis
         convertPixelData(*pixelData, *tag);
     else if (element.getLengthField() == 0)
         return tag;
-    else if (id == characterSetId && texts.isToUTF8())
+    else if (id == characterSetId && info->vr() == CS && texts.isToUTF8())
         tag->addValue(Tagwood_Unicode::UTF8CharacterSet());
     else if (isType(info->vr(), VRC_STRING))
         convertText(element, *tag, texts);

@@ -165,6 +165,7 @@ TEST_P(DicomFiles, HoldWhatDcmtkShows)
     EXPECT_EQ(message->tags()->tagsSize(), format.getMetaInfo()->card() + format.getDataset()->card());
     expectSame(*format.getMetaInfo(), *message->tags(), "");
     expectSame(*format.getDataset(), *message->tags(), "");
+    EXPECT_NO_THROW(read(GetParam(), true, true));
 }
 
 TEST_P(DicomFiles, SurviveWritingAndReading)
