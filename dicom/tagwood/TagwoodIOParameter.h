@@ -14,7 +14,7 @@ public:
 
     virtual std::string fileName() const = 0;
     virtual bool isForWriting() const = 0;
-    /// Reading leaves out the pixel data and what follows them.
+    /// Reading leaves out the pixel data (group 7fe0).
     virtual bool isHeaderOnly() const = 0;
     /// Reading converts texts to UTF-8, whatever character set the file has.
     virtual bool isUTF8() const = 0;

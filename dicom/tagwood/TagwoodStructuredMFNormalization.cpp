@@ -41,7 +41,8 @@ std::vector<Entry> collectTags(const std::vector<LevelItem>& items)
         if (std::includes(collection.begin(), collection.end(), tags.begin(), tags.end(), byId))
             continue;
         merged.clear();
-        std::set_union(collection.begin(), collection.end(), tags.begin(), tags.end(), std::back_inserter(merged), byId);
+        std::set_union(
+            collection.begin(), collection.end(), tags.begin(), tags.end(), std::back_inserter(merged), byId);
         collection.swap(merged);
     }
     return collection;

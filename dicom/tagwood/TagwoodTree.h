@@ -76,7 +76,8 @@ public:
     /// Converts the texts of the own tags and of all items, or throws and changes none.
     void convertCharacterSet(const std::string& from, const std::string& to);
 
-    /// The element 0x10 to 0xFF that holds the creator; without one the first free element if asked to allocate, else 0.
+    /// The element 0x10 to 0xFF that holds the creator. Without one the first free element if asked to allocate,
+    /// else 0.
     unsigned short findPrivateSlot(unsigned short group, const std::string& creator, bool allocate) const;
     /// Writes the creator into a free element when it has none; 0 when all are taken.
     unsigned short getPrivateSlot(unsigned short group, const std::string& creator);

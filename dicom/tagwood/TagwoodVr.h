@@ -7,7 +7,13 @@
 namespace Tagwood {
 
 /// Value representations: what the bytes of an attribute's values mean.
-enum Vr { AE, AS, CS, DA, DS, DT, IS, LO, LT, PN, SH, ST, TM, UT, UI, SS, US, AT, SL, UL, FL, FD, OB, OW, OL, OF, SQ, UN };
+enum Vr {
+    AE, AS, CS, DA, DS, DT, IS, LO, LT, PN, SH, ST, TM, UT, UI, // texts
+    SS, US, AT, SL, UL, FL, FD,
+    OB, OW, OL, OF,
+    SQ,
+    UN
+};
 
 /// Classes of value representations: which typed access a tag allows.
 enum VRCType {

@@ -101,7 +101,7 @@ void ElementsToTags::convertItem(DcmItem& item, Tree& tree, OffisTexts& texts)
 {
     forEach(item, [&](DcmObject& object) {
         const TagId id = idOf(object);
-        if (_depth == 0 && _parameters.isHeaderOnly() && id == pixelDataId)
+        if (_depth == 0 && _parameters.isHeaderOnly() && id.groupId() == pixelDataId.groupId())
             return;
         try {
             if (const boost::shared_ptr<Tag> tag = convertElement(static_cast<DcmElement&>(object), texts))
@@ -159,7 +159,7 @@ boost::shared_ptr<Tag> ElementsToTags::convertElement(DcmElement& element, Offis
 void ElementsToTags::convertSequence(DcmSequenceOfItems& sequence, Tag& tag, OffisTexts& texts)
 {
     if (++_depth > 256)
-        throw Exception("OffisReader::convertSequence", "sequences are nested deeper than 256 levels");
+        throw Exception("ElementsToTags::convertSequence", "sequences are nested deeper than 256 levels");
     forEach(sequence, [&](DcmObject& item) {
         const auto tree = boost::make_shared<Tree>();
         convertNested(static_cast<DcmItem&>(item), *tree, texts);
@@ -195,12 +195,14 @@ void ElementsToTags::copyBytes(DcmElement& element, Uint32 offset, Uint32 size, 
         return;
     const OFCondition condition = element.getPartialValue(value.data(), offset, size, &_cache, EBO_LittleEndian);
     if (condition.bad())
-        throw Exception("OffisReader::copyBytes", condition.text());
+        throw Exception("ElementsToTags::copyBytes", condition.text());
 }
 
 void ElementsToTags::convertBytes(DcmElement& element, Tag& tag)
 {
     const Uint32 length = element.getLengthField();
+    if (length == DCM_UndefinedLength)
+        throw Exception("ElementsToTags::convertBytes", "the value has no length");
     Uint32 width = length;
     switch (tag.info().vr()) {
     case SS:
@@ -212,7 +214,7 @@ void ElementsToTags::convertBytes(DcmElement& element, Tag& tag)
     case FD: width = 8; break;
     default: break;
     }
-    for (Uint32 offset = 0; offset + width <= length; offset += width)
+    for (Uint32 offset = 0; length - offset >= width; offset += width)
         copyBytes(element, offset, width, tag.addValue());
 }
 

@@ -184,10 +184,11 @@ TEST(Records, EndDeepNesting)
     EXPECT_THROW(streamOf(*tree), Exception);
 
     // As a file could have it: a tree with one sequence with one item with ...
-    std::string record;
+    const std::string one("\x02\0\0\0\x01\0\0\0", 8);
     const std::string sequence = recordOf(Tag(TagInfo(TagId(0x00400100), "", SQ, Multiplicity(1, 1))));
+    std::string record;
     for (int level = 0; level < 100000; ++level)
-        record += std::string("\x02\0\0\0\x01\0\0\0", 8) + sequence.substr(0, sequence.size() - 4) + std::string("\x01\0\0\0", 4);
+        record += one + sequence.substr(0, sequence.size() - one.size()) + one;
     MemorySource source(record);
     EXPECT_THROW(Tree().deserializeX(source), Exception);
 }

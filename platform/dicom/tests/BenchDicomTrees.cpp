@@ -155,7 +155,8 @@ void compareSerialization(const std::vector<std::string>& files)
             }));
     }
     fs::remove(name);
-    printf("serialization: written %.0f MB/s (DCMTK %.0f), read %.0f MB/s (DCMTK %.0f); time against DCMTK %.2f and %.2f\n",
+    printf("serialization: written %.0f MB/s (DCMTK %.0f), read %.0f MB/s (DCMTK %.0f); "
+           "time against DCMTK %.2f and %.2f\n",
            treeBytes / treeWriting.seconds / 1e6, dicomBytes / dicomWriting.seconds / 1e6,
            treeBytes / treeReading.seconds / 1e6, dicomBytes / dicomReading.seconds / 1e6,
            treeWriting.seconds / dicomWriting.seconds, treeReading.seconds / dicomReading.seconds);

@@ -186,7 +186,8 @@ TEST_P(DicomFiles, SurviveWritingAndReading)
 
 std::string testName(const testing::TestParamInfo<std::string>& info)
 {
-    std::string name = fs::path(info.param).parent_path().filename().string() + fs::path(info.param).filename().string();
+    const fs::path file = info.param;
+    std::string name = file.parent_path().filename().string() + file.filename().string();
     for (char& c : name)
         if (!isalnum(c))
             c = '_';
@@ -254,6 +255,28 @@ TEST(DicomReader, LeavesOutWhatIsNotAskedFor)
     parameters->tagId_Interval() = {TagId::create(0x0010, 0), TagId::create(0x0010, 0x0020)};
     const auto message = Reader::create(Dict::singleton(nullptr))->readMessage(parameters);
     EXPECT_EQ(message->tags()->tagsSize(), 1u);
+}
+
+TEST(DicomReader, KnowsWhetherPixelValuesHaveASign)
+{
+    const std::string file = testing::TempDir() + "implicit.dcm";
+    for (const int isSigned : {0, 1}) {
+        const auto tree = boost::make_shared<Tree>();
+        const auto add = [&tree](const char* name, Vr vr, int number) {
+            TagInfo info = Dict::singleton(nullptr)->tagInfo(std::string(name));
+            info.setVr(vr);
+            const auto tag = boost::make_shared<Tag>(info);
+            tag->addValue(number);
+            tree->addTag(tag);
+        };
+        add("PixelRepresentation", US, isSigned);
+        add("SmallestImagePixelValue", isSigned ? SS : US, isSigned ? -1000 : 64536);
+        const auto message = boost::make_shared<Message>();
+        message->setTags(tree);
+        write(file, message);
+        const auto smallest = read(file)->tags()->getTag("SmallestImagePixelValue", ALL_TAGS);
+        EXPECT_EQ(smallest->toInt(0), isSigned ? -1000 : 64536);
+    }
 }
 
 std::string complaintAbout(const std::string& name, const std::string& bytes)
