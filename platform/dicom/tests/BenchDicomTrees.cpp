@@ -176,7 +176,6 @@ int main(int argc, char** argv)
     std::sort(files.begin(), files.end());
     compareHeaders(files, argc > 2 ? size_t(atoi(argv[2])) : 5000);
     compareSerialization(files);
-    const double half = normalizingSeconds(500, 10);
-    const double whole = normalizingSeconds(1000, 10);
-    printf("normalising 500 x 10 frames: %.2f s, 1000 x 10: %.2f s\n", half, whole);
+    for (const unsigned positions : {500u, 1000u, 2000u})
+        printf("normalising %u x 10 frames: %.2f s\n", positions, normalizingSeconds(positions, 10));
 }
