@@ -63,8 +63,12 @@ int BasaltimageIO::openRead(Basalthandle file, Basalthandle imageSet, Basalthand
     }
     if (!error && BasalttestFormatFlags(_formatSet, kBasaltfmtFlagReadDirectory))
         error = readTagList();
-    if (!error && !BasalttestFormatFlags(_formatSet, kBasaltfmtFlagHeaderOnly))
+    if (!error && !BasalttestFormatFlags(_formatSet, kBasaltfmtFlagHeaderOnly)) {
         error = loadProperties();
+        // Files without an image have tags, too.
+        if (BasalttestFormatFlags(_formatSet, kBasaltfmtFlagNoImage))
+            error = 0;
+    }
     if (error) {
         _module.reset();
         _file->close();

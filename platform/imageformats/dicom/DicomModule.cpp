@@ -1,0 +1,155 @@
+#include "DicomModule.h"
+
+#include "DicomTags.h"
+
+#include <algorithm>
+#include <cstring>
+
+/// Longer values are left out of the directory; whoever wants one asks for it.
+static const size_t maxValueInDirectory = 1 << 16;
+
+/// Files without the preamble begin with an element of a low group, with its representation or a small length.
+bool DicomModule::isDicom()
+{
+    unsigned char start[132];
+    int count = 0;
+    getFileHandle()->read(start, sizeof start, &count);
+    if (count == sizeof start && std::memcmp(start + 128, "DICM", 4) == 0)
+        return true;
+    if (count < 12)
+        return false;
+    const bool isBigEndian = start[0] == 0;
+    const int group = start[isBigEndian];
+    const bool isFirstElement = start[!isBigEndian] == 0 && (group == 2 || group == 8);
+    const bool hasRepresentation = std::isupper(start[4]) && std::isupper(start[5]);
+    return isFirstElement && (hasRepresentation || (start[6] == 0 && start[7] == 0));
+}
+
+int DicomModule::readHeader()
+{
+    BasaltfileHandleBase& handle = *getFileHandle();
+    if (!isDicom())
+        return kBasalterrUnknownFormat;
+    const auto source = std::make_shared<DicomFile>(DicomFile{handle});
+    if (const int error = handle.getSize(&source->size))
+        return error;
+    source->position = -1;
+
+    DicomInput input(source);
+    _file = std::make_unique<DcmFileFormat>();
+    _file->transferInit();
+    const OFCondition condition = _file->read(input);
+    _file->transferEnd();
+    if (condition.bad())
+        return condition == EC_StreamNotifyClient || condition == EC_InvalidStream ? kBasalterrEndOfFile : kBasalterrBadImageFormat;
+    Uint16 representation = 0;
+    _isSigned = _file->getDataset()->findAndGetUint16(DCM_PixelRepresentation, representation).good() && representation == 1;
+
+    const int error = _pixels.describe(*_file->getDataset());
+    if (error)
+        return getFormatFlags() & (kBasaltfmtFlagNoImage | kBasaltfmtFlagHeaderOnly) ? 0 : error;
+    return _pixels.writeTo(getImageParset());
+}
+
+int DicomModule::getReadBlockLayout(bool /*isRandom*/, int* blockSize, int* strides, int* /*order*/)
+{
+    if (const int error = _pixels.check())
+        return error;
+    int dimensions = 0;
+    if (const int error = BasaltgetImageDim(getImageParset(), &dimensions))
+        return error;
+    const int sample = _pixels.sampleSize();
+    const int pixel = _pixels.isPlanar() ? sample : sample * _pixels.planes();
+    blockSize[0] = _pixels.width();
+    blockSize[1] = _pixels.height();
+    strides[0] = pixel;
+    strides[1] = pixel * _pixels.width();
+    if (dimensions == 3)
+        blockSize[2] = 1;
+    blockSize[dimensions] = _pixels.planes();
+    strides[dimensions] = _pixels.isPlanar() ? strides[1] * _pixels.height() : sample;
+    return 0;
+}
+
+int DicomModule::readBlock(void* data, const int* position, const int* /*size*/, const int* /*strides*/)
+{
+    return _pixels.readFrame(_pixels.frames() > 1 ? position[2] : 0, data);
+}
+
+BasalttagDirEntry DicomModule::entryOf(DcmElement& element) const
+{
+    // Files with implicit representations don't tell whether these numbers have a sign; the pixels do.
+    const bool isSigned = _isSigned && element.getVR() == EVR_xs && element.getVM() == 1;
+    const bool isSequence = element.ident() == EVR_SQ;
+    const DicomTags::Type type = DicomTags::typeOf(isSigned ? EVR_SS : isSequence ? EVR_SQ : element.getVR());
+    BasalttagDirEntry entry{DicomTags::idOf(element), 0, type.type, type.bits, 0, type.formatType, nullptr};
+    if (isSequence)
+        entry.moduleValue = int(static_cast<DcmSequenceOfItems&>(element).card());
+    else if (element.getLengthField() != DCM_UndefinedLength)
+        entry.count = int(element.getLengthField() / Uint32(type.bits / 8));
+    return entry;
+}
+
+int DicomModule::getTagList(const BasaltrootPath* path, int capacity, int* count, int* tags, int /*flag*/)
+{
+    const std::vector<DcmElement*> elements = DicomTags::elementsOf(DicomTags::itemsOf(*_file, path));
+    for (int i = 0; tags && i < std::min(capacity, int(elements.size())); ++i)
+        tags[i] = DicomTags::idOf(*elements[size_t(i)]);
+    if (count)
+        *count = int(elements.size());
+    return 0;
+}
+
+int DicomModule::getTagSize(
+    const BasaltrootPath* path, int tag, int* count, int* type, int* bits, int* moduleValue, int* formatType)
+{
+    DcmElement* const element = DicomTags::find(DicomTags::itemsOf(*_file, path), tag);
+    if (!element)
+        return kBasalterrTagNotFound;
+    BasalttagDirEntry entry = entryOf(*element);
+    std::string text;
+    if (entry.type == kBasalttagText && DicomTags::readValue(*element, text))
+        entry.count = int(text.size());
+    int* const targets[] = {count, type, bits, moduleValue, formatType};
+    const int values[] = {entry.count, entry.type, entry.bits, entry.moduleValue, entry.formatType};
+    for (int i = 0; i < 5; ++i)
+        if (targets[i])
+            *targets[i] = values[i];
+    return 0;
+}
+
+int DicomModule::getTagData(const BasaltrootPath* path, int tag, int size, int* done, void* buffer)
+{
+    DcmElement* const element = DicomTags::find(DicomTags::itemsOf(*_file, path), tag);
+    if (!element)
+        return kBasalterrTagNotFound;
+    std::string value;
+    if (!DicomTags::readValue(*element, value))
+        return kBasalterrTagDataNotAvailable;
+    const size_t copied = std::min(value.size(), size_t(std::max(size, 0)));
+    std::memcpy(buffer, value.data(), copied);
+    if (done)
+        *done = int(copied);
+    return 0;
+}
+
+int DicomModule::readTagDirEntries(const BasaltrootPath* path, int capacity, int* count, BasalttagDirEntry* entries)
+{
+    const std::vector<DcmItem*> items = DicomTags::itemsOf(*_file, path);
+    if (items.empty())
+        return kBasalterrTagNotFound;
+    const std::vector<DcmElement*> elements = DicomTags::elementsOf(items);
+    if (count)
+        *count = int(elements.size());
+    for (int i = 0; entries && i < std::min(capacity, int(elements.size())); ++i) {
+        DcmElement& element = *elements[size_t(i)];
+        entries[i] = entryOf(element);
+        std::string value;
+        if (element.getLengthField() > maxValueInDirectory || !DicomTags::readValue(element, value))
+            continue;
+        _values.push_back(std::move(value));
+        entries[i].count = int(_values.back().size() / size_t(entries[i].bits / 8));
+        entries[i].data = &_values.back()[0];
+    }
+    return 0;
+}

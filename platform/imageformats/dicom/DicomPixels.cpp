@@ -1,0 +1,219 @@
+#include "DicomPixels.h"
+
+#include "dcmtk/dcmimage/diregist.h"
+#include "dcmtk/dcmimgle/dcmimage.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+
+namespace {
+
+int valueOf(DcmItem& item, const DcmTagKey& key, int absent)
+{
+    Uint16 value = 0;
+    return item.findAndGetUint16(key, value).good() ? value : absent;
+}
+
+bool isEncapsulated(DcmItem& item, DcmElement& element)
+{
+    E_TransferSyntax syntax = EXS_Unknown;
+    const DcmRepresentationParameter* parameter = nullptr;
+    DcmPixelData* const pixels = dynamic_cast<DcmPixelData*>(&element);
+    if (pixels)
+        pixels->getOriginalRepresentationKey(syntax, parameter);
+    return pixels && DcmXfer(syntax).isEncapsulated() && item.ident() == EVR_dataset;
+}
+
+}
+
+int DicomPixels::describe(DcmDataset& dataSet)
+{
+    _dataSet = &dataSet;
+    _source = Source::None;
+    _width = valueOf(dataSet, DCM_Columns, 0);
+    _height = valueOf(dataSet, DCM_Rows, 0);
+    Sint32 frames = 0;
+    _hasFrames = dataSet.findAndGetSint32(DCM_NumberOfFrames, frames).good() && frames > 1;
+    _frames = _hasFrames ? int(frames) : 1;
+    for (const DcmTagKey& key : {DCM_PixelData, DCM_FloatPixelData, DCM_DoubleFloatPixelData})
+        if (!_element && dataSet.findAndGetElement(key, _element).bad())
+            _element = nullptr;
+    if (!_element)
+        return kBasalterrBadImageFormat;
+    if (_width < 1 || _height < 1)
+        return kBasalterrBadSize;
+    return describeSamples();
+}
+
+int DicomPixels::describeSamples()
+{
+    OFString colors;
+    _dataSet->findAndGetOFString(DCM_PhotometricInterpretation, colors);
+    _planes = valueOf(*_dataSet, DCM_SamplesPerPixel, 1);
+    _allocatedBits = valueOf(*_dataSet, DCM_BitsAllocated, 0);
+    _bitDepth = std::min(valueOf(*_dataSet, DCM_BitsStored, _allocatedBits), _allocatedBits);
+    _lowestBit = valueOf(*_dataSet, DCM_HighBit, _bitDepth - 1) + 1 - _bitDepth;
+    _dataType = valueOf(*_dataSet, DCM_PixelRepresentation, 0) == 1 ? kBasaltdataSigned : kBasaltdataUnsigned;
+    _isPlanar = _planes > 1 && valueOf(*_dataSet, DCM_PlanarConfiguration, 0) == 1;
+
+    const DcmTagKey key = _element->getTag().getXTag();
+    if (key != DCM_PixelData) {
+        _source = Source::Numbers;
+        _dataType = kBasaltdataFloat;
+        _bitDepth = _allocatedBits = key == DCM_FloatPixelData ? 32 : 64;
+        _sampleSize = _bitDepth / 8;
+        return _planes == 1 ? 0 : int(kBasalterrTooManyPlanes);
+    }
+    const bool isGrey = colors.compare(0, 10, "MONOCHROME") == 0 || colors.empty();
+    if (!isGrey && colors != "RGB")
+        return describeConvertedColors(colors);
+    if (_planes != (isGrey ? 1 : 3))
+        return _planes < 3 ? kBasalterrTooFewPlanes : kBasalterrTooManyPlanes;
+    _colorSpace = !isGrey ? kBasaltcolorRGB : colors == "MONOCHROME1" ? kBasaltcolorInverted : kBasaltcolorLuminance;
+    if (_allocatedBits == 1 && isGrey) {
+        _source = Source::Bits;
+        _bitDepth = 8;
+        _sampleSize = 1;
+        return 0;
+    }
+    _source = Source::Stored;
+    _sampleSize = _allocatedBits / 8;
+    const bool isWhole = _allocatedBits == 8 || _allocatedBits == 16 || _allocatedBits == 32;
+    return isWhole && _bitDepth > 0 && _lowestBit >= 0 && _lowestBit + _bitDepth <= _allocatedBits ? 0 : kBasalterrBadBitDepth;
+}
+
+/// Palettes and colour differences. DCMTK turns them into red, green and blue.
+int DicomPixels::describeConvertedColors(const OFString& colors)
+{
+    const bool isPalette = colors == "PALETTE COLOR";
+    if (!isPalette && colors.compare(0, 4, "YBR_") != 0)
+        return kBasalterrBadColorSpace;
+    _source = Source::Converted;
+    _colorSpace = kBasaltcolorRGB;
+    _planes = 3;
+    _dataType = kBasaltdataUnsigned;
+    _isPlanar = false;
+    if (isPalette) {
+        Uint16 tableBits = 16;
+        _dataSet->findAndGetUint16(DCM_RedPaletteColorLookupTableDescriptor, tableBits, 2);
+        _bitDepth = tableBits > 8 ? 16 : 8;
+    }
+    _sampleSize = _bitDepth > 8 ? 2 : 1;
+    return 0;
+}
+
+int DicomPixels::writeTo(Basalthandle imageSet) const
+{
+    int error = _hasFrames ? BasaltsetImageSize(imageSet, 3, _width, _height, _frames)
+                           : BasaltsetImageSize(imageSet, 2, _width, _height);
+    if (!error)
+        error = BasaltsetImagePlanes(imageSet, _planes);
+    if (!error)
+        error = BasaltsetImageColorSpace(imageSet, _colorSpace);
+    if (!error)
+        error = BasaltsetImageDataType(imageSet, _dataType);
+    if (!error)
+        error = BasaltsetImageBitDepth(imageSet, _bitDepth);
+    Float64 spacing[2];
+    const bool hasSpacing = _dataSet->findAndGetFloat64(DCM_PixelSpacing, spacing[0], 0).good()
+        && _dataSet->findAndGetFloat64(DCM_PixelSpacing, spacing[1], 1).good() && spacing[0] > 0 && spacing[1] > 0;
+    if (!error && hasSpacing)
+        error = BasaltsetImageVoxelSize(imageSet, 2, spacing[1], spacing[0]);
+    return error;
+}
+
+int DicomPixels::check()
+{
+    if (_source == Source::None || frameSize() > INT32_MAX - 1)
+        return kBasalterrBadSize;
+    if (isEncapsulated(*_dataSet, *_element))
+        return 0;
+    int64_t bits = int64_t(_width) * _height * _frames * _allocatedBits;
+    if (_source != Source::Converted)
+        bits *= _planes;
+    return (bits + 7) / 8 <= int64_t(_element->getLengthField()) || _source == Source::Converted ? 0 : int(kBasalterrBadImageFormat);
+}
+
+int DicomPixels::readFrame(int frame, void* buffer)
+{
+    switch (_source) {
+    case Source::Stored: return readStored(frame, buffer);
+    case Source::Bits: return readBits(frame, static_cast<unsigned char*>(buffer));
+    case Source::Converted: return readConverted(frame, buffer);
+    case Source::Numbers: {
+        const Uint32 size = Uint32(frameSize());
+        return _element->getPartialValue(buffer, Uint32(frame) * size, size, &_cache).good() ? 0 : int(kBasalterrBadImageFormat);
+    }
+    case Source::None: break;
+    }
+    return kBasalterrBadImageFormat;
+}
+
+int DicomPixels::readStored(int frame, void* buffer)
+{
+    // DCMTK wants room for whole words.
+    const Uint32 size = Uint32(frameSize());
+    std::vector<char> padded(size % 2 ? size + 1 : 0);
+    void* const target = padded.empty() ? buffer : padded.data();
+    OFString colors;
+    if (frame != _nextFrame)
+        _nextFragment = 0;
+    _nextFrame = frame + 1;
+    DcmPixelData& pixels = static_cast<DcmPixelData&>(*_element);
+    const OFCondition condition = pixels.getUncompressedFrame(
+        _dataSet, Uint32(frame), _nextFragment, target, size + size % 2, colors, &_cache);
+    if (condition.bad())
+        return kBasalterrBadImageFormat;
+    if (!padded.empty())
+        std::memcpy(buffer, padded.data(), size);
+    if (_bitDepth == _allocatedBits)
+        return 0;
+    const int64_t count = frameSize() / _sampleSize;
+    if (_sampleSize == 1)
+        dropForeignBits(static_cast<int8_t*>(buffer), count);
+    else if (_sampleSize == 2)
+        dropForeignBits(static_cast<int16_t*>(buffer), count);
+    else
+        dropForeignBits(static_cast<int32_t*>(buffer), count);
+    return 0;
+}
+
+/// Bits beside those of the sample may hold anything, such as an overlay.
+template <class T>
+void DicomPixels::dropForeignBits(T* samples, int64_t count) const
+{
+    const int above = _allocatedBits - _bitDepth - _lowestBit;
+    const int unused = _allocatedBits - _bitDepth;
+    using Unsigned = std::make_unsigned_t<T>;
+    if (_dataType == kBasaltdataSigned)
+        for (int64_t i = 0; i < count; ++i)
+            samples[i] = T(T(Unsigned(samples[i]) << above) >> unused);
+    else
+        for (int64_t i = 0; i < count; ++i)
+            samples[i] = T(Unsigned(Unsigned(samples[i]) << above) >> unused);
+}
+
+/// Frames follow one another without a gap, the lowest bit of a byte first.
+int DicomPixels::readBits(int frame, unsigned char* buffer)
+{
+    const int64_t count = int64_t(_width) * _height;
+    const int64_t first = count * frame;
+    const Uint32 start = Uint32(first / 8);
+    std::vector<unsigned char> bytes(size_t((first + count + 7) / 8 - start));
+    if (isEncapsulated(*_dataSet, *_element) || _element->getPartialValue(bytes.data(), start, Uint32(bytes.size()), &_cache).bad())
+        return kBasalterrBadImageFormat;
+    for (int64_t i = 0; i < count; ++i) {
+        const int64_t bit = first % 8 + i;
+        buffer[i] = bytes[size_t(bit / 8)] >> (bit % 8) & 1;
+    }
+    return 0;
+}
+
+int DicomPixels::readConverted(int frame, void* buffer)
+{
+    DicomImage image(_dataSet, _dataSet->getOriginalXfer(), CIF_UsePartialAccessToPixelData, static_cast<unsigned long>(frame), 1);
+    const bool isRead = image.getStatus() == EIS_Normal && int(image.getWidth()) == _width && int(image.getHeight()) == _height
+        && image.getOutputData(buffer, static_cast<unsigned long>(frameSize()), _sampleSize * 8);
+    return isRead ? 0 : int(kBasalterrBadImageFormat);
+}

@@ -1,0 +1,194 @@
+#include "ImageFile.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace kx {
+
+namespace {
+
+/// Signed, unsigned and floating point samples of 1, 2, 4 and 8 bytes as the kernel's voxel types.
+int voxelTypeOf(int dataType, int bytes)
+{
+    if (dataType == kBasaltdataFloat)
+        return bytes == 4 ? 6 : bytes == 8 ? 7 : -1;
+    const int isUnsigned = dataType == kBasaltdataUnsigned;
+    return bytes <= 1 ? isUnsigned : bytes == 2 ? 2 + isUnsigned : bytes == 4 ? 4 + isUnsigned : -1;
+}
+
+void loadFormats()
+{
+    static const bool isDone = [] {
+        Basaltinit(kBasaltverLibrary);
+        BasaltloadModules(nullptr, nullptr);
+        return true;
+    }();
+    (void)isDone;
+}
+
+}
+
+ImageFile::ImageFile(const std::string& name, Use use) : _name(name)
+{
+    loadFormats();
+    try {
+        open(use);
+    } catch (...) {
+        close();
+        throw;
+    }
+}
+
+ImageFile::~ImageFile()
+{
+    close();
+}
+
+void ImageFile::open(Use use)
+{
+    int error = BasaltnewImageParset(&_imageSet);
+    if (!error)
+        error = BasaltnewFormatParset(&_formatSet);
+    if (!error)
+        error = BasaltsetFormatFlags(_formatSet, use == ForTags ? kBasaltfmtFlagHeaderOnly : 0);
+    if (!error)
+        error = BasaltnewFileByName(&_file, _name.c_str(), kBasaltaccessRead);
+    if (!error)
+        error = BasaltnewImageRead(&_image, _file, _imageSet, _formatSet);
+    if (!BasaltisFailure(error))
+        error = describe();
+    if (!BasaltisFailure(error) && use == ForVoxels)
+        error = prepareReading();
+    if (BasaltisFailure(error))
+        fail(error);
+}
+
+void ImageFile::close()
+{
+    if (_image)
+        BasaltendImageRead(_image);
+    BasaltcloseDeleteFile(_file);
+    BasaltdeleteFormatParset(_formatSet);
+    BasaltdeleteImageParset(_imageSet);
+    BasaltdeleteImageParset(_inverted);
+}
+
+void ImageFile::fail(int error) const
+{
+    const char* const text = BasaltgetErrorString(error);
+    throw std::runtime_error(_name + ": " + (text ? text : "error " + std::to_string(error)));
+}
+
+int ImageFile::describe()
+{
+    int dataType = 0, bytes = 0, colorSpace = 0;
+    int error = BasaltgetImageSizeN(_imageSet, 3, &_dimensions, _extents);
+    if (!error && _dimensions > 3)
+        error = kBasalterrBadDimension;
+    if (!error)
+        error = BasaltgetImagePlanes(_imageSet, &_planes);
+    if (!error)
+        error = BasaltgetImageDataType(_imageSet, &dataType);
+    if (!error)
+        error = BasaltgetImageBitDepth(_imageSet, &_bitDepth);
+    if (!error)
+        error = BasaltgetSampleSize(_bitDepth, &bytes);
+    if (!error)
+        error = BasaltgetImageColorSpace(_imageSet, &colorSpace);
+    if (error)
+        return error;
+    _voxelType = voxelTypeOf(dataType, bytes);
+    if (_voxelType < 0)
+        return kBasalterrBadDataType;
+    // The stored values of DICOM images mean something, whichever of them is the brightest.
+    if (colorSpace == kBasaltcolorInverted && dataType != kBasaltdataFloat && !isDicom())
+        return BasaltmakeImageParset2D(&_inverted, width(), height(), kBasaltcolorInverted, dataType, std::max(_bitDepth, 2));
+    return 0;
+}
+
+int ImageFile::prepareReading()
+{
+    int bytes = 0;
+    BasaltgetSampleSize(_bitDepth, &bytes);
+    const int64_t row = bytes ? int64_t(bytes) * width() : (int64_t(width()) + 7) / 8;
+    const int64_t plane = row * height();
+    if (plane > INT32_MAX)
+        return kBasalterrBadSize;
+    int block[4] = {width(), height(), 1, 1};
+    int strides[4] = {bytes ? bytes : 1, int(row), 0, 0};
+    block[_dimensions] = _planes;
+    strides[_dimensions] = int(plane);
+    return BasaltsetBufferLayout(_image, 1, block, strides);
+}
+
+bool ImageFile::isDicom() const
+{
+    static const BasaltmoduleEntry* const dicom = BasaltfindModuleByName("DICOM");
+    return dicom && BasaltgetImageModule(_image) == dicom;
+}
+
+std::vector<float> ImageFile::voxelSize() const
+{
+    std::vector<float> size(3, 1);
+    BasaltgetImageVoxelSizeN(_imageSet, 3, nullptr, size.data());
+    return size;
+}
+
+std::vector<float> ImageFile::numbers(int tag, const std::vector<int>& path) const
+{
+    std::vector<Basalthandle> items{_image};
+    int error = 0;
+    for (size_t i = 0; i + 1 < path.size() && !error; i += 2) {
+        Basalthandle item = nullptr;
+        error = BasaltnewChildImageRead(&item, items.back(), path[i], path[i + 1]);
+        if (item)
+            items.push_back(item);
+    }
+    std::vector<float> values(16);
+    int count = 0;
+    if (!error)
+        error = BasaltgetTagDataAsFloat(items.back(), tag, int(values.size()), &count, values.data());
+    values.resize(BasaltisFailure(error) ? 0 : size_t(std::clamp(count, 0, 16)));
+    for (; items.size() > 1; items.pop_back())
+        BasaltendImageRead(items.back());
+    return values;
+}
+
+std::string ImageFile::text(int tag) const
+{
+    char text[256];
+    int count = 0;
+    const int error = BasaltgetTagDataAsString(_image, tag, sizeof text, &count, text);
+    return BasaltisFailure(error) || count < 1 ? std::string() : std::string(text, size_t(count) - 1);
+}
+
+void ImageFile::readFrame(int frame, void* voxels)
+{
+    int position[4] = {0, 0, 0, 0};
+    int size[4] = {width(), height(), 1, 1};
+    if (_dimensions == 3)
+        position[2] = frame;
+    size[_dimensions] = _planes;
+    const int error = BasaltreadImageBlock(_image, voxels, position, size);
+    if (BasaltisFailure(error))
+        fail(error);
+    if (_bitDepth == 1)
+        unpackBits(static_cast<unsigned char*>(voxels));
+    if (_inverted) {
+        const int bytes = _voxelType < 2 ? 1 : _voxelType < 4 ? 2 : 4;
+        const int strides[3] = {bytes, bytes * width(), 0};
+        BasaltinvertImage(voxels, strides, _inverted);
+        BasaltsetImageColorSpace(_inverted, kBasaltcolorInverted);
+    }
+}
+
+/// From the end, since the bits lie in the front of the same memory.
+void ImageFile::unpackBits(unsigned char* voxels) const
+{
+    const size_t rowBytes = (size_t(width()) + 7) / 8;
+    for (size_t y = size_t(height()); y-- > 0;)
+        for (size_t x = size_t(width()); x-- > 0;)
+            voxels[y * size_t(width()) + x] = voxels[y * rowBytes + x / 8] >> (7 - x % 8) & 1;
+}
+
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "Basalt.h"
+
+#include <string>
+#include <vector>
+
+namespace kx {
+
+/// One image file that is open for reading.
+class ImageFile
+{
+public:
+    enum Use { ForTags, ForVoxels };
+
+    /// Throws a std::runtime_error that says what is wrong with the file.
+    explicit ImageFile(const std::string& name, Use use = ForVoxels);
+    ImageFile(const ImageFile&) = delete;
+    ImageFile& operator=(const ImageFile&) = delete;
+    ~ImageFile();
+
+    const std::string& name() const { return _name; }
+    bool isDicom() const;
+    int width() const { return _extents[0]; }
+    int height() const { return _extents[1]; }
+    int frames() const { return _extents[2]; }
+    int planes() const { return _planes; }
+    /// The kernel's number for it.
+    int voxelType() const { return _voxelType; }
+    /// Along x, y and z; 1 where the file doesn't say.
+    std::vector<float> voxelSize() const;
+
+    /// A DICOM tag in the file, or in an item of nested sequences: pairs of a sequence and an item. Empty when absent.
+    std::vector<float> numbers(int tag, const std::vector<int>& path = {}) const;
+    std::string text(int tag) const;
+
+    /// The planes come one after another. Throws like the constructor.
+    void readFrame(int frame, void* voxels);
+
+private:
+    void open(Use use);
+    int describe();
+    int prepareReading();
+    void close();
+    void unpackBits(unsigned char* voxels) const;
+    [[noreturn]] void fail(int error) const;
+
+    const std::string _name;
+    Basalthandle _imageSet = nullptr, _formatSet = nullptr, _file = nullptr, _image = nullptr;
+    int _dimensions = 0;
+    int _extents[3] = {1, 1, 1};
+    int _planes = 1;
+    int _bitDepth = 8;
+    int _voxelType = 1;
+    /// Describes one frame that is to be inverted; null otherwise.
+    Basalthandle _inverted = nullptr;
+};
+
+}
