@@ -7,6 +7,7 @@ set(ORVA_LEVELS
     KXOpenGL 12
     KXTestModules 12
     KXStandIn 12
+    KXImageFilters 12
     orvaItemViews 12
     ScriptObjects 12
     JavaScriptInterpreter 13
@@ -27,6 +28,7 @@ set(ORVA_LEVELS
     sceneInput 22
     KXTestNodes 22
     SoViewers 23
+    SoImageSlices 23
 
     ORVABase 30
 

@@ -42,8 +42,10 @@ void ImageLoad::handleNotification(Field* field)
     _volume.reset();
     _tags.reset();
     const std::string path = _filename->getStringValue();
-    _status->setStringValue(path.empty() ? std::string() : load(path));
+    const std::string status = path.empty() ? std::string() : load(path);
     getOutputField(0)->notifyAttachments();
+    // Whoever hears of this finds the new image.
+    _status->setStringValue(status);
 }
 
 /// What there is to say about it.

@@ -1,0 +1,37 @@
+function show(center, width)
+{
+    ctx.field("center").value = center;
+    ctx.field("width").value = width;
+}
+
+// A DICOM tag's first number.
+function number(image, name, absent)
+{
+    const value = parseFloat(image.getDicomTagValueByName(name));
+    return isNaN(value) ? absent : value;
+}
+
+// Slices, and the window that the scanner recommends, or else all values.
+function imageLoaded()
+{
+    const image = ctx.module("load").field("output0");
+    if (!image.isValid())
+        return;
+    const slice = ctx.field("slice");
+    slice.setMaxValue(image.sizeZ() - 1);
+    slice.value = Math.floor(image.sizeZ() / 2);
+
+    const lowest = image.minValue(), highest = image.maxValue();
+    ctx.field("center").setMinMaxValue(lowest, highest);
+    ctx.field("width").setMinMaxValue(1, Math.max(2, highest - lowest));
+    const slope = number(image, "RescaleSlope", 1), intercept = number(image, "RescaleIntercept", 0);
+    const center = number(image, "WindowCenter", (lowest + highest) / 2 * slope + intercept);
+    const width = number(image, "WindowWidth", (highest - lowest) * slope);
+    show((center - intercept) / slope, width / slope);
+}
+
+function loadExample()
+{
+    ctx.field("filename").value = ctx.expandFilename("$(LOCAL)/HeadCT");
+    imageLoaded();
+}
