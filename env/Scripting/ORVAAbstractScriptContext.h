@@ -12,7 +12,7 @@ class ORVAScriptWrapperFactory;
 
 /// One interpreter state of one module in one script language.
 ///
-/// Language plug-ins implement it; ORVAScriptContext owns it. The constructor's parent is the module whose scripts run
+/// Language plug-ins implement it; ORVAScriptContext owns it and may delete it while one of its scripts runs. The constructor's parent is the module whose scripts run
 /// here. Global objects and import paths are for the interpreter's set-up.
 class ORVANETWORK_EXPORT ORVAAbstractScriptContext : public QObject
 {
@@ -25,7 +25,7 @@ public:
     ORVAAbstractScriptContext(QObject* parent, const QList<QObject*>* globalObjects,
                               ORVAScriptWrapperFactory* wrapperFactory, const QStringList& importPaths);
 
-    /// `line` is the file line on which the script's first line stands.
+    /// `line` is the number of the file's lines before the script's first one.
     virtual QVariant evaluate(const QString& script, const QString& file, int line) = 0;
     virtual bool evaluateFile(const QString& file) = 0;
     virtual QVariant call(const QString& function, const QList<QVariant>& arguments) = 0;

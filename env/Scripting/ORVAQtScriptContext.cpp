@@ -4,6 +4,8 @@
 #include "ORVAModule.h"
 #include "ORVAQtCommandHandler.h"
 #include "ORVAQtCommandHandlerFactory.h"
+#include "ORVAScriptContext.h"
+#include "ScriptClass.h"
 
 #include <QMetaMethod>
 #include <QMetaProperty>
@@ -24,34 +26,6 @@ QMetaMethod findSlot(const QObject* object, const QString& name)
         }
     }
     return {};
-}
-
-/// Calls the slot with as many of the arguments as it takes, each converted to its parameter's type.
-void invoke(QObject* object, const QMetaMethod& slot, const QList<QVariant>& arguments)
-{
-    constexpr int maximumArguments = 10;
-    if (slot.parameterCount() > qMin(arguments.size(), maximumArguments)) {
-        return;
-    }
-    QList<QVariant> values;
-    for (int i = 0; i < slot.parameterCount(); ++i) {
-        QVariant value = arguments[i];
-        const int type = slot.parameterType(i);
-        if (type != QMetaType::QVariant && !value.convert(type)) {
-            return;
-        }
-        values.append(value);
-    }
-    QGenericArgument converted[maximumArguments];
-    const QList<QByteArray> types = slot.parameterTypes();
-    for (int i = 0; i < values.size(); ++i) {
-        const bool isVariant = slot.parameterType(i) == QMetaType::QVariant;
-        converted[i] = QGenericArgument(
-            types[i].constData(), isVariant ? static_cast<const void*>(&values[i]) : values[i].constData());
-    }
-    slot.invoke(
-        object, Qt::DirectConnection, converted[0], converted[1], converted[2], converted[3], converted[4],
-        converted[5], converted[6], converted[7], converted[8], converted[9]);
 }
 
 template <class List>
@@ -103,7 +77,11 @@ void ORVAQtScriptContext::clear()
 {
     const auto handlers = std::exchange(_handlers, {});
     for (const auto& handler : handlers) {
-        delete handler;
+        if (handler) {
+            // One of its slots may be running.
+            handler->blockSignals(true);
+            handler->deleteLater();
+        }
     }
 }
 
@@ -145,11 +123,27 @@ QVariant ORVAQtScriptContext::call(const QString& function, const QList<QVariant
 {
     QString name;
     QObject* const object = findNamedObject(function, name);
-    if (object) {
-        const QMetaMethod slot = findSlot(object, name);
-        if (slot.isValid()) {
-            invoke(object, slot, arguments);
+    const QMetaMethod slot = object ? findSlot(object, name) : QMetaMethod();
+    if (!slot.isValid()) {
+        return {};
+    }
+    const ScriptMethod method(slot);
+    const int count = int(method.parameters.size());
+    std::vector<ScriptArgument> values(static_cast<size_t>(count));
+    for (int i = 0; i < count; ++i) {
+        // Commands call without arguments; slots for an int or any value then get 0 and nothing.
+        const ScriptType& type = method.parameters[size_t(i)];
+        const bool isGiven = i < arguments.size() || type.name() == "int" || type.name() == "QVariant";
+        if (!isGiven || type.convert(arguments.value(i, type.name() == "int" ? QVariant(0) : QVariant()), values[size_t(i)]) < 0) {
+            orvaError(qtContextClass).escaped(QStringLiteral("%1 can't be called with these arguments: %2")
+                                                  .arg(function, ORVAScriptContext::valueToString(arguments)));
+            return {};
         }
+    }
+    QVariant result;
+    const QString error = ScriptClass::invoke(object, method, values.data(), count, result);
+    if (!error.isEmpty()) {
+        orvaError(qtContextClass).escaped(function + QStringLiteral(": ") + error);
     }
     return {};
 }

@@ -45,6 +45,10 @@ ORVAScriptContext::ORVAScriptContext(QObject* parent) : QObject(parent), _owner(
 ORVAScriptContext::~ORVAScriptContext()
 {
     clear();
+    // A command that deletes its module at once never comes to leaveCommand().
+    _commandDepth -= _enteredCommands;
+    const auto isOurs = [this](const ORVAScriptStackFrame& frame) { return !frame.module || frame.module == _owner; };
+    _commandStack.erase(std::remove_if(_commandStack.begin(), _commandStack.end(), isOurs), _commandStack.end());
 }
 
 void ORVAScriptContext::init()
@@ -60,16 +64,8 @@ void ORVAScriptContext::cleanup()
 void ORVAScriptContext::clear()
 {
     _temporaryFunctions.clear();
-    // A script may clear the context it runs in, by reloading its module; the interpreter then goes when it has ended.
-    const bool isInUse = _runningDepth > 0;
-    const auto contexts = std::exchange(_contexts, {});
-    for (ORVAAbstractScriptContext* language : contexts) {
-        if (isInUse) {
-            language->deleteLater();
-        } else {
-            delete language;
-        }
-    }
+    // A script may do this to itself, by reloading its module: the languages can bear it.
+    qDeleteAll(std::exchange(_contexts, {}));
 }
 
 void ORVAScriptContext::setImportPaths(const QStringList& paths)
@@ -342,6 +338,7 @@ bool ORVAScriptContext::createCommandHandler(ORVATree* tree)
 void ORVAScriptContext::enterCommand(ORVAModule* module, ORVATree* command, ORVATree* scope, int windowId)
 {
     ++_runningDepth;
+    ++_enteredCommands;
     ++_commandDepth;
     if (orvaPrefs && orvaPrefs->isVerboseScripting()) {
         _commandStack.append({module, command, scope, windowId});
@@ -351,6 +348,7 @@ void ORVAScriptContext::enterCommand(ORVAModule* module, ORVATree* command, ORVA
 void ORVAScriptContext::leaveCommand()
 {
     --_runningDepth;
+    --_enteredCommands;
     --_commandDepth;
     if (_commandStack.size() > _commandDepth) {
         _commandStack.removeLast();
@@ -400,9 +398,12 @@ QString ORVAScriptContext::valueToString(const QVariant& value)
 
 QString ORVAScriptContext::getFileAndLine(const QString& location, int lineOffset, int& line)
 {
+    // A file's own name may hold a dollar sign, too.
     const int split = location.lastIndexOf(QLatin1Char('$'));
-    line = lineOffset + (split < 0 ? 0 : location.midRef(split + 1).toInt());
-    return split < 0 ? location : location.left(split);
+    bool isLine = false;
+    const int start = split < 0 ? 0 : location.midRef(split + 1).toInt(&isLine);
+    line = lineOffset + start;
+    return isLine ? location.left(split) : location;
 }
 
 int ORVAScriptContext::findFunctionInFile(const QString& file, const QString& function, const QString& className)

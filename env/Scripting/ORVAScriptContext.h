@@ -90,6 +90,7 @@ private:
     QObject* _owner;
     QStringList _importPaths;
     int _runningDepth = 0;
+    int _enteredCommands = 0;
     QList<ORVAAbstractScriptContext*> _contexts;
     QHash<QString, QString> _temporaryFunctions;
 };

@@ -1,5 +1,6 @@
 #include "ORVAScriptContextFactory.h"
 
+#include "kxHost.h"
 #include "ORVABasics.h"
 #include "ORVABoolField.h"
 #include "ORVAColorField.h"
@@ -28,6 +29,7 @@
 #include "ORVAVector3fField.h"
 #include "ORVAVector4fField.h"
 #include "ScriptClass.h"
+#include "ScriptWatch.h"
 
 ORVAScriptContextFactory* ORVAScriptContextFactory::_self = nullptr;
 QList<const QMetaObject*> ORVAScriptContextFactory::_scriptableMetaObjects;
@@ -35,6 +37,12 @@ QList<const QMetaObject*> ORVAScriptContextFactory::_scriptableMetaObjects;
 namespace {
 const char* const referenceCount = "orva_refcount";
 constexpr int deletionDelay = 1; // ms
+
+/// Invalid for the objects that scripts don't own: nearly all, and scripts take and drop them all the time.
+QVariant referencesOf(const QObject* object)
+{
+    return object->dynamicPropertyNames().isEmpty() ? QVariant() : object->property(referenceCount);
+}
 
 /// What scripts get for a pointer to a class that is no QObject; they own it.
 QObject* wrapPointer(const QString& className, void* pointer)
@@ -102,6 +110,7 @@ void ORVAScriptContextFactory::init()
         ScriptClass::registerClass(metaObject);
     }
     ScriptClass::setCallbacks(wrapPointer, objectReferencedCB, objectDereferencedCB);
+    ScriptWatch::setStopCheck([] { return kx::Host::getDefaultHost().isStopAsked(); });
 }
 
 void ORVAScriptContextFactory::cleanup()
@@ -239,7 +248,7 @@ QObject* ORVAScriptContextFactory::markObjectDisposable(QObject* object)
 
 void ORVAScriptContextFactory::objectReferenced(QObject* object)
 {
-    const QVariant count = object->property(referenceCount);
+    const QVariant count = referencesOf(object);
     if (count.isValid()) {
         object->setProperty(referenceCount, count.toInt() + 1);
     }
@@ -247,7 +256,7 @@ void ORVAScriptContextFactory::objectReferenced(QObject* object)
 
 void ORVAScriptContextFactory::objectDereferenced(QObject* object)
 {
-    const QVariant count = object->property(referenceCount);
+    const QVariant count = referencesOf(object);
     if (!count.isValid()) {
         return;
     }

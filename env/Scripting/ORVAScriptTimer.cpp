@@ -38,7 +38,8 @@ ORVAScriptTimer::ORVAScriptTimer(
     if (!module->scriptContext()->hasFunction(function)) {
         orvaSemanticError(module->odlTree()) << "ScriptTimer: Scripting function not found: " << function;
     }
-    _timerId = startTimer(qMax(0, static_cast<int>(seconds * 1000)));
+    const double longest = std::numeric_limits<int>::max();
+    _timerId = startTimer(static_cast<int>(qBound(0., seconds * 1000, longest)));
 }
 
 ORVAScriptTimer::~ORVAScriptTimer()

@@ -29,13 +29,24 @@ return Object.getOwnPropertyNames(object).filter(name => kindOf(object[name]) ==
 class JavaScriptEngine::Run
 {
 public:
-    explicit Run(JavaScriptEngine* engine) : _engine(engine->shared_from_this()) { ++_engine->_depth; }
-    ~Run() { --_engine->_depth; }
+    explicit Run(JavaScriptEngine* engine) : _engine(engine->shared_from_this())
+    {
+        _engine->_depth.store(_engine->_depth.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
+    }
+    ~Run()
+    {
+        const int depth = _engine->_depth.load(std::memory_order_relaxed) - 1;
+        _engine->_depth.store(depth, std::memory_order_relaxed);
+        if (depth == 0 && _engine->_isInterrupted.exchange(false)) {
+            _engine->_engine.setInterrupted(false);
+        }
+    }
     Run(const Run&) = delete;
     Run& operator=(const Run&) = delete;
 
 private:
     std::shared_ptr<JavaScriptEngine> _engine;
+    ScriptWatch::Run _watched;
 };
 
 JavaScriptEngine::JavaScriptEngine(JavaScriptInterpreter* owner) : _owner(owner), _objects(this)
@@ -47,8 +58,39 @@ JavaScriptEngine::JavaScriptEngine(JavaScriptInterpreter* owner) : _owner(owner)
 
 JavaScriptEngine::~JavaScriptEngine()
 {
-    for (JavaScriptRelay* relay : qAsConst(_relays)) {
+    leave();
+    retire();
+}
+
+void JavaScriptEngine::retire()
+{
+    _owner = nullptr;
+    const auto relays = std::exchange(_relays, {});
+    for (JavaScriptRelay* relay : relays) {
         relay->stop();
+    }
+}
+
+// --- stopping --------------------------------------------------------------------------------------------------------
+
+void JavaScriptEngine::askSoon()
+{
+    _isAsked = _depth > 0;
+}
+
+void JavaScriptEngine::interrupt()
+{
+    if (_depth > 0) {
+        _isInterrupted = true;
+        _engine.setInterrupted(true);
+    }
+}
+
+void JavaScriptEngine::askUser()
+{
+    _isAsked = false;
+    if (ScriptWatch::isStopAsked()) {
+        interrupt();
     }
 }
 
@@ -67,29 +109,29 @@ QString JavaScriptEngine::codeName(const QString& scriptName)
 QJSValue JavaScriptEngine::evaluate(const QString& code, const QString& scriptName, int firstLine)
 {
     const Run run(this);
-    const QJSValue result = _engine.evaluate(code + JavaScriptSource::sharing(code), codeName(scriptName), firstLine);
+    const JavaScriptSource source(code);
+    for (const JavaScriptSource::Declaration& declaration : source.declarations()) {
+        _declarations.insert(declaration.name, {declaration.name, scriptName, firstLine + declaration.line});
+    }
+    const QJSValue result = _engine.evaluate(code + source.sharing(), codeName(scriptName), firstLine);
     if (!result.isError()) {
         return result;
     }
-    report(result);
+    report(result, QString());
     return {};
 }
 
-QJSValue JavaScriptEngine::guardedCall(const QString& callee, const QString& firstParameter, int count)
+QJSValue JavaScriptEngine::guardedCall(const QString& callee, const QJSValue& function, int argumentCount)
 {
     QStringList arguments;
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < argumentCount; ++i) {
         arguments += QStringLiteral("$%1").arg(i);
     }
-    QStringList parameters = arguments;
-    if (!firstParameter.isEmpty()) {
-        parameters.prepend(firstParameter);
-    }
     const QString source =
-        QStringLiteral("(function ($caught) { return function (%1) { try { return %2(%3); } catch ($e) { $caught($e); "
-                       "} } })")
-            .arg(parameters.join(QLatin1Char(',')), callee, arguments.join(QLatin1Char(',')));
-    return _engine.evaluate(source, QStringLiteral("0")).call({_caught});
+        QStringLiteral("(function ($caught, $f) { return function (%1) { try { return %2(%1); } catch ($e) { "
+                       "$caught($e, '%2'); } } })")
+            .arg(arguments.join(QLatin1Char(',')), callee);
+    return _engine.evaluate(source, QStringLiteral("0")).call({_caught, function});
 }
 
 JavaScriptEngine::Function* JavaScriptEngine::function(const QString& name)
@@ -115,30 +157,32 @@ bool JavaScriptEngine::hasFunction(const QString& name)
     return found && found->exists.call().toBool();
 }
 
-QJSValue JavaScriptEngine::call(const QString& name, const QJSValueList& arguments)
+JavaScriptEngine::Callable JavaScriptEngine::callable(const QString& name, int argumentCount)
 {
     Function* const found = function(name);
     if (!found) {
         return {};
     }
-    const Run run(this);
-    const size_t count = size_t(arguments.size());
-    while (found->calls.size() <= count) {
-        found->calls.push_back(guardedCall(name, QString(), int(found->calls.size())));
+    while (int(found->calls.size()) <= argumentCount) {
+        found->calls.push_back(guardedCall(name, QJSValue(), int(found->calls.size())));
     }
-    QJSValue target = found->calls[count];
-    return target.call(arguments);
+    return {found->calls[size_t(argumentCount)], name};
 }
 
-QJSValue JavaScriptEngine::call(const QJSValue& function, const QJSValueList& arguments)
+JavaScriptEngine::Callable JavaScriptEngine::callable(const QJSValue& function, int argumentCount)
+{
+    return {guardedCall(QStringLiteral("$f"), function, argumentCount), function.property(QStringLiteral("name")).toString()};
+}
+
+QJSValue JavaScriptEngine::call(Callable callable, const QJSValueList& arguments)
 {
     const Run run(this);
-    const size_t count = size_t(arguments.size());
-    while (_valueCalls.size() <= count) {
-        _valueCalls.push_back(guardedCall(QStringLiteral("$f"), QStringLiteral("$f"), int(_valueCalls.size())));
+    const QJSValue result = callable.function.call(arguments);
+    if (_isInterrupted.load(std::memory_order_relaxed) && result.isError()) {
+        report(result, callable.name);
+        return {};
     }
-    QJSValue target = _valueCalls[count];
-    return target.call(QJSValueList{function} + arguments);
+    return result;
 }
 
 // --- looking around --------------------------------------------------------------------------------------------------
@@ -197,15 +241,18 @@ QList<JavaScriptInterpreter::Frame> JavaScriptEngine::readFrames(const QString& 
     return frames;
 }
 
-void JavaScriptEngine::report(const QJSValue& thrown)
+void JavaScriptEngine::report(const QJSValue& thrown, const QString& function)
 {
     _frames = readFrames(thrown.property(QStringLiteral("stack")).toString());
-    if (_owner) {
-        const QString text = thrown.isError() ? thrown.toString() : QStringLiteral("thrown: ") + thrown.toString();
-        const JavaScriptInterpreter::Frame place =
-            _frames.isEmpty() ? JavaScriptInterpreter::Frame{QString(), QString(), 0} : _frames.first();
-        emit _owner->error(text, place.scriptName, place.line);
+    if (_frames.isEmpty() && _declarations.contains(function)) {
+        _frames.append(_declarations[function]);
     }
+    if (!_owner) {
+        return;
+    }
+    const QString text = thrown.isError() ? thrown.toString() : QStringLiteral("thrown: ") + thrown.toString();
+    const JavaScriptInterpreter::Frame place = _frames.value(0, {QString(), QString(), 0});
+    emit _owner->error(text, place.scriptName, place.line);
 }
 
 void JavaScriptEngine::print(const QString& text)

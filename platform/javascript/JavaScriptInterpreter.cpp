@@ -8,7 +8,10 @@ JavaScriptInterpreter::JavaScriptInterpreter(QObject* parent) :
 {
 }
 
-JavaScriptInterpreter::~JavaScriptInterpreter() = default;
+JavaScriptInterpreter::~JavaScriptInterpreter()
+{
+    _engine->retire();
+}
 
 QVariant JavaScriptInterpreter::evaluate(const QString& code, const QString& scriptName, int firstLine)
 {
@@ -23,7 +26,7 @@ QVariant JavaScriptInterpreter::call(const QString& function, const QList<QVaria
     for (const QVariant& argument : arguments) {
         values.append(engine->objects().toScript(argument));
     }
-    return engine->objects().fromScript(engine->call(function, values));
+    return engine->objects().fromScript(engine->call(engine->callable(function, values.size()), values));
 }
 
 bool JavaScriptInterpreter::hasFunction(const QString& name)
@@ -37,7 +40,8 @@ bool JavaScriptInterpreter::addSignalHandler(QObject* sender, const char* signal
     if (!found) {
         return false;
     }
-    new JavaScriptRelay(sender, *found, _engine, function);
+    new JavaScriptRelay(
+        sender, *found, _engine, _engine->callable(function, int(found->parameters.size())), QJSValue());
     return true;
 }
 
@@ -54,6 +58,7 @@ void JavaScriptInterpreter::setVariable(const QString& name, const QVariant& val
 
 void JavaScriptInterpreter::clear()
 {
+    _engine->retire();
     _engine = std::make_shared<JavaScriptEngine>(this);
 }
 

@@ -15,23 +15,30 @@ namespace {
 constexpr int deepestValue = 100;
 const QString handleName = QStringLiteral("\u0001handle");
 
-// The traps of the objects' proxies. "members" keeps what find() said, for all objects of a class.
+// The traps of the objects' proxies. "members" keeps what find() said, for all objects of a class. The engine is slow
+// with "arguments" and in functions that others are made in, so the functions on the way of every access have neither:
+// an undefined argument at the end counts as left out. Nor are they strict: there "return a = f()" does not assign.
 const char* const wrapSource = R"js((function (objects, handleName) {
-'use strict';
 const {find, read, readOther, write, writeOther, call0, call1, call2, callList, connectSignal, disconnectSignal,
-       names, describe, classNumber, print} = objects;
-const PROPERTY = 1, METHOD = 2, SIGNAL = 3, CONSTANT = 4;
+       names, describe, classNumber} = objects;
+const PROPERTY = 1, METHOD = 2, SIGNAL = 3;
 const memberTables = [];
-const unwrap = v => v !== null && typeof v === 'object' ? v[handleName] || v : v;
 
+function unwrap(v) {
+    return v !== null && typeof v === 'object' ? v[handleName] || v : v;
+}
+function callMany(handle, index, values) {
+    while (values[values.length - 1] === undefined)
+        values.pop();
+    return callList(handle, index, values);
+}
 function method(handle, index) {
-    return function (a, b) {
-        switch (arguments.length) {
-        case 0: return call0(handle, index);
-        case 1: return call1(handle, index, unwrap(a));
-        case 2: return call2(handle, index, unwrap(a), unwrap(b));
-        default: return callList(handle, index, Array.prototype.map.call(arguments, unwrap));
-        }
+    return function (a, b, c, d, e, f, g, h, i, j) {
+        if (c !== undefined || d !== undefined || e !== undefined || f !== undefined)
+            return callMany(handle, index, [a, b, c, d, e, f, g, h, i, j]);
+        if (b !== undefined)
+            return call2(handle, index, unwrap(a), unwrap(b));
+        return a !== undefined ? call1(handle, index, unwrap(a)) : call0(handle, index);
     };
 }
 function signal(handle, index) {
@@ -40,6 +47,16 @@ function signal(handle, index) {
     emit.connect = f => connectSignal(handle, index, f);
     emit.disconnect = f => disconnectSignal(handle, index, f);
     return emit;
+}
+function bind(target, name, code) {
+    const make = (code & 7) === METHOD ? method : signal;
+    return target.bound[name] = make(target.handle, code >> 3);
+}
+function other(target, name) {
+    const value = readOther(target.handle, name);
+    if (value !== undefined)
+        return value;
+    return name === 'toString' || name === 'toJSON' ? () => describe(target.handle) : Object.prototype[name];
 }
 function member(target, name) {
     const known = target.members[name];
@@ -54,16 +71,10 @@ const traps = {
             return undefined;
         if (name === handleName)
             return target.handle;
-        const code = member(target, name), index = code >> 3;
-        switch (code & 7) {
-        case PROPERTY: return read(target.handle, index);
-        case METHOD: return target.bound[name] = method(target.handle, index);
-        case SIGNAL: return target.bound[name] = signal(target.handle, index);
-        }
-        const other = readOther(target.handle, name);
-        if (other !== undefined)
-            return other;
-        return name === 'toString' || name === 'toJSON' ? () => describe(target.handle) : Object.prototype[name];
+        const code = member(target, name), kind = code & 7;
+        if (kind === PROPERTY)
+            return read(target.handle, code >> 3);
+        return kind === METHOD || kind === SIGNAL ? bind(target, name, code) : other(target, name);
     },
     set(target, name, value) {
         const code = member(target, name);
@@ -147,6 +158,10 @@ QJSValue JavaScriptObjects::objectToScript(QObject* object)
     if (!object) {
         return QJSValue(QJSValue::NullValue);
     }
+    Recent& recent = _recent[(reinterpret_cast<quintptr>(object) >> 5) % _recent.size()];
+    if (recent.object == object) {
+        return recent.value;
+    }
     JavaScriptHandle* handle = _handles.value(object);
     QJSValue native;
     if (handle && handle->_target == object) {
@@ -158,7 +173,12 @@ QJSValue JavaScriptObjects::objectToScript(QObject* object)
         QQmlEngine::setObjectOwnership(handle, QQmlEngine::JavaScriptOwnership);
         native = _engine->engine().newQObject(handle);
     }
-    return _wrap.call({native});
+    const QJSValue value = _wrap.call({native});
+    // Objects without a parent may be waiting for the scripts to let go of them.
+    if (object->parent()) {
+        recent = {object, value};
+    }
+    return value;
 }
 
 QJSValue JavaScriptObjects::toScript(const QVariant& value)
@@ -285,6 +305,7 @@ QVariant JavaScriptObjects::objectFromScript(const QJSValue& value, int depth)
 
 JavaScriptHandle* JavaScriptObjects::living(QObject* handle) const
 {
+    _engine->letUserStop();
     auto* const known = static_cast<JavaScriptHandle*>(handle);
     if (!known->target()) {
         _engine->engine().throwError(
@@ -401,9 +422,10 @@ void JavaScriptObjects::connectSignal(QObject* handle, int index, const QJSValue
         _engine->engine().throwError(QJSValue::TypeError, QStringLiteral("connect() takes a function"));
         return;
     }
+    const ScriptMethod& signal = object->members().signal({ScriptClass::Kind::Signal, index});
     new JavaScriptRelay(
-        object->target(), object->members().signal({ScriptClass::Kind::Signal, index}), _engine->shared_from_this(),
-        function);
+        object->target(), signal, _engine->shared_from_this(),
+        _engine->callable(function, int(signal.parameters.size())), function);
 }
 
 bool JavaScriptObjects::disconnectSignal(QObject* handle, int index, const QJSValue& function)
@@ -437,9 +459,9 @@ QString JavaScriptObjects::describe(QObject* handle) const
         object->target() ? object->target()->objectName() : QStringLiteral("deleted"));
 }
 
-void JavaScriptObjects::caught(const QJSValue& thrown)
+void JavaScriptObjects::caught(const QJSValue& thrown, const QString& function)
 {
-    _engine->report(thrown);
+    _engine->report(thrown, function);
 }
 
 void JavaScriptObjects::print(const QString& text)

@@ -2,6 +2,7 @@
 
 #include "ScriptClass.h"
 
+#include <array>
 #include <QHash>
 #include <QJSValue>
 #include <QObject>
@@ -62,7 +63,7 @@ public:
     Q_INVOKABLE bool disconnectSignal(QObject* handle, int index, const QJSValue& function);
     Q_INVOKABLE QStringList names(QObject* handle) const;
     Q_INVOKABLE QString describe(QObject* handle) const;
-    Q_INVOKABLE void caught(const QJSValue& thrown);
+    Q_INVOKABLE void caught(const QJSValue& thrown, const QString& function);
     Q_INVOKABLE void print(const QString& text);
 
 private:
@@ -74,7 +75,15 @@ private:
     JavaScriptHandle* living(QObject* handle) const;
     QJSValue call(QObject* handle, int index, const QVariant* arguments, int count);
 
+    struct Recent
+    {
+        QPointer<QObject> object;
+        QJSValue value;
+    };
+
     JavaScriptEngine* _engine;
     QJSValue _wrap;
+    /// Objects that scripts were given lately, by their addresses: making their values takes longer than most calls.
+    std::array<Recent, 32> _recent;
     QHash<QObject*, JavaScriptHandle*> _handles;
 };

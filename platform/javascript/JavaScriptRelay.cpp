@@ -2,16 +2,8 @@
 
 JavaScriptRelay::JavaScriptRelay(
     QObject* sender, const ScriptMethod& signal, const std::shared_ptr<JavaScriptEngine>& engine,
-    const QJSValue& function) :
-    ScriptRelay(sender, signal), _engine(engine), _function(function)
-{
-    engine->addRelay(this);
-}
-
-JavaScriptRelay::JavaScriptRelay(
-    QObject* sender, const ScriptMethod& signal, const std::shared_ptr<JavaScriptEngine>& engine,
-    const QString& name) :
-    ScriptRelay(sender, signal), _engine(engine), _name(name)
+    const JavaScriptEngine::Callable& callable, const QJSValue& function) :
+    ScriptRelay(sender, signal), _engine(engine), _callable(callable), _function(function)
 {
     engine->addRelay(this);
 }
@@ -29,16 +21,11 @@ void JavaScriptRelay::receive(const QVariant* arguments, int count)
     if (!engine) {
         return;
     }
-    // The script may delete the sender, and with it this relay.
-    const QJSValue function = _function;
-    const QString name = _name;
     QJSValueList values;
+    values.reserve(count);
     for (int i = 0; i < count; ++i) {
         values.append(engine->objects().toScript(arguments[i]));
     }
-    if (name.isEmpty()) {
-        engine->call(function, values);
-    } else {
-        engine->call(name, values);
-    }
+    // The script may delete the sender, and with it this relay: call() takes a copy.
+    engine->call(_callable, values);
 }

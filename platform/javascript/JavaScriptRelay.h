@@ -3,14 +3,13 @@
 #include "JavaScriptEngine.h"
 #include "ScriptRelay.h"
 
-/// Calls a JavaScript function at every signal, or the global function of a name.
+/// Calls a JavaScript function at every signal.
 class JavaScriptRelay : public ScriptRelay
 {
 public:
+    /// `callable` is made for that signal by the engine; `function` is what disconnecting it must name.
     JavaScriptRelay(QObject* sender, const ScriptMethod& signal, const std::shared_ptr<JavaScriptEngine>& engine,
-                    const QJSValue& function);
-    JavaScriptRelay(QObject* sender, const ScriptMethod& signal, const std::shared_ptr<JavaScriptEngine>& engine,
-                    const QString& name);
+                    const JavaScriptEngine::Callable& callable, const QJSValue& function);
     ~JavaScriptRelay() override;
 
     const QJSValue& function() const { return _function; }
@@ -21,6 +20,6 @@ protected:
 private:
     /// The relay does not keep the engine: that would keep the scripts of a deleted module.
     std::weak_ptr<JavaScriptEngine> _engine;
+    JavaScriptEngine::Callable _callable;
     QJSValue _function;
-    QString _name;
 };

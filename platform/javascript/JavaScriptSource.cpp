@@ -8,21 +8,35 @@ class Scanner
 public:
     explicit Scanner(const QString& code) : _code(code) {}
 
-    QStringList names()
+    QVector<JavaScriptSource::Declaration> declarations()
     {
         while (next()) {
-            if (_depth == 0 && (_token == QLatin1String("let") || _token == QLatin1String("const"))) {
+            if (_depth != 0) {
+                continue;
+            }
+            if (_token == QLatin1String("let") || _token == QLatin1String("const")) {
                 readDeclarations();
-            } else if (_depth == 0 && _token == QLatin1String("class") && next() && isName()) {
-                _names += _token;
+            } else if (_token == QLatin1String("class") || _token == QLatin1String("function")) {
+                const bool isClass = _token == QLatin1String("class");
+                if (next() && _token == QLatin1String("*") && !next()) {
+                    break;
+                }
+                if (isName()) {
+                    declare(_token, isClass);
+                }
             }
         }
-        _names.removeDuplicates();
-        return _names;
+        return _declarations;
     }
 
 private:
     QChar at(int position) const { return position < _code.size() ? _code[position] : QChar(); }
+    void declare(const QString& name, bool isLexical)
+    {
+        _line += _code.midRef(_counted, _position - _counted).count(QLatin1Char('\n'));
+        _counted = _position;
+        _declarations.append({name, _line, isLexical});
+    }
     bool isName() const { return isNameCharacter(_token[0]) && !_token[0].isDigit(); }
     static bool isNameCharacter(QChar c)
     {
@@ -122,7 +136,7 @@ private:
             if (_depth > outside) {
                 readPattern(outside);
             } else if (isName()) {
-                _names += _token;
+                declare(_token, true);
             } else {
                 return;
             }
@@ -145,7 +159,7 @@ private:
                 continue;
             }
             if (!candidate.isEmpty() && _token != QLatin1String(":")) {
-                _names += candidate;
+                declare(candidate, true);
             }
             candidate.clear();
         }
@@ -192,24 +206,25 @@ private:
     int _depth = 0;
     bool _newLine = false;
     QString _token;
-    QStringList _names;
+    QVector<JavaScriptSource::Declaration> _declarations;
+    /// The lines up to a position.
+    int _line = 0;
+    int _counted = 0;
 };
 
 } // namespace
 
-QStringList JavaScriptSource::lexicalNames(const QString& code)
-{
-    return Scanner(code).names();
-}
+JavaScriptSource::JavaScriptSource(const QString& code) : _declarations(Scanner(code).declarations()) {}
 
-QString JavaScriptSource::sharing(const QString& code)
+QString JavaScriptSource::sharing() const
 {
-    const QStringList names = lexicalNames(code);
     QString result;
-    for (const QString& name : names) {
-        result += QStringLiteral("\n;try { Object.defineProperty(this, '%1', {get: () => %1, set: $v => { %1 = $v; }, "
-                                 "configurable: true, enumerable: true}); } catch ($e) {}")
-                      .arg(name);
+    for (const Declaration& declaration : _declarations) {
+        if (declaration.isLexical) {
+            result += QStringLiteral("\n;try { Object.defineProperty(this, '%1', {get: () => %1, set: $v => { %1 = $v; }, "
+                                     "configurable: true, enumerable: true}); } catch ($e) {}")
+                          .arg(declaration.name);
+        }
     }
     return result;
 }

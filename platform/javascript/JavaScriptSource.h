@@ -1,16 +1,29 @@
 #pragma once
 
 #include <QString>
-#include <QStringList>
+#include <QVector>
 
-/// What the engine leaves out for scripts that follow each other in one scope.
+/// What the engine does not tell, or leaves out, about a script's declarations.
 class JavaScriptSource
 {
 public:
-    /// The names that the code's own level declares with "let", "const" and "class".
-    static QStringList lexicalNames(const QString& code);
+    struct Declaration
+    {
+        QString name;
+        /// From 0.
+        int line;
+        /// By "let", "const" or "class": the engine forgets the name when the script has run.
+        bool isLexical;
+    };
 
-    /// Code to be run at the end of a script, which lets later scripts, signals and panels use those names. The engine
-    /// itself forgets them with the script.
-    static QString sharing(const QString& code);
+    explicit JavaScriptSource(const QString& code);
+
+    /// Those outside of functions and blocks.
+    const QVector<Declaration>& declarations() const { return _declarations; }
+
+    /// Code to be run at the end of the script, which lets later scripts, signals and panels use its lexical names.
+    QString sharing() const;
+
+private:
+    QVector<Declaration> _declarations;
 };

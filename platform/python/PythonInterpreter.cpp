@@ -3,6 +3,7 @@
 #include "PythonObjects.h"
 #include "PythonSetup.h"
 #include "PythonValue.h"
+#include "ScriptWatch.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -61,6 +62,34 @@ PyMethodDef _functions[] = {
     {"_is_folder", isFolder, METH_O, nullptr},       {"_request_help", requestHelp, METH_O, nullptr},
     {}};
 
+/// Python itself asks the user between two steps of a script.
+class StoppablePython : public ScriptWatch::Engine
+{
+public:
+    ~StoppablePython() override { leave(); }
+
+    void askSoon() override
+    {
+        if (!_isAsked.exchange(true)) {
+            Py_AddPendingCall(ask, this);
+        }
+    }
+    void interrupt() override { askSoon(); }
+
+private:
+    static int ask(void* self)
+    {
+        static_cast<StoppablePython*>(self)->_isAsked = false;
+        if (!ScriptWatch::isStopAsked()) {
+            return 0;
+        }
+        PyErr_SetString(PyExc_KeyboardInterrupt, "stopped by the user");
+        return -1;
+    }
+
+    std::atomic<bool> _isAsked{false};
+};
+
 void startPython(const QString& home)
 {
     PyConfig config;
@@ -88,6 +117,7 @@ void PythonInterpreter::init(const QString& home)
     }
     startPython(home);
     _self = new PythonInterpreter;
+    static StoppablePython stoppable;
     PythonObjects::init();
     const PythonReference module = PythonReference::borrowed(PyImport_AddModule("_orvane"));
     PyModule_AddFunctions(module.get(), _functions);

@@ -41,6 +41,9 @@ PythonModule::PythonModule(const QString& name) : _name(name)
 
 PythonModule::~PythonModule()
 {
+    if (_scope) {
+        _scope->retire();
+    }
     const PythonReference name(PythonValue::fromString(_name));
     setupCall("_forget", "O", name.get());
     PythonInterpreter::self()->handleError();

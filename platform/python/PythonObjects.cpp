@@ -4,6 +4,7 @@
 #include "PythonValue.h"
 #include "ScriptClass.h"
 
+#include <array>
 #include <cstddef>
 #include <QPointer>
 #include <QVarLengthArray>
@@ -73,6 +74,9 @@ PyTypeObject* _signalType = nullptr;
 PyTypeObject* _unknownType = nullptr;
 /// Each wrapper removes itself.
 QHash<QObject*, ObjectWrapper*> _wrappers;
+/// Wrappers that scripts were given lately stay a while, by their objects' addresses: signals bring the same objects
+/// again and again.
+std::array<PythonReference, 32> _recent;
 
 template <class Type> Type* as(PyObject* object)
 {
@@ -395,6 +399,11 @@ PyObject* PythonObjects::fromObject(QObject* object)
     wrapper->members = PythonClass::of(object);
     _wrappers.insert(object, wrapper);
     ScriptClass::referenced(object);
+    // Objects without a parent may be waiting for the scripts to let go of them.
+    if (object->parent()) {
+        _recent[(reinterpret_cast<quintptr>(object) >> 5) % _recent.size()] =
+            PythonReference::borrowed(reinterpret_cast<PyObject*>(wrapper));
+    }
     return reinterpret_cast<PyObject*>(wrapper);
 }
 

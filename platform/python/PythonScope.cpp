@@ -6,7 +6,13 @@ PythonScope* PythonScope::_running = nullptr;
 
 PythonScope::~PythonScope()
 {
-    for (PythonRelay* relay : qAsConst(_relays)) {
+    retire();
+}
+
+void PythonScope::retire()
+{
+    const auto relays = std::exchange(_relays, {});
+    for (PythonRelay* relay : relays) {
         relay->stop();
     }
 }

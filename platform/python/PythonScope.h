@@ -1,6 +1,7 @@
 #pragma once
 
 #include "PythonCAPI.h"
+#include "ScriptWatch.h"
 
 #include <memory>
 #include <QSet>
@@ -13,6 +14,9 @@ class PythonScope : public std::enable_shared_from_this<PythonScope>
 public:
     explicit PythonScope(PythonReference module) : _module(std::move(module)) {}
     ~PythonScope();
+
+    /// Its scripts hear no signals any more.
+    void retire();
 
     /// Borrowed.
     PyObject* names() const { return PyModule_GetDict(_module.get()); }
@@ -36,6 +40,7 @@ public:
     private:
         std::shared_ptr<PythonScope> _scope;
         PythonScope* _outer;
+        ScriptWatch::Run _watched;
     };
 
     static std::shared_ptr<PythonScope> running()

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <exception>
 #include <pthread.h>
-#include <QMetaProperty>
 #include <QObject>
 #include <QVarLengthArray>
 
@@ -98,7 +97,7 @@ ScriptClass::ScriptClass(const QMetaObject* metaObject) : _metaObject(metaObject
     for (int i = 0; i < metaObject->propertyCount(); ++i) {
         const QMetaProperty property = metaObject->property(i);
         _members.insert(property.name(), {Kind::Property, i});
-        _propertyTypes.emplace_back(property.typeName());
+        _properties.emplace_back(property, ScriptType(property.typeName()));
     }
 }
 
@@ -200,6 +199,11 @@ const ScriptMethod* ScriptClass::findSignal(const char* text) const
     return nullptr;
 }
 
+QString ScriptClass::fullName(const char* member) const
+{
+    return QString::fromLatin1(_metaObject->className()) + QLatin1Char('.') + QString::fromLatin1(member);
+}
+
 // --- properties ------------------------------------------------------------------------------------------------------
 
 QVariant ScriptClass::read(QObject* object, const Member& member) const
@@ -207,24 +211,29 @@ QVariant ScriptClass::read(QObject* object, const Member& member) const
     if (member.kind == Kind::Constant) {
         return member.index;
     }
-    return ScriptType::toScript(_metaObject->property(member.index).read(object));
+    const auto& [property, type] = _properties[size_t(member.index)];
+    ScriptArgument value;
+    if (!type.prepare(value)) {
+        return ScriptType::toScript(property.read(object));
+    }
+    void* arguments[] = {value.address};
+    QMetaObject::metacall(object, QMetaObject::ReadProperty, member.index, arguments);
+    return type.toScript(value.address);
 }
 
 QString ScriptClass::write(QObject* object, const Member& member, const QVariant& value) const
 {
-    const QMetaProperty property = _metaObject->property(member.index);
-    const QString name = QString::fromLatin1(_metaObject->className()) + QLatin1Char('.')
-        + QString::fromLatin1(property.name());
+    const auto& [property, type] = _properties[size_t(member.index)];
     if (!property.isWritable()) {
-        return name + QStringLiteral(" can't be set");
+        return fullName(property.name()) + QStringLiteral(" can't be set");
     }
     if (!hasStack()) {
         return QStringLiteral("too much recursion");
     }
-    const ScriptType& type = _propertyTypes[size_t(member.index)];
     ScriptArgument argument;
     if (type.convert(value, argument) < 0) {
-        return QStringLiteral("%1 takes %2, not %3").arg(name, QString::fromLatin1(type.name()), typeForAuthors(value));
+        return QStringLiteral("%1 takes %2, not %3")
+            .arg(fullName(property.name()), QString::fromLatin1(type.name()), typeForAuthors(value));
     }
     void* arguments[] = {argument.address};
     return guarded([&] {
@@ -250,57 +259,66 @@ QString ScriptClass::noMatch(const Overloads& overloads, const QVariant* argumen
              taken.join(QStringLiteral(" or ")));
 }
 
+QString ScriptClass::invoke(
+    QObject* object, const ScriptMethod& method, ScriptArgument* arguments, int count, QVariant& result)
+{
+    ScriptArgument returned;
+    if (!method.result.prepare(returned)) {
+        return QStringLiteral("%1 gives a %2, which scripts don't know")
+            .arg(QString::fromLatin1(method.signature), QString::fromLatin1(method.result.name()));
+    }
+    QVarLengthArray<void*, 11> addresses(count + 1);
+    addresses[0] = returned.address;
+    for (int i = 0; i < count; ++i) {
+        addresses[i + 1] = arguments[i].address;
+    }
+    const QString error = guarded([&] {
+        QMetaObject::metacall(object, QMetaObject::InvokeMetaMethod, method.index, addresses.data());
+    });
+    if (error.isEmpty() && !method.result.isVoid()) {
+        result = method.result.toScript(returned.address);
+    }
+    return error;
+}
+
 QString ScriptClass::call(
     QObject* object, const Member& member, const QVariant* arguments, int count, QVariant& result) const
 {
     if (!hasStack()) {
         return QStringLiteral("too much recursion");
     }
-    using Converted = std::vector<ScriptArgument>;
+    using Converted = QVarLengthArray<ScriptArgument, 3>;
     const Overloads& overloads = _methods[size_t(member.index)];
     const ScriptMethod* best = nullptr;
-    Converted values;
+    Converted values(count);
     int bestCost = 0;
     for (const ScriptMethod& method : overloads) {
         if (int(method.parameters.size()) != count) {
             continue;
         }
-        Converted candidate(static_cast<size_t>(count));
+        // The values of the best method so far stay where their addresses lead.
+        Converted others(best ? count : 0);
+        Converted& candidate = best ? others : values;
         int sum = 0;
         for (int i = 0; i < count && sum >= 0; ++i) {
-            const int cost = method.parameters[size_t(i)].convert(arguments[i], candidate[size_t(i)]);
+            const int cost = method.parameters[size_t(i)].convert(arguments[i], candidate[i]);
             sum = cost < 0 ? -1 : sum + cost;
         }
-        if (sum >= 0 && (!best || sum < bestCost)) {
-            best = &method;
-            bestCost = sum;
-            values = std::move(candidate);
-            if (sum == 0) {
-                break;
+        if (sum < 0 || (best && sum >= bestCost)) {
+            continue;
+        }
+        if (best) {
+            for (int i = 0; i < count; ++i) {
+                method.parameters[size_t(i)].convert(arguments[i], values[i]);
             }
         }
+        best = &method;
+        bestCost = sum;
+        if (sum == 0) {
+            break;
+        }
     }
-    if (!best) {
-        return noMatch(overloads, arguments, count);
-    }
-
-    ScriptArgument returned;
-    if (!best->result.prepare(returned)) {
-        return QStringLiteral("%1 gives a %2, which scripts don't know")
-            .arg(QString::fromLatin1(best->signature), QString::fromLatin1(best->result.name()));
-    }
-    QVarLengthArray<void*, 11> addresses(count + 1);
-    addresses[0] = returned.address;
-    for (int i = 0; i < count; ++i) {
-        addresses[i + 1] = values[size_t(i)].address;
-    }
-    const QString error = guarded([&] {
-        QMetaObject::metacall(object, QMetaObject::InvokeMetaMethod, best->index, addresses.data());
-    });
-    if (error.isEmpty() && !best->result.isVoid()) {
-        result = best->result.toScript(returned.address);
-    }
-    return error;
+    return best ? invoke(object, *best, values.data(), count, result) : noMatch(overloads, arguments, count);
 }
 
 // --- names of single objects -----------------------------------------------------------------------------------------

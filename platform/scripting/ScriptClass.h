@@ -6,6 +6,7 @@
 #include <QByteArray>
 #include <QHash>
 #include <QMetaMethod>
+#include <QMetaProperty>
 #include <QVariant>
 
 #include <memory>
@@ -14,7 +15,7 @@
 class QObject;
 
 /// One slot or signal with the types of its parameters.
-struct ScriptMethod
+struct SCRIPTOBJECTS_EXPORT ScriptMethod
 {
     explicit ScriptMethod(const QMetaMethod& method);
 
@@ -61,6 +62,10 @@ public:
     /// Calls the slot that takes the values best, or emits a signal. The error; empty when it was called.
     QString call(QObject* object, const Member& member, const QVariant* arguments, int count, QVariant& result) const;
 
+    /// Calls that very method with values of its parameters' types.
+    static QString invoke(QObject* object, const ScriptMethod& method, ScriptArgument* arguments, int count,
+                          QVariant& result);
+
     // --- names that only the single object has: dynamic properties, then children by object name ---
 
     static bool findOther(const QObject* object, const QByteArray& name, QVariant& value);
@@ -93,10 +98,11 @@ private:
 
     explicit ScriptClass(const QMetaObject* metaObject);
     void addMethods();
+    QString fullName(const char* member) const;
     QString noMatch(const Overloads& overloads, const QVariant* arguments, int count) const;
 
     const QMetaObject* _metaObject;
     QHash<QByteArray, Member> _members;
     std::vector<Overloads> _methods;
-    std::vector<ScriptType> _propertyTypes;
+    std::vector<std::pair<QMetaProperty, ScriptType>> _properties;
 };

@@ -449,7 +449,18 @@ QVariant ScriptType::toScript(const void* address) const
     case Kind::Variant:
         return toScript(*static_cast<const QVariant*>(address));
     case Kind::Value:
-        return toScript(QVariant(_id, address));
+        switch (_id) {
+        case QMetaType::Bool:
+            return *static_cast<const bool*>(address);
+        case QMetaType::Int:
+            return *static_cast<const int*>(address);
+        case QMetaType::Double:
+            return *static_cast<const double*>(address);
+        case QMetaType::QString:
+            return *static_cast<const QString*>(address);
+        default:
+            return toScript(QVariant(_id, address));
+        }
     }
     return {};
 }

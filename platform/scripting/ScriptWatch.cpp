@@ -1,0 +1,159 @@
+#include "ScriptWatch.h"
+
+#include "ScriptStopKey.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <QAbstractEventDispatcher>
+#include <QObject>
+#include <set>
+#include <thread>
+
+int ScriptWatch::_depth = 0;
+std::atomic<quint64> ScriptWatch::_current{0};
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto lookInterval = 200ms;
+/// In looks.
+constexpr int patience = 5;
+constexpr int patienceForAnswer = 5;
+
+quint64 _lastScript = 0;
+std::atomic<bool> _isStopped{false};
+std::atomic<int> _answers{0};
+bool (*_stopCheck)() = nullptr;
+
+/// The thread with all that it shares.
+class Watcher
+{
+public:
+    explicit Watcher(const std::atomic<quint64>& current) : _current(current), _thread([this] { watch(); }) {}
+    ~Watcher()
+    {
+        {
+            const std::lock_guard lock(_mutex);
+            _isEnding = true;
+        }
+        _wake.notify_all();
+        _thread.join();
+    }
+
+private:
+    void watch();
+    void look();
+
+    const std::atomic<quint64>& _current;
+    std::mutex _mutex;
+    std::condition_variable _wake;
+    bool _isEnding = false;
+    quint64 _seen = 0;
+    int _looks = 0;
+    int _seenAnswers = 0;
+    int _looksWithoutAnswer = 0;
+    ScriptStopKey _stopKey;
+    std::thread _thread;
+};
+
+std::mutex& enginesMutex()
+{
+    static std::mutex mutex;
+    return mutex;
+}
+
+std::set<ScriptWatch::Engine*>& engines()
+{
+    static std::set<ScriptWatch::Engine*> engines;
+    return engines;
+}
+
+void forEachEngine(void (ScriptWatch::Engine::*function)())
+{
+    const std::lock_guard lock(enginesMutex());
+    for (ScriptWatch::Engine* engine : engines()) {
+        (engine->*function)();
+    }
+}
+
+void Watcher::watch()
+{
+    std::unique_lock lock(_mutex);
+    while (!_wake.wait_for(lock, lookInterval, [this] { return _isEnding; })) {
+        look();
+    }
+}
+
+void Watcher::look()
+{
+    const quint64 script = _current.load(std::memory_order_relaxed);
+    if (script == 0 || script != _seen) {
+        _seen = script;
+        _looks = 0;
+        _looksWithoutAnswer = 0;
+        return;
+    }
+    if (++_looks < patience) {
+        return;
+    }
+    forEachEngine(&ScriptWatch::Engine::askSoon);
+    const int answers = _answers.load();
+    _looksWithoutAnswer = answers == _seenAnswers ? _looksWithoutAnswer + 1 : 0;
+    _seenAnswers = answers;
+    if (_looksWithoutAnswer >= patienceForAnswer && _stopKey.isPressed()) {
+        ScriptWatch::stop();
+    }
+}
+
+} // namespace
+
+ScriptWatch::Engine::Engine()
+{
+    const std::lock_guard lock(enginesMutex());
+    engines().insert(this);
+}
+
+void ScriptWatch::Engine::leave()
+{
+    const std::lock_guard lock(enginesMutex());
+    engines().erase(this);
+}
+
+void ScriptWatch::begin()
+{
+    static const std::unique_ptr<Watcher> watcher = [] {
+        engines();
+        enginesMutex();
+        // A script may open a dialog: its time begins anew whenever the event loop rests.
+        if (auto* dispatcher = QAbstractEventDispatcher::instance()) {
+            QObject::connect(dispatcher, &QAbstractEventDispatcher::aboutToBlock, dispatcher, [] {
+                if (_depth > 0) {
+                    begin();
+                }
+            });
+        }
+        return std::make_unique<Watcher>(_current);
+    }();
+    _isStopped = false;
+    _current.store(++_lastScript, std::memory_order_relaxed);
+}
+
+void ScriptWatch::setStopCheck(bool (*isStopAsked)())
+{
+    _stopCheck = isStopAsked;
+}
+
+bool ScriptWatch::isStopAsked()
+{
+    ++_answers;
+    return _isStopped || (_stopCheck && _stopCheck());
+}
+
+void ScriptWatch::stop()
+{
+    _isStopped = true;
+    forEachEngine(&Engine::interrupt);
+}

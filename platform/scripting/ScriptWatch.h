@@ -1,0 +1,67 @@
+#pragma once
+
+#include "ScriptObjectsExport.h"
+
+#include <atomic>
+#include <QtGlobal>
+
+/// Lets the user stop scripts that run for long.
+///
+/// Scripts run on the GUI thread. When one has kept it from the event loop for a second, a thread of this class has the
+/// languages ask now and then whether the user wants them to stop. Where a script never comes to that, the Escape key
+/// stops it, too.
+class SCRIPTOBJECTS_EXPORT ScriptWatch
+{
+public:
+    /// A script engine. Its functions are called on the watching thread.
+    class SCRIPTOBJECTS_EXPORT Engine
+    {
+    public:
+        Engine();
+        /// Subclasses call leave() first in their destructors.
+        virtual ~Engine() = default;
+        Engine(const Engine&) = delete;
+        Engine& operator=(const Engine&) = delete;
+
+        /// If a script runs here, it should soon call isStopAsked().
+        virtual void askSoon() = 0;
+        /// If a script runs here, it should end with an error.
+        virtual void interrupt() = 0;
+
+    protected:
+        void leave();
+    };
+
+    /// Around every script.
+    class Run
+    {
+    public:
+        Run()
+        {
+            if (_depth++ == 0) {
+                begin();
+            }
+        }
+        ~Run()
+        {
+            if (--_depth == 0) {
+                _current.store(0, std::memory_order_relaxed);
+            }
+        }
+        Run(const Run&) = delete;
+        Run& operator=(const Run&) = delete;
+    };
+
+    /// How the application looks for the user's wish. It may process events.
+    static void setStopCheck(bool (*isStopAsked)());
+    static bool isStopAsked();
+    /// Stops all running scripts. Any thread.
+    static void stop();
+
+private:
+    static void begin();
+
+    static int _depth;
+    /// Of the outermost script since the event loop last rested; 0 when none runs.
+    static std::atomic<quint64> _current;
+};

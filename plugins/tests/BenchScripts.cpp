@@ -1,0 +1,136 @@
+// What it costs to run script commands, against bare calls of the same functions in the same engines.
+#include "PythonValue.h"
+
+#include "ORVAField.h"
+#include "ORVAModule.h"
+#include "ORVAScriptContextFactory.h"
+#include "ORVAScriptSignalHandler.h"
+#include "PanelEnvironment.h"
+
+#include <ctime>
+#include <functional>
+#include <QJSValue>
+
+namespace {
+
+double processorTime()
+{
+    timespec time{};
+    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1e9 + double(time.tv_nsec);
+}
+
+/// Nanoseconds a call: the best of some rounds, since others use the machine, too.
+double measure(const std::function<void()>& call, int count = 100000)
+{
+    double best = 1e300;
+    for (int round = 0; round < 7; ++round) {
+        const double start = processorTime();
+        for (int i = 0; i < count; ++i) {
+            call();
+        }
+        best = std::min(best, (processorTime() - start) / count);
+    }
+    return best;
+}
+
+qint64 residentKilobytes()
+{
+    QFile file(QStringLiteral("/proc/self/statm"));
+    return file.open(QFile::ReadOnly) ? file.readAll().split(' ')[1].toLongLong() * 4 : 0;
+}
+
+const QString javaScript = QStringLiteral(R"(
+function nothing(f) {}
+function copy(f) { ctx.field("result").value = f.value + 1; }
+function changed() { return ctx.field("source"); }
+)");
+
+const QString python = QStringLiteral(R"(
+def nothing(f): pass
+def copy(f): ctx.field("result").value = f.value + 1
+def changed(): return ctx.field("source")
+)");
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    QApplication application(argc, argv);
+    PanelEnvironment environment;
+    orvaPrefs->setVariable(
+        QStringLiteral("UserLibraryPath"), QString::fromLocal8Bit(buildFolder()) + QStringLiteral("/lib"));
+    for (const auto& [extension, library] : {std::pair("js", "ORVAQSA"), std::pair("py", "ORVAPython")}) {
+        ORVAScriptContextFactory::self()->addScriptLanguage(
+            QLatin1String(extension),
+            new ORVAScriptContextCreatorProxy(QLatin1String(extension), QLatin1String(library)));
+    }
+    environment.write(QStringLiteral("bench.js"), javaScript);
+    environment.write(QStringLiteral("bench.py"), python);
+
+    for (const QString& language : {QStringLiteral("js"), QStringLiteral("py")}) {
+        for (const QString& function : {QStringLiteral("nothing"), QStringLiteral("copy")}) {
+            ORVAModule* const module = environment.createModule(
+                QStringLiteral("scriptOnly = yes Interface { Parameters { Field source { type = int } Field result { "
+                               "type = int } Field unheard { type = int } } }\n"
+                               "Commands { source = \"%1\" FieldListener source { command = %2 } }")
+                    .arg(environment.path(QStringLiteral("bench.") + language), function));
+            ORVAField* const source = module->field(QStringLiteral("source"));
+            ORVAField* const unheard = module->field(QStringLiteral("unheard"));
+            const double silent = measure([&] { unheard->touch(); });
+            const double fired = measure([&] { source->touch(); }) - silent;
+
+            const QVariant bare = module->scriptContext()->variable(language, function);
+            double called = 0;
+            if (language == QLatin1String("js")) {
+                auto bareFunction = bare.value<QJSValue>();
+                const QJSValue argument =
+                    module->scriptContext()->variable(language, QStringLiteral("changed")).value<QJSValue>().call();
+                const QJSValueList arguments{argument};
+                called = measure([&] { bareFunction.call(arguments); });
+            } else {
+                const auto bareFunction = bare.value<PythonReference>();
+                const PythonReference argument(PyObject_CallNoArgs(
+                    module->scriptContext()->variable(language, QStringLiteral("changed")).value<PythonReference>().get()));
+                PyObject* const arguments[] = {argument.get()};
+                called = measure(
+                    [&] { Py_DECREF(PyObject_Vectorcall(bareFunction.get(), arguments, 1, nullptr)); });
+            }
+            printf("%s %-8s command on a field's change %6.0f ns, bare call %6.0f ns, ratio %.2f\n",
+                   qPrintable(language), qPrintable(function), fired, called, fired / called);
+        }
+    }
+
+    for (const QString& command : {QStringLiteral("js:ctx.name"), QStringLiteral("py:ctx.name")}) {
+        ORVAModule* const module = environment.createModule(QStringLiteral("scriptOnly = yes"));
+        const ORVATreePtr tree(new ORVATree(QStringLiteral("command"), command));
+        const auto run = [&](int count) {
+            for (int i = 0; i < count; ++i) {
+                ORVAScriptSignalHandler::callScript(tree, nullptr, module, 0);
+            }
+        };
+        run(100000);
+        const qint64 before = residentKilobytes();
+        const double start = processorTime();
+        run(1000000);
+        printf("1,000,000 inline commands \"%s\": %.0f ns each, memory grew by %lld KB\n", qPrintable(command),
+               (processorTime() - start) / 1e6, residentKilobytes() - before);
+    }
+
+    for (const QString& language : {QStringLiteral("py"), QStringLiteral("js")}) {
+        environment.define(
+            QStringLiteral("Many") + language + QStringLiteral(".def"),
+            QStringLiteral("MacroModule Many%1 { scriptOnly = yes Interface { Parameters { Field a { type = int } } } "
+                           "Commands { source = \"%2\" initCommand = nothing } }")
+                .arg(language, environment.path(QStringLiteral("bench.") + language)));
+        ORVANetwork network;
+        const qint64 before = residentKilobytes();
+        const double start = processorTime();
+        for (int i = 0; i < 1000; ++i) {
+            network.createModule(QStringLiteral("Many") + language);
+        }
+        printf("1,000 modules with a script in \"%s\": %.0f ms, %lld KB each\n", qPrintable(language),
+               (processorTime() - start) / 1e6, (residentKilobytes() - before) / 1000);
+    }
+    return 0;
+}
