@@ -31,6 +31,8 @@
 #include "ScriptClass.h"
 #include "ScriptWatch.h"
 
+#include <QFrame>
+
 ORVAScriptContextFactory* ORVAScriptContextFactory::_self = nullptr;
 QList<const QMetaObject*> ORVAScriptContextFactory::_scriptableMetaObjects;
 
@@ -109,6 +111,8 @@ void ORVAScriptContextFactory::init()
     for (const QMetaObject* metaObject : qAsConst(_scriptableMetaObjects)) {
         ScriptClass::registerClass(metaObject);
     }
+    // Controls have slots for its enumerations.
+    ScriptClass::registerClass(&QFrame::staticMetaObject);
     ScriptClass::setCallbacks(wrapPointer, objectReferencedCB, objectDereferencedCB);
     ScriptWatch::setStopCheck([] { return kx::Host::getDefaultHost().isStopAsked(); });
 }

@@ -9,6 +9,9 @@
 
 namespace {
 
+/// An endless recursion has thousands.
+constexpr int mostFrames = 50;
+
 const char* const setupSource = R"js((function (objects) {
 const {caught, print} = objects;
 const write = function () { print(Array.prototype.map.call(arguments, String).join(' ')); };
@@ -230,6 +233,9 @@ QList<JavaScriptInterpreter::Frame> JavaScriptEngine::readFrames(const QString& 
     QList<JavaScriptInterpreter::Frame> frames;
     const QStringList lines = stack.split(QLatin1Char('\n'));
     for (const QString& line : lines) {
+        if (frames.size() == mostFrames) {
+            break;
+        }
         const QRegularExpressionMatch match = form.match(line);
         const int script = match.captured(2).toInt();
         if (match.hasMatch() && script > 0 && script < _scripts.size()) {

@@ -1,10 +1,13 @@
 #include "PythonInterpreter.h"
 
 #include "PythonObjects.h"
+#include "PythonScope.h"
 #include "PythonSetup.h"
 #include "PythonValue.h"
 #include "ScriptWatch.h"
 
+#include <csignal>
+#include <pthread.h>
 #include <QDir>
 #include <QFileInfo>
 
@@ -12,6 +15,7 @@ PythonInterpreter* PythonInterpreter::_self = nullptr;
 
 namespace {
 
+constexpr int depthForReports = 200;
 PythonInterpreter::Files* _files = nullptr;
 
 PyObject* writeOutput(PyObject*, PyObject* text)
@@ -56,13 +60,8 @@ PyObject* requestHelp(PyObject*, PyObject* object)
     Py_RETURN_FALSE;
 }
 
-PyMethodDef _functions[] = {
-    {"_write_output", writeOutput, METH_O, nullptr}, {"_write_error", writeError, METH_O, nullptr},
-    {"_read_source", readSource, METH_O, nullptr},   {"_file_exists", fileExists, METH_O, nullptr},
-    {"_is_folder", isFolder, METH_O, nullptr},       {"_request_help", requestHelp, METH_O, nullptr},
-    {}};
 
-/// Python itself asks the user between two steps of a script.
+/// Python looks for signals between two steps of a script, on the thread that runs it.
 class StoppablePython : public ScriptWatch::Engine
 {
 public:
@@ -70,25 +69,34 @@ public:
 
     void askSoon() override
     {
-        if (!_isAsked.exchange(true)) {
-            Py_AddPendingCall(ask, this);
+        if (PythonScope::isRunning()) {
+            pthread_kill(_scriptThread, askSignal());
         }
     }
     void interrupt() override { askSoon(); }
 
-private:
-    static int ask(void* self)
-    {
-        static_cast<StoppablePython*>(self)->_isAsked = false;
-        if (!ScriptWatch::isStopAsked()) {
-            return 0;
-        }
-        PyErr_SetString(PyExc_KeyboardInterrupt, "stopped by the user");
-        return -1;
-    }
+    static int askSignal() { return SIGRTMIN + 7; }
 
-    std::atomic<bool> _isAsked{false};
+private:
+    pthread_t _scriptThread = pthread_self();
 };
+
+/// Handles that signal.
+PyObject* askUser(PyObject*, PyObject*)
+{
+    if (!ScriptWatch::isStopAsked()) {
+        Py_RETURN_NONE;
+    }
+    PyErr_SetString(PyExc_KeyboardInterrupt, "interrupted by the user");
+    return nullptr;
+}
+
+PyMethodDef _functions[] = {
+    {"_write_output", writeOutput, METH_O, nullptr}, {"_write_error", writeError, METH_O, nullptr},
+    {"_read_source", readSource, METH_O, nullptr},   {"_file_exists", fileExists, METH_O, nullptr},
+    {"_is_folder", isFolder, METH_O, nullptr},       {"_request_help", requestHelp, METH_O, nullptr},
+    {"_ask_user", askUser, METH_VARARGS, nullptr},
+    {}};
 
 void startPython(const QString& home)
 {
@@ -117,11 +125,12 @@ void PythonInterpreter::init(const QString& home)
     }
     startPython(home);
     _self = new PythonInterpreter;
-    static StoppablePython stoppable;
     PythonObjects::init();
     const PythonReference module = PythonReference::borrowed(PyImport_AddModule("_orvane"));
     PyModule_AddFunctions(module.get(), _functions);
+    PyModule_AddIntConstant(module.get(), "_ask_signal", StoppablePython::askSignal());
     _self->runModule(QStringLiteral("_orvane"), QString::fromUtf8(pythonSetupSource));
+    static StoppablePython stoppable;
 }
 
 void PythonInterpreter::runModule(const QString& name, const QString& code)
@@ -168,7 +177,11 @@ void PythonInterpreter::handleError()
     if (traceback) {
         PyException_SetTraceback(value, traceback);
     }
+    // An endless recursion leaves no depth to tell of it.
+    const int recursionLimit = Py_GetRecursionLimit();
+    Py_SetRecursionLimit(recursionLimit + depthForReports);
     PyErr_Display(type, value, traceback);
+    Py_SetRecursionLimit(recursionLimit);
     PyErr_Clear();
     Py_XDECREF(type);
     Py_XDECREF(value);

@@ -3,6 +3,7 @@
 #include "PythonRelay.h"
 
 PythonScope* PythonScope::_running = nullptr;
+std::atomic<int> PythonScope::_depth{0};
 
 PythonScope::~PythonScope()
 {

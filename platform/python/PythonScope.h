@@ -3,6 +3,7 @@
 #include "PythonCAPI.h"
 #include "ScriptWatch.h"
 
+#include <atomic>
 #include <memory>
 #include <QSet>
 
@@ -32,8 +33,13 @@ public:
         explicit Run(std::shared_ptr<PythonScope> scope) :
             _scope(std::move(scope)), _outer(std::exchange(_running, _scope.get()))
         {
+            changeDepth(1);
         }
-        ~Run() { _running = _outer; }
+        ~Run()
+        {
+            changeDepth(-1);
+            _running = _outer;
+        }
         Run(const Run&) = delete;
         Run& operator=(const Run&) = delete;
 
@@ -48,8 +54,18 @@ public:
         return _running ? _running->shared_from_this() : nullptr;
     }
 
+    /// Any thread.
+    static bool isRunning() { return _depth > 0; }
+
 private:
+    /// Only one thread writes.
+    static void changeDepth(int change)
+    {
+        _depth.store(_depth.load(std::memory_order_relaxed) + change, std::memory_order_relaxed);
+    }
+
     static PythonScope* _running;
+    static std::atomic<int> _depth;
 
     PythonReference _module;
     QSet<PythonRelay*> _relays;

@@ -1,7 +1,7 @@
 #include "PythonSetup.h"
 
 const char* const pythonSetupSource = R"py(
-import builtins, sys
+import builtins, signal, sys
 from importlib.machinery import (BYTECODE_SUFFIXES, EXTENSION_SUFFIXES, ExtensionFileLoader, FileFinder, ModuleSpec,
                                  PathFinder, SourceFileLoader, SourcelessFileLoader)
 
@@ -19,6 +19,9 @@ class _Stream:
 sys.stdout = _Stream(_write_output)
 sys.stderr = _Stream(_write_error)
 if not hasattr(sys, 'argv'): sys.argv = ['']
+
+signal.signal(_ask_signal, _ask_user)
+signal.siginterrupt(_ask_signal, False)
 
 # --- imports: own folders hold UTF-8 or Latin-1 files, some of them in archives ---
 

@@ -23,7 +23,7 @@ Callbacks _callbacks;
 /// All classes that were seen, by name.
 QHash<QByteArray, const QMetaObject*>& knownClasses()
 {
-    static QHash<QByteArray, const QMetaObject*> classes;
+    static QHash<QByteArray, const QMetaObject*> classes = {{"Qt", qt_getEnumMetaObject(Qt::AlignLeft)}};
     return classes;
 }
 
@@ -154,6 +154,13 @@ void ScriptClass::registerClass(const QMetaObject* metaObject)
 bool ScriptClass::isKnown(const QByteArray& className)
 {
     return knownClasses().contains(className);
+}
+
+QMetaEnum ScriptClass::findEnumeration(const QByteArray& name)
+{
+    const int split = name.lastIndexOf("::");
+    const QMetaObject* const owner = split < 0 ? nullptr : knownClasses().value(name.left(split));
+    return owner ? owner->enumerator(owner->indexOfEnumerator(name.mid(split + 2).constData())) : QMetaEnum();
 }
 
 QList<QByteArray> ScriptClass::names() const

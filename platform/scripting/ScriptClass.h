@@ -49,6 +49,8 @@ public:
     QList<QByteArray> names() const;
     /// The forms in which a slot or a signal can be called, one a line.
     QString describe(const Member& member) const;
+    /// The versions of a slot or a signal.
+    const std::vector<ScriptMethod>& methods(const Member& member) const { return _methods[size_t(member.index)]; }
     /// The full signatures of a slot or a signal.
     QList<QByteArray> signatures(const QByteArray& name) const;
     const ScriptMethod& signal(const Member& member) const { return _methods[size_t(member.index)].front(); }
@@ -77,6 +79,8 @@ public:
     /// Pointers to the class and its bases are shown as objects from now on, also without a registered meta type.
     static void registerClass(const QMetaObject* metaObject);
     static bool isKnown(const QByteArray& className);
+    /// Of a name like "QFrame::Shadow"; invalid when the class is unknown or has none.
+    static QMetaEnum findEnumeration(const QByteArray& name);
 
     /// Makes the objects that stand for pointers to other classes; null for a class without one.
     using Wrap = QObject* (*)(const QString& className, void* pointer);

@@ -6,7 +6,6 @@
 #include <cmath>
 #include <limits>
 #include <QColor>
-#include <QMetaEnum>
 #include <QObject>
 #include <QSequentialIterable>
 #include <QStringList>
@@ -15,6 +14,7 @@ namespace {
 
 // How badly a value fits; calls take the overload with the smallest sum.
 constexpr int perfect = 0;
+constexpr int listed = 1;
 constexpr int widened = 2;
 constexpr int related = 5;
 constexpr int anything = 10;
@@ -168,7 +168,7 @@ int stringListCost(const QVariant& value)
     if (value.userType() != QMetaType::QVariantList) {
         return impossible;
     }
-    int worst = 1;
+    int worst = listed;
     const QVariantList items = value.toList();
     for (const QVariant& item : items) {
         const int cost = textCost(item);
@@ -180,21 +180,17 @@ int stringListCost(const QVariant& value)
     return worst;
 }
 
-/// A key or a number of an enumeration that the meta-object system knows.
-int enumerationCost(int type, const QVariant& value, int& number)
+/// Takes a key, several joined by "|", or a number.
+int enumerationCost(const QMetaEnum& keys, const QVariant& value, int& number)
 {
     if (isInteger(value.userType())) {
         number = value.toInt();
         return widened;
     }
-    const QMetaObject* const owner = QMetaType::metaObjectForType(type);
-    if (!owner || value.userType() != QMetaType::QString) {
-        return impossible;
-    }
-    const QByteArray name = QByteArray(QMetaType::typeName(type)).split(':').last();
-    const QMetaEnum keys = owner->enumerator(owner->indexOfEnumerator(name.constData()));
     bool isKey = false;
-    number = keys.keysToValue(value.toString().toLatin1().constData(), &isKey);
+    if (value.userType() == QMetaType::QString) {
+        number = keys.keysToValue(value.toString().toLatin1().constData(), &isKey);
+    }
     return isKey ? related : impossible;
 }
 
@@ -204,7 +200,8 @@ int convertValue(int type, const QVariant& value, QVariant& result)
     int cost = impossible;
     if (value.userType() == type) {
         result = value;
-        return perfect;
+        // A list of texts may be meant as just that.
+        return type == QMetaType::QVariantList ? widened : perfect;
     }
     if (isInteger(type)) {
         cost = integerCost(type, value);
@@ -234,14 +231,6 @@ int convertValue(int type, const QVariant& value, QVariant& result)
     } else if (ScriptRecord::isRecord(type)) {
         result = ScriptRecord::fromScript(type, value);
         return result.isValid() ? related : impossible;
-    } else if (QMetaType::typeFlags(type) & QMetaType::IsEnumeration) {
-        int number = 0;
-        cost = enumerationCost(type, value, number);
-        if (cost != impossible) {
-            result = QVariant(type, nullptr);
-            memcpy(result.data(), &number, size_t(qMin(QMetaType::sizeOf(type), int(sizeof(number)))));
-        }
-        return cost;
     } else if (value.isValid() && value.canConvert(type)) {
         cost = forced;
     }
@@ -259,7 +248,8 @@ QByteArray itemOfList(const QByteArray& type)
 
 } // namespace
 
-ScriptType::ScriptType(const QByteArray& name) : _name(name)
+// What a slot writes into a reference is lost to scripts.
+ScriptType::ScriptType(const QByteArray& name) : _name(name.endsWith('&') ? name.chopped(1) : name)
 {
     resolve();
 }
@@ -292,22 +282,34 @@ void ScriptType::resolve() const
         _kind = isPointer ? (isObject ? Kind::Object : Kind::Pointer) : (isObject ? Kind::Objects : Kind::Pointers);
         return;
     }
-    _kind = _id == 0 ? Kind::Unknown : Kind::Value;
+    // Numbers of enumerations pass as int. Few are registered, but their classes list them.
+    _keys = ScriptClass::findEnumeration(_name);
+    const bool isEnumeration = _keys.isValid() || (_id != 0 && QMetaType::typeFlags(_id) & QMetaType::IsEnumeration);
+    _kind = isEnumeration ? Kind::Enumeration : _id == 0 ? Kind::Unknown : Kind::Value;
 }
 
-bool ScriptType::takesObject(const QObject* object) const
+bool ScriptType::isKnown() const
 {
-    const QMetaObject* const own = object->metaObject();
-    if (own == _fitting) {
-        return true;
+    if (_kind == Kind::Unknown) {
+        resolve();
     }
-    for (const QMetaObject* meta = own; meta; meta = meta->superClass()) {
+    return _kind != Kind::Unknown;
+}
+
+int ScriptType::distance(const QObject* object) const
+{
+    if (object->metaObject() == _lookedAt) {
+        return _distance;
+    }
+    _lookedAt = object->metaObject();
+    _distance = 0;
+    for (const QMetaObject* meta = _lookedAt; meta; meta = meta->superClass()) {
         if (_className == meta->className()) {
-            _fitting = own;
-            return true;
+            return _distance;
         }
+        ++_distance;
     }
-    return false;
+    return _distance = impossible;
 }
 
 int ScriptType::convertObject(const QVariant& value, ScriptArgument& result) const
@@ -317,24 +319,23 @@ int ScriptType::convertObject(const QVariant& value, ScriptArgument& result) con
     if (!value.isValid() || value.userType() == QMetaType::Nullptr) {
         return perfect;
     }
+    if (isObjectPointer(value.userType())) {
+        QObject* const object = *static_cast<QObject* const*>(value.constData());
+        result.pointer = object;
+        const int cost = object ? distance(object) : perfect;
+        if (cost == impossible) {
+            result.pointer = ScriptClass::wrappedPointer(object, _className);
+            return result.pointer ? perfect : impossible;
+        }
+        return cost;
+    }
     if (value.userType() == _id) {
         result.pointer = *static_cast<void* const*>(value.constData());
         return perfect;
     }
-    if (!isObjectPointer(value.userType())) {
-        return impossible;
-    }
-    QObject* const object = *static_cast<QObject* const*>(value.constData());
-    if (!object) {
-        return perfect;
-    }
-    if (takesObject(object)) {
-        result.pointer = object;
-        // The nearer the class, the better; "QObject*" takes everything.
-        return _className == "QObject" ? related : perfect;
-    }
-    result.pointer = ScriptClass::wrappedPointer(object, _className);
-    return result.pointer ? perfect : impossible;
+    const auto unknown = value.value<ScriptPointer>();
+    result.pointer = unknown.pointer;
+    return unknown.pointer && unknown.className == _className ? perfect : impossible;
 }
 
 int ScriptType::convertObjects(const QVariant& value, ScriptArgument& result) const
@@ -378,6 +379,13 @@ int ScriptType::convert(const QVariant& value, ScriptArgument& result) const
         result.value = value;
         result.address = &result.value;
         return anything;
+    case Kind::Enumeration: {
+        int number = 0;
+        cost = enumerationCost(_keys, value, number);
+        result.value = number;
+        result.address = result.value.data();
+        return cost;
+    }
     case Kind::Value:
         cost = convertValue(_id, value, result.value);
         if (cost != impossible) {
@@ -409,6 +417,10 @@ bool ScriptType::prepare(ScriptArgument& result) const
     case Kind::Variant:
         result.address = &result.value;
         return true;
+    case Kind::Enumeration:
+        result.value = 0;
+        result.address = result.value.data();
+        return true;
     case Kind::Value:
         result.value = QVariant(_id, nullptr);
         result.address = result.value.data();
@@ -425,7 +437,8 @@ QVariant ScriptType::wrapped(void* pointer) const
     if (QObject* const wrapper = ScriptClass::wrap(_className, pointer)) {
         return QVariant::fromValue(wrapper);
     }
-    return _id != 0 && _kind == Kind::Pointer ? QVariant(_id, &pointer) : QVariant::fromValue(pointer);
+    return _id != 0 && _kind == Kind::Pointer ? QVariant(_id, &pointer)
+                                              : QVariant::fromValue(ScriptPointer{_className, pointer});
 }
 
 QVariant ScriptType::toScript(const void* address) const
@@ -448,6 +461,8 @@ QVariant ScriptType::toScript(const void* address) const
     }
     case Kind::Variant:
         return toScript(*static_cast<const QVariant*>(address));
+    case Kind::Enumeration:
+        return *static_cast<const int*>(address);
     case Kind::Value:
         switch (_id) {
         case QMetaType::Bool:

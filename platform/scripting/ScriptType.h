@@ -4,6 +4,7 @@
 
 #include <QByteArray>
 #include <QList>
+#include <QMetaEnum>
 #include <QVariant>
 
 /// One argument or result in the form in which the meta-object system takes it.
@@ -16,6 +17,14 @@ struct ScriptArgument
     void* address = nullptr;
 };
 
+/// A pointer to a class that neither scripts nor the meta-object system know: scripts can pass it on.
+struct ScriptPointer
+{
+    QByteArray className;
+    void* pointer = nullptr;
+};
+Q_DECLARE_METATYPE(ScriptPointer)
+
 /// A type of a property, a parameter or a result, with the ways between its values and those of scripts.
 ///
 /// Scripts know nothing, truth values, numbers, texts, bytes, lists, maps and objects (QObject*). Everything else comes
@@ -27,6 +36,8 @@ public:
     explicit ScriptType(const QByteArray& name);
 
     const QByteArray& name() const { return _name; }
+    /// False when scripts can neither give nor get its values.
+    bool isKnown() const;
     bool isVoid() const { return _kind == Kind::Void; }
 
     /// How badly the value fits, 0 for a perfect match; -1 when it can't be converted.
@@ -40,12 +51,12 @@ public:
     static QVariant toScript(const QVariant& value);
 
 private:
-    enum class Kind : quint8 { Void, Variant, Value, Object, Pointer, Objects, Pointers, Unknown };
+    enum class Kind : quint8 { Void, Variant, Value, Enumeration, Object, Pointer, Objects, Pointers, Unknown };
 
     void resolve() const;
     int convertObject(const QVariant& value, ScriptArgument& result) const;
     int convertObjects(const QVariant& value, ScriptArgument& result) const;
-    bool takesObject(const QObject* object) const;
+    int distance(const QObject* object) const;
     QVariant wrapped(void* pointer) const;
 
     QByteArray _name;
@@ -53,6 +64,8 @@ private:
     QByteArray _className;
     mutable Kind _kind = Kind::Unknown;
     mutable int _id = 0;
-    /// The class that was last found to fit.
-    mutable const QMetaObject* _fitting = nullptr;
+    mutable QMetaEnum _keys;
+    /// The class that was last looked at, and how far it is from the type's own; negative when it does not fit.
+    mutable const QMetaObject* _lookedAt = nullptr;
+    mutable int _distance = 0;
 };

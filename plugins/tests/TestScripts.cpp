@@ -1,9 +1,74 @@
 #include "ORVAField.h"
+#include "ORVAFieldListener.h"
 #include "ORVAModule.h"
 #include "ORVAScriptContextFactory.h"
 #include "PanelEnvironment.h"
+#include "ScriptClass.h"
+#include "ScriptWatch.h"
 
-#include <QPushButton>
+#include <QAbstractButton>
+#include <QPointer>
+#include <thread>
+
+class SomethingElse;
+
+/// Has slots for the types that those of modules and controls have.
+class Toy : public QObject
+{
+    Q_OBJECT
+    Q_PROPERTY(QString both READ bothText)
+
+public:
+    enum Kind { First = 1, Second };
+    Q_ENUM(Kind)
+
+    Toy()
+    {
+        (new QObject(this))->setObjectName(QStringLiteral("child"));
+        setProperty("extra", 7);
+    }
+    QString bothText() const { return QStringLiteral("property"); }
+
+public slots:
+    QString both() const { return QStringLiteral("slot"); }
+    QString take(int n) { return QStringLiteral("int %1").arg(n); }
+    QString take(double n) { return QStringLiteral("double %1").arg(n); }
+    QString take(const QString& text) { return QStringLiteral("text ") + text; }
+    QString take(bool flag) { return QStringLiteral("bool %1").arg(flag); }
+    QString take(const QStringList& texts) { return QStringLiteral("texts ") + texts.join(QLatin1Char(',')); }
+    QString take(const QVariantList& list) { return QStringLiteral("list %1").arg(list.size()); }
+    QString take(const QVariantMap& map) { return QStringLiteral("map ") + map.firstKey(); }
+    QString take(Toy* toy) { return QStringLiteral("Toy ") + toy->metaObject()->className(); }
+    QString take(QObject* object) { return QStringLiteral("object ") + object->metaObject()->className(); }
+    QString take(ORVAField* field) { return QStringLiteral("field ") + field->getName(); }
+    QString takePlaces(const QPoint& point, const QSize& size, const QRectF& rect)
+    {
+        return QStringLiteral("%1,%2 %3x%4 %5,%6 %7x%8")
+            .arg(point.x()).arg(point.y()).arg(size.width()).arg(size.height())
+            .arg(rect.x()).arg(rect.y()).arg(rect.width()).arg(rect.height());
+    }
+    QPointF point() { return {1, 2}; }
+    QSize size() { return {3, 4}; }
+    QRect rect() { return {5, 6, 7, 8}; }
+    QString takeColor(const QColor& color) { return color.name(); }
+    QColor color() { return Qt::blue; }
+    QString takeText(const QString& text) { return text.isNull() ? QStringLiteral("null") : text; }
+    QString takeFields(const QList<ORVAField*>& fields)
+    {
+        QStringList names;
+        for (const ORVAField* field : fields) {
+            names += field->getName();
+        }
+        return names.join(QLatin1Char(','));
+    }
+    QList<ORVAField*> fields(ORVAModule* module) { return {module->instanceNameField()}; }
+    QString takeNumbers(float a, uint b, qint64 c) { return QStringLiteral("%1 %2 %3").arg(a).arg(b).arg(c); }
+    int takeKind(Toy::Kind kind) { return kind; }
+    SomethingElse* pointer() { return reinterpret_cast<SomethingElse*>(this); }
+    int passPointer(SomethingElse* pointer) { return pointer == reinterpret_cast<SomethingElse*>(this); }
+    QVariant anything(const QVariant& value) { return value; }
+    QObject* findChildNamed(const QString& name) { return findChild<QObject*>(name); }
+};
 
 /// What authors script in modules and panels works in the same way in both languages.
 class TestScripts : public QObject
@@ -12,8 +77,27 @@ class TestScripts : public QObject
 
 private slots:
     void initTestCase();
+    void init() { NetworkEnvironment::takeMessages(); }
+
     void panelsRunCommands_data() { languages(); }
     void panelsRunCommands();
+    void commandsRunInOrder_data() { languages(); }
+    void commandsRunInOrder();
+    void scriptsOfModulesAreApart_data() { languages(); }
+    void scriptsOfModulesAreApart();
+    void errorsLeadToTheirLine_data();
+    void errorsLeadToTheirLine();
+    void scriptsMayEndTheirModule_data();
+    void scriptsMayEndTheirModule();
+    void scriptsAreStopped_data();
+    void scriptsAreStopped();
+    void valuesArrive_data();
+    void valuesArrive();
+    void slotsTakeWhatScriptsHave();
+
+public:
+    /// For scripts: as a document that closes does it.
+    Q_INVOKABLE void end(QObject* object) { delete object; }
 
 private:
     static void languages()
@@ -23,18 +107,22 @@ private:
         QTest::newRow("Python") << QStringLiteral("py");
     }
 
-    /// A module with a script file that holds the text of the language under test.
+    /// A module with a script file that holds the text of the language under test; "SOURCE" stands for its path.
     ORVAModule* createModule(const QString& javaScript, const QString& python, const QString& body);
+    ORVAModule* createModule(const QString& script, const QString& body);
 
     std::unique_ptr<PanelEnvironment> _environment;
+    QString _scriptFile;
 };
 
 void TestScripts::initTestCase()
 {
     _environment = std::make_unique<PanelEnvironment>();
-    const QString library = QString::fromLocal8Bit(buildFolder()) + QStringLiteral("/lib");
-    orvaPrefs->setVariable(QStringLiteral("UserLibraryPath"), library);
+    orvaPrefs->setVariable(
+        QStringLiteral("UserLibraryPath"), QString::fromLocal8Bit(buildFolder()) + QStringLiteral("/lib"));
     ORVAScriptContextFactory* const factory = ORVAScriptContextFactory::self();
+    setObjectName(QStringLiteral("Test"));
+    factory->addGlobalObject(this);
     factory->addScriptLanguage(
         QStringLiteral("js"), new ORVAScriptContextCreatorProxy(QStringLiteral("js"), QStringLiteral("ORVAQSA")));
     factory->addScriptLanguage(
@@ -44,18 +132,22 @@ void TestScripts::initTestCase()
 ORVAModule* TestScripts::createModule(const QString& javaScript, const QString& python, const QString& body)
 {
     QFETCH(QString, language);
+    return createModule(language == QLatin1String("js") ? javaScript : python, body);
+}
+
+ORVAModule* TestScripts::createModule(const QString& script, const QString& body)
+{
+    QFETCH(QString, language);
     static int number = 0;
-    const QString file = QStringLiteral("script%1.%2").arg(++number).arg(language);
-    const QString path = _environment->write(file, language == QLatin1String("js") ? javaScript : python);
-    NetworkEnvironment::takeMessages();
-    return _environment->createModule(QString(body).replace(QStringLiteral("SOURCE"), path));
+    _scriptFile = _environment->write(QStringLiteral("script%1.%2").arg(++number).arg(language), script);
+    return _environment->createModule(QString(body).replace(QStringLiteral("SOURCE"), _scriptFile));
 }
 
 void TestScripts::panelsRunCommands()
 {
     ORVAModule* const module = createModule(
         QStringLiteral("function init() { ctx.field('count').value = 5; }\n"
-                       "function up() { ctx.field('count').value += 1; }\n"),
+                       "const up = () => { ctx.field('count').value += 1; };\n"),
         QStringLiteral("def init(): ctx.field('count').value = 5\n"
                        "def up(): ctx.field('count').value += 1\n"),
         QStringLiteral(R"(
@@ -73,6 +165,258 @@ void TestScripts::panelsRunCommands()
     button->click();
     QCOMPARE(module->field(QStringLiteral("count"))->stringValue(), QStringLiteral("6"));
     QCOMPARE(NetworkEnvironment::takeMessages().count(QStringLiteral("Error")), 0);
+}
+
+void TestScripts::commandsRunInOrder()
+{
+    ORVAModule* const module = createModule(
+        QStringLiteral("function note(text) { ctx.field('diary').value += text + ' '; }\n"
+                       "function init() { note('init'); ctx.field('count').value = 3; ctx.callLater(0.01, 'later', [7]); }\n"
+                       "function wakeup() { note('wakeup'); ctx.field('count').value += 1; }\n"
+                       "function heard(f) { note(f.getName() + f.value); }\n"
+                       "function later(n) { note('timer' + n); }\n"
+                       "function finalize() { ctx.log('good bye'); }\n"),
+        QStringLiteral("def note(text): ctx.field('diary').value += text + ' '\n"
+                       "def init():\n"
+                       "    note('init'); ctx.field('count').value = 3; ctx.callLater(0.01, 'later', [7])\n"
+                       "def wakeup(): note('wakeup'); ctx.field('count').value += 1\n"
+                       "def heard(f): note(f.getName() + str(f.value))\n"
+                       "def later(n): note('timer' + str(n))\n"
+                       "def finalize(): ctx.log('good bye')\n"),
+        QStringLiteral(R"(
+            scriptOnly = yes
+            Interface { Parameters { Field count { type = int } Field diary { type = string } } }
+            Commands {
+                source = "SOURCE" initCommand = init wakeupCommand = wakeup finalizeCommand = finalize
+                FieldListener count { command = heard }
+            }
+        )"));
+    QVERIFY(module);
+    ORVAField* const diary = module->field(QStringLiteral("diary"));
+    QTRY_COMPARE(diary->stringValue(), QStringLiteral("init wakeup count4 timer7 "));
+    _environment->network().removeModule(module);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("good bye")));
+}
+
+void TestScripts::scriptsOfModulesAreApart()
+{
+    const QString body = QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }");
+    const QString javaScript = QStringLiteral("var name = ctx.name; mine = name; function get() { return name + mine; }");
+    const QString python = QStringLiteral("name = ctx.name\nmine = name\ndef get(): return name + mine\n");
+    ORVAModule* const first = createModule(javaScript, python, body);
+    ORVAModule* const second = createModule(javaScript, python, body);
+    QVERIFY(first && second && first->name() != second->name());
+    QCOMPARE(first->call(QStringLiteral("get")).toString(), first->name() + first->name());
+    QCOMPARE(second->call(QStringLiteral("get")).toString(), second->name() + second->name());
+}
+
+void TestScripts::errorsLeadToTheirLine_data()
+{
+    QTest::addColumn<QString>("language");
+    QTest::addColumn<QString>("script");
+    QTest::addColumn<QString>("command");
+    QTest::addColumn<QString>("message");
+    QTest::addColumn<int>("line");
+    QTest::newRow("JavaScript, when it is read") << "js" << "var a = 1;\nnone.x();\n" << "f" << "none is not defined" << 2;
+    QTest::newRow("Python, when it is read") << "py" << "a = 1\nnone.x()\n" << "f" << "name 'none' is not defined" << 2;
+    QTest::newRow("JavaScript that can't be read") << "js" << "\n\nvar = 1;\n" << "f" << "SyntaxError" << 3;
+    QTest::newRow("Python that can't be read") << "py" << "\n\nif = 1\n" << "f" << "invalid syntax" << 3;
+    QTest::newRow("JavaScript function") << "js" << "function f() {\n  g();\n}\nfunction g() {\n  ctx.field(1, 2, 3);\n}\n"
+                                         << "f" << "ORVAMacroModule.field can't be called with (int, int, int)" << 5;
+    QTest::newRow("Python function") << "py" << "def f():\n  g()\ndef g():\n  ctx.field(1, 2, 3)\n"
+                                     << "f" << "ORVAMacroModule.field can't be called with (int, int, int)" << 4;
+    QTest::newRow("JavaScript property") << "js" << "function f() {\n  ctx.a.value = 'x';\n}\n"
+                                         << "f" << "ORVAIntegerField.value takes int, not string" << 2;
+    QTest::newRow("Python property") << "py" << "def f():\n  ctx.a.value = 'x'\n"
+                                     << "f" << "ORVAIntegerField.value takes int, not string" << 2;
+    QTest::newRow("JavaScript text") << "js" << "\nfunction f() {\n  throw 'no reason';\n}\n" << "f" << "no reason" << 2;
+    QTest::newRow("JavaScript handler") << "js" << "function f() {\n  ctx.moduleReloaded.connect(() => {\n    none(); });\n  ctx.moduleReloaded();\n}\n"
+                                        << "f" << "none is not defined" << 3;
+    QTest::newRow("Python handler") << "py" << "def h(): none()\ndef f():\n  ctx.moduleReloaded.connect(h)\n  ctx.moduleReloaded()\n"
+                                    << "f" << "name 'none' is not defined" << 1;
+}
+
+void TestScripts::errorsLeadToTheirLine()
+{
+    QFETCH(QString, script);
+    QFETCH(QString, command);
+    QFETCH(QString, message);
+    QFETCH(int, line);
+    const int before = ORVADiagnosis::self()->messages().size();
+    ORVAModule* const module = createModule(
+        script,
+        QStringLiteral("scriptOnly = yes Interface { Parameters { Field a { type = int } } } Commands { source = \"SOURCE\" "
+                       "initCommand = %1 }")
+            .arg(command));
+    QVERIFY(module);
+    const QString link = QStringLiteral("href=\"orva_open:%1$%2\"").arg(_scriptFile).arg(line);
+    const QStringList messages = ORVADiagnosis::self()->messages().mid(before);
+    const bool isFound = std::any_of(messages.begin(), messages.end(), [&](QString text) {
+        const bool isLinked = text.contains(link);
+        text.replace(QStringLiteral("&nbsp;"), QStringLiteral(" ")).replace(QStringLiteral("&#39;"), QStringLiteral("'"));
+        return isLinked && text.contains(message);
+    });
+    QVERIFY2(isFound, qPrintable(messages.join(QLatin1Char('\n'))));
+}
+
+void TestScripts::scriptsMayEndTheirModule_data()
+{
+    QTest::addColumn<QString>("language");
+    QTest::addColumn<QString>("statement");
+    for (const char* language : {"js", "py"}) {
+        for (const char* statement : {"ctx.remove()", "ctx.reload()", "ctx.deleteLater()", "Test.end(ctx)"}) {
+            QTest::addRow("%s %s", language, statement) << language << statement;
+        }
+    }
+}
+
+void TestScripts::scriptsMayEndTheirModule()
+{
+    QFETCH(QString, statement);
+    const QPointer<ORVAModule> module = createModule(
+        QStringLiteral("function end() { %1; ctx.name; }").arg(statement),
+        QStringLiteral("from stelmar import Test\ndef end():\n  %1\n  ctx.name\n").arg(statement),
+        QStringLiteral(R"(
+            scriptOnly = yes
+            Interface { Parameters { Field a { type = trigger } } }
+            Commands { source = "SOURCE" FieldListener a { command = end } }
+            Window { Button { command = end } }
+        )"));
+    QVERIFY(module);
+    module->field(QStringLiteral("a"))->touch();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    QCoreApplication::processEvents();
+    QCOMPARE(module.isNull(), statement != QLatin1String("ctx.reload()"));
+    QCOMPARE(ORVAScriptContext::commandDepth(), 0);
+}
+
+void TestScripts::scriptsAreStopped_data()
+{
+    QTest::addColumn<QString>("language");
+    QTest::addColumn<QString>("script");
+    QTest::addColumn<QString>("message");
+    const char* const stopped = "nterrupt";
+    QTest::newRow("JavaScript recursion") << "js" << "function f() { f(); }" << "Maximum call stack size exceeded";
+    QTest::newRow("Python recursion") << "py" << "def f(): f()" << "maximum recursion depth exceeded";
+    QTest::newRow("JavaScript recursion through objects") << "js" << "function f() { ctx.call('f'); }" << "Maximum call stack";
+    QTest::newRow("Python recursion through objects") << "py" << "def f(): ctx.call('f')" << "recursion";
+    QTest::newRow("endless JavaScript") << "js" << "function f() { while (true); }" << stopped;
+    QTest::newRow("endless Python") << "py" << "def f():\n  while True: pass" << stopped;
+    QTest::newRow("endless JavaScript with objects") << "js" << "function f() { while (true) ctx.name; }" << stopped;
+}
+
+void TestScripts::scriptsAreStopped()
+{
+    QFETCH(QString, script);
+    QFETCH(QString, message);
+    ORVAModule* const module = createModule(script, QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }"));
+    QVERIFY(module);
+    std::atomic<bool> isDone{false};
+    std::thread user([&] {
+        while (!isDone) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            ScriptWatch::stop();
+        }
+    });
+    module->call(QStringLiteral("f"));
+    isDone = true;
+    user.join();
+    QString messages = NetworkEnvironment::takeMessages().replace(QStringLiteral("&nbsp;"), QStringLiteral(" "));
+    QVERIFY2(messages.contains(message), qPrintable(messages.left(3000)));
+}
+
+void TestScripts::valuesArrive_data()
+{
+    QTest::addColumn<QString>("language");
+    QTest::addColumn<QString>("expression");
+    QTest::addColumn<QString>("result");
+    const std::pair<const char*, const char*> rows[] = {
+        {"toy.take(5)", "int 5"},
+        {"toy.take(2.5)", "double 2.5"},
+        {"toy.take('5')", "text 5"},
+        {"toy.take(true)", "bool 1"},
+        {"toy.take(['a', 'b'])", "texts a,b"},
+        {"toy.take([1, 'b'])", "list 2"},
+        {"toy.take({'a': 1})", "map a"},
+        {"toy.take(toy)", "Toy Toy"},
+        {"toy.take(ctx)", "object ORVAMacroModule"},
+        {"toy.take(ctx.parameter)", "field parameter"},
+        {"toy.takePlaces([1, 2], [3, 4], [5, 6, 7, 8])", "1,2 3x4 5,6 7x8"},
+        {"toy.takePlaces(toy.point(), toy.size(), toy.rect())", "1,2 3x4 5,6 7x8"},
+        {"toy.point().x + toy.size().height + toy.rect().width", "12"},
+        {"toy.takeColor('red')", "#ff0000"},
+        {"toy.color()", "#0000ff"},
+        {"toy.takeText(null)", "null"},
+        {"toy.takeFields([ctx.parameter, ctx.instanceName])", "parameter,instanceName"},
+        {"toy.fields(ctx)[0].getName()", "instanceName"},
+        {"toy.takeNumbers(1, 2, 3000000000)", "1 2 3000000000"},
+        {"toy.takeKind('Second')", "2"},
+        {"toy.takeKind(toy.First)", "1"},
+        {"toy.passPointer(toy.pointer())", "1"},
+        {"toy.anything([1, [2, 'x']])[1][1]", "x"},
+        {"toy.anything({'a': {'b': 4}})['a']['b']", "4"},
+        {"toy.anything('\u00e4\u4e2d')", "\u00e4\u4e2d"},
+        {"toy.child.objectName", "child"},
+        {"toy.extra", "7"},
+        {"toy.both", "property"},
+        {"toy.child == toy.findChildNamed('child')", "true"},
+    };
+    for (const char* language : {"js", "py"}) {
+        for (const auto& [expression, result] : rows) {
+            QTest::addRow("%s: %s", language, expression) << language << expression << result;
+        }
+    }
+}
+
+void TestScripts::valuesArrive()
+{
+    QFETCH(QString, expression);
+    QFETCH(QString, result);
+    ORVAModule* const module = createModule(
+        QStringLiteral("function f(toy) { return %1; }").arg(expression),
+        QStringLiteral("null = None; true = True\ndef f(toy): return %1").arg(expression),
+        QStringLiteral("scriptOnly = yes Interface { Parameters { Field parameter { type = int } } }\n"
+                       "Commands { source = \"SOURCE\" }"));
+    QVERIFY(module);
+    Toy toy;
+    const QVariant value = module->call(QStringLiteral("f"), &toy);
+    QVERIFY2(value.toString() == result, qPrintable(value.toString() + QLatin1Char('\n') + NetworkEnvironment::takeMessages()));
+}
+
+void TestScripts::slotsTakeWhatScriptsHave()
+{
+    ORVAWindowControl* const window = _environment->show(QStringLiteral(
+        "Vertical { Field instanceName {} Button {} CheckBox instanceName {} Slider instanceName {} TabView { Category {} } }"));
+    QVERIFY(window);
+    QSet<const ScriptClass*> classes;
+    for (const QMetaObject* meta : ORVAScriptContextFactory::scriptableMetaObjects()) {
+        classes.insert(&ScriptClass::of(meta));
+    }
+    for (const QObject* control : window->findChildren<ORVAWidgetControl*>()) {
+        classes.insert(&ScriptClass::of(control));
+    }
+    classes.insert(&ScriptClass::of(window));
+    QStringList unknown;
+    for (const ScriptClass* members : qAsConst(classes)) {
+        for (const QByteArray& name : members->names()) {
+            const ScriptClass::Member member = members->find(name);
+            if (member.kind != ScriptClass::Kind::Method && member.kind != ScriptClass::Kind::Signal) {
+                continue;
+            }
+            for (const ScriptMethod& method : members->methods(member)) {
+                bool isKnown = method.result.isKnown();
+                for (const ScriptType& type : method.parameters) {
+                    isKnown &= type.isKnown();
+                }
+                if (!isKnown) {
+                    unknown += QLatin1String(members->name()) + "." + method.signature;
+                }
+            }
+        }
+    }
+    // Scripts have getDependency() for it.
+    QCOMPARE(unknown.join(QLatin1Char('\n')), QStringLiteral("ORVANetwork.collectDependencies(ORVAModuleDependency&)"));
 }
 
 QTEST_MAIN(TestScripts)
