@@ -201,6 +201,10 @@ QWidget* ORVAWidgetControlFactory::createWidget(
         made->setPrototype(prototype);
     }
     QWidget* widget = made->createWidget(parentControl, parent, tree, module, contextInfo);
+    if (!widget && !made->parent()) {
+        // It found no field, for instance. It stays in the layout's lists and goes with the panel.
+        made->setParent(parent);
+    }
     made->setLayoutXDepth(contextInfo->childAlignGroupsX.size());
     made->setLayoutYDepth(contextInfo->childAlignGroupsY.size());
     contextInfo->layout()->addControl(made);

@@ -6,6 +6,8 @@
 #include <QMimeData>
 #include <QWheelEvent>
 
+Q_DECLARE_METATYPE(std::function<void(QWidget*)>)
+
 /// Scripts see the events of controls before their widgets do.
 class TestEventFilter : public QObject
 {
@@ -155,8 +157,6 @@ void TestEventFilter::badNamesAreReported()
     QVERIFY2(messages.contains(QStringLiteral("unknown event name: Nothing")), qPrintable(messages));
     QVERIFY2(messages.contains(QStringLiteral("control not found")), qPrintable(messages));
 }
-
-Q_DECLARE_METATYPE(std::function<void(QWidget*)>)
 
 QTEST_MAIN(TestEventFilter)
 #include "TestEventFilter.moc"
