@@ -1,0 +1,625 @@
+#include "Q3ListView.h"
+
+#include "ListViewDelegate.h"
+#include "ListViewModel.h"
+#include "itemViewEvents.h"
+
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QPointer>
+#include <QScrollBar>
+#include <QToolTip>
+
+namespace {
+
+QMouseEvent moved(const QMouseEvent* event, const QPoint& position)
+{
+    QMouseEvent copy(event->type(), position, event->windowPos(), event->screenPos(), event->button(),
+        event->buttons(), event->modifiers(), event->source());
+    copy.setTimestamp(event->timestamp());
+    copy.setAccepted(event->isAccepted());
+    return copy;
+}
+
+}
+
+Q3ListView::Q3ListView(QWidget* parent) : QTreeView(parent), _model(new ListViewModel(this))
+{
+    setItemDelegate(new ListViewDelegate(this));
+    setModel(_model);
+    setSelectionMode(Single);
+    setRootIsDecorated(false);
+    setUniformRowHeights(true);
+    setEditTriggers(SelectedClicked | EditKeyPressed);
+    header()->setStretchLastSection(false);
+    header()->setHighlightSections(false);
+    header()->setSectionsMovable(false);
+    header()->setSectionsClickable(true);
+    connect(header(), &QHeaderView::sectionClicked, this, [this](int column) {
+        if (sortColumn() >= 0) {
+            setSorting(column, column != sortColumn() || !_model->isAscending());
+        }
+    });
+    connect(header(), &QHeaderView::sectionResized, this, [this](int column, int, int size) {
+        if (!_arrangingColumns) {
+            setColumnWidth(column, size);
+        }
+    });
+    connect(this, &QTreeView::expanded, this, [this](const QModelIndex& index) { toggled(index, true); });
+    connect(this, &QTreeView::collapsed, this, [this](const QModelIndex& index) { toggled(index, false); });
+}
+
+Q3ListView::~Q3ListView()
+{
+    // a listener that deletes the view may still use the item that it was called for
+    Q3ListView::clear();
+}
+
+void Q3ListView::sendFor(Q3ListViewItem* item, ItemSignal signal)
+{
+    if (!item) {
+        _signals.send([signal = std::move(signal)] { signal(nullptr); });
+        return;
+    }
+    _signals.send([pointer = Q3ListViewItemPointer(item), signal = std::move(signal)] {
+        if (pointer.item()) {
+            signal(pointer.item());
+        }
+    });
+}
+
+// Items
+
+Q3ListViewItem* Q3ListView::firstChild() const
+{
+    return _model->root()->firstChild();
+}
+
+Q3ListViewItem* Q3ListView::lastItem() const
+{
+    const_cast<ListViewModel*>(_model)->sortChanged();
+    for (int row = childCount() - 1; row >= 0; --row) {
+        Q3ListViewItem* item = _model->root()->_children->at(row);
+        if (item->isVisible()) {
+            return item->lastShown();
+        }
+    }
+    return nullptr;
+}
+
+int Q3ListView::childCount() const
+{
+    return _model->root()->childCount();
+}
+
+void Q3ListView::insertItem(Q3ListViewItem* item)
+{
+    _model->root()->insertItem(item);
+}
+
+void Q3ListView::takeItem(Q3ListViewItem* item)
+{
+    if (item && item->listView() == this) {
+        item->leaveHolder();
+    }
+}
+
+void Q3ListView::deleteItem(Q3ListViewItem* item)
+{
+    if (item && item->listView() == this) {
+        const ItemViewSignals::Hold hold(_signals);
+        item->leaveHolder();
+        item->forgetPointers();
+        _signals.dispose(item);
+    }
+}
+
+void Q3ListView::clear()
+{
+    const ItemViewSignals::Hold hold(_signals);
+    _clearing = true;
+    std::unique_ptr<ListViewBranch> removed = _model->takeAll();
+    _clearing = false;
+    _signals.dispose(removed.release());
+    for (ListViewColumn& column : _columns) {
+        column.contentsWidth = 0;
+    }
+    scheduleDelayedItemsLayout();
+}
+
+void Q3ListView::bringUpToDate() const
+{
+    if (!_model->isShown()) {
+        const_cast<Q3ListView*>(this)->executeDelayedItemsLayout();
+    }
+}
+
+void Q3ListView::doItemsLayout()
+{
+    const ItemViewSignals::Hold hold(_signals);
+    _model->show();
+    setUpRows();
+    QTreeView::doItemsLayout();
+    arrangeColumns();
+}
+
+void Q3ListView::setUpRows()
+{
+    const int plain = plainRowHeight();
+    bool areEqual = true;
+    int line = 0;
+    const std::function<void(const ListViewBranch*)> setUpBranch = [&](const ListViewBranch* branch) {
+        for (Q3ListViewItem* item : branch->items()) {
+            if (!item->_visible) {
+                continue;
+            }
+            item->_line = line++;
+            areEqual = areEqual && !item->isSetUpWhenShown() && item->height() == plain;
+            if (!areEqual && !item->isSetUpWhenShown()) {
+                item->height();
+            }
+            if (item->_open && item->_children) {
+                setUpBranch(item->_children.get());
+            }
+        }
+    };
+    setUpBranch(_model->root()->_children.get());
+    setUniformRowHeights(areEqual);
+}
+
+void Q3ListView::showStates()
+{
+    const std::function<void(const ListViewBranch*)> showBranch = [&](const ListViewBranch* branch) {
+        for (Q3ListViewItem* item : branch->items()) {
+            if (item->_open) {
+                QTreeView::expand(_model->indexOf(item));
+            }
+            if (!item->_visible) {
+                showVisibility(item);
+            }
+            if (item->_children) {
+                showBranch(item->_children.get());
+            }
+        }
+    };
+    showBranch(_model->root()->_children.get());
+}
+
+void Q3ListView::showOpenState(Q3ListViewItem* item)
+{
+    const ItemViewSignals::Hold hold(_signals);
+    const bool open = item->isOpen();
+    if (_model->isShown()) {
+        QTreeView::setExpanded(_model->indexOf(item), open);
+        scheduleDelayedItemsLayout();
+    }
+    sendFor(item, [this, open](Q3ListViewItem* changed) {
+        if (open) {
+            emit expanded(changed);
+        } else {
+            emit collapsed(changed);
+        }
+    });
+}
+
+void Q3ListView::toggled(const QModelIndex& index, bool open)
+{
+    Q3ListViewItem* item = ListViewModel::itemOf(index);
+    if (item->isOpen() != open) {
+        item->setOpen(open);
+    }
+}
+
+void Q3ListView::showVisibility(Q3ListViewItem* item)
+{
+    if (_model->isShown()) {
+        const QModelIndex index = _model->indexOf(item);
+        setRowHidden(index.row(), index.parent(), !item->isVisible());
+    }
+}
+
+void Q3ListView::setOpen(Q3ListViewItem* item, bool open)
+{
+    if (item) {
+        item->setOpen(open);
+    }
+}
+
+// Selection
+
+Q3ListViewItem* Q3ListView::currentItem() const
+{
+    bringUpToDate();
+    return ListViewModel::itemOf(currentIndex());
+}
+
+void Q3ListView::setCurrentItem(Q3ListViewItem* item)
+{
+    const ItemViewSignals::Hold hold(_signals);
+    bringUpToDate();
+    selectionModel()->setCurrentIndex(_model->indexOf(item), QItemSelectionModel::NoUpdate);
+}
+
+Q3ListViewItem* Q3ListView::selectedItem() const
+{
+    if (_selectionMode != Single) {
+        return nullptr;
+    }
+    const QModelIndexList rows = selectionModel()->selectedRows();
+    return rows.isEmpty() ? nullptr : ListViewModel::itemOf(rows.first());
+}
+
+void Q3ListView::setSelected(Q3ListViewItem* item, bool selected)
+{
+    if (!item || item->isSelected() == selected || item->listView() != this || _selectionMode == NoSelection) {
+        return;
+    }
+    const ItemViewSignals::Hold hold(_signals);
+    bringUpToDate();
+    const QModelIndex index = _model->indexOf(item);
+    if (selected && _selectionMode == Single) {
+        selectionModel()->setCurrentIndex(index, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+        return;
+    }
+    selectionModel()->select(index,
+        (selected ? QItemSelectionModel::Select : QItemSelectionModel::Deselect) | QItemSelectionModel::Rows);
+}
+
+void Q3ListView::setSelectionMode(SelectionMode mode)
+{
+    _selectionMode = mode;
+    QTreeView::setSelectionMode(toolkitMode(mode));
+}
+
+void Q3ListView::clearSelection()
+{
+    const ItemViewSignals::Hold hold(_signals);
+    QTreeView::clearSelection();
+}
+
+void Q3ListView::selectAll(bool select)
+{
+    if (!select) {
+        clearSelection();
+    } else if (_selectionMode == Multi || _selectionMode == Extended) {
+        const ItemViewSignals::Hold hold(_signals);
+        bringUpToDate();
+        QTreeView::selectAll();
+    }
+}
+
+void Q3ListView::markSelected(const QItemSelection& selection, bool selected)
+{
+    for (const QItemSelectionRange& range : selection) {
+        for (int row = range.top(); row <= range.bottom(); ++row) {
+            ListViewModel::itemOf(_model->index(row, 0, range.parent()))->_selected = selected;
+        }
+    }
+}
+
+void Q3ListView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected)
+{
+    QTreeView::selectionChanged(selected, deselected);
+    markSelected(deselected, false);
+    markSelected(selected, true);
+    if (_clearing || _selectionSignalWaits) {
+        return;
+    }
+    _selectionSignalWaits = true;
+    _signals.send([this] {
+        _selectionSignalWaits = false;
+        if (_selectionMode == Single) {
+            _signals.send([this] { emit selectionChanged(selectedItem()); });
+        }
+        emit selectionChanged();
+    });
+}
+
+void Q3ListView::currentChanged(const QModelIndex& current, const QModelIndex& previous)
+{
+    QTreeView::currentChanged(current, previous);
+    if (!_clearing) {
+        sendFor(ListViewModel::itemOf(current), [this](Q3ListViewItem* item) { emit currentChanged(item); });
+    }
+}
+
+void Q3ListView::commitData(QWidget* editor)
+{
+    const ItemViewSignals::Hold hold(_signals);
+    QTreeView::commitData(editor);
+}
+
+// Places
+
+int Q3ListView::plainRowHeight() const
+{
+    if (_plainRowHeight == 0) {
+        _plainRowHeight = fontMetrics().height() + 2 * _itemMargin;
+    }
+    return _plainRowHeight;
+}
+
+void Q3ListView::setItemMargin(int margin)
+{
+    _itemMargin = margin;
+    layOutRowsAgain();
+}
+
+void Q3ListView::layOutRowsAgain()
+{
+    _plainRowHeight = 0;
+    _characterWidths.clear();
+    for (ListViewColumn& column : _columns) {
+        column.contentsWidth = 0;
+    }
+    const std::function<void(const ListViewBranch*)> forget = [&](const ListViewBranch* branch) {
+        for (Q3ListViewItem* item : branch->items()) {
+            item->_isSetUp = false;
+            if (item->_children) {
+                forget(item->_children.get());
+            }
+        }
+    };
+    forget(_model->root()->_children.get());
+    scheduleDelayedItemsLayout();
+}
+
+int Q3ListView::verticalOffset() const
+{
+    return verticalScrollBar()->value() * plainRowHeight();
+}
+
+Q3ListViewItem* Q3ListView::itemAt(const QPoint& viewportPosition) const
+{
+    bringUpToDate();
+    return ListViewModel::itemOf(indexAt(viewportPosition));
+}
+
+QRect Q3ListView::itemRect(const Q3ListViewItem* item) const
+{
+    bringUpToDate();
+    QRect row = visualRect(_model->indexOf(item));
+    row.setLeft(0);
+    row.setRight(viewport()->width() - 1);
+    return row.height() > 0 && row.intersects(viewport()->rect()) ? row : QRect();
+}
+
+int Q3ListView::itemPos(const Q3ListViewItem* item) const
+{
+    const_cast<Q3ListView*>(this)->executeDelayedItemsLayout();
+    return item ? item->_line * plainRowHeight() : 0;
+}
+
+void Q3ListView::ensureItemVisible(Q3ListViewItem* item)
+{
+    if (!item || item->listView() != this) {
+        return;
+    }
+    const ItemViewSignals::Hold hold(_signals);
+    for (Q3ListViewItem* above = item->parent(); above; above = above->parent()) {
+        above->setOpen(true);
+    }
+    bringUpToDate();
+    scrollTo(_model->indexOf(item));
+}
+
+void Q3ListView::center(int x, int y)
+{
+    executeDelayedItemsLayout();
+    horizontalScrollBar()->setValue(x - viewport()->width() / 2);
+    verticalScrollBar()->setValue((y - viewport()->height() / 2) / plainRowHeight());
+}
+
+QSize Q3ListView::sizeHint() const
+{
+    constexpr int rows = 10;
+    constexpr int greatestWidth = 600;
+    const_cast<Q3ListView*>(this)->executeDelayedItemsLayout();
+    int width = 2 * frameWidth() + verticalScrollBar()->sizeHint().width();
+    for (int column = 0; column < columns(); ++column) {
+        width += naturalWidth(column);
+    }
+    const int headerHeight = header()->isHidden() ? 0 : header()->sizeHint().height();
+    return QSize(std::min(width, greatestWidth), 2 * frameWidth() + headerHeight + rows * plainRowHeight());
+}
+
+bool Q3ListView::isOnDecoration(const Q3ListViewItem* item, const QPoint& viewportPosition) const
+{
+    const int left = visualRect(_model->indexOf(item)).left();
+    return item->isExpandable() && viewportPosition.x() < left && viewportPosition.x() >= left - indentation();
+}
+
+// Events
+
+void Q3ListView::mousePressEvent(QMouseEvent* event)
+{
+    QMouseEvent inContents = moved(event, viewportToContents(event->pos()));
+    contentsMousePressEvent(&inContents);
+    event->setAccepted(inContents.isAccepted());
+}
+
+void Q3ListView::mouseReleaseEvent(QMouseEvent* event)
+{
+    QMouseEvent inContents = moved(event, viewportToContents(event->pos()));
+    contentsMouseReleaseEvent(&inContents);
+    event->setAccepted(inContents.isAccepted());
+}
+
+void Q3ListView::mouseMoveEvent(QMouseEvent* event)
+{
+    QMouseEvent inContents = moved(event, viewportToContents(event->pos()));
+    contentsMouseMoveEvent(&inContents);
+    event->setAccepted(inContents.isAccepted());
+}
+
+void Q3ListView::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    QMouseEvent inContents = moved(event, viewportToContents(event->pos()));
+    contentsMouseDoubleClickEvent(&inContents);
+    event->setAccepted(inContents.isAccepted());
+}
+
+void Q3ListView::contentsMousePressEvent(QMouseEvent* event)
+{
+    const ItemViewSignals::Hold hold(_signals);
+    QMouseEvent inViewport = moved(event, contentsToViewport(event->pos()));
+    Q3ListViewItem* item = itemAt(inViewport.pos());
+    _pressed = !item || !isOnDecoration(item, inViewport.pos());
+    _pressedItem = Q3ListViewItemPointer(item);
+    QTreeView::mousePressEvent(&inViewport);
+    event->setAccepted(inViewport.isAccepted());
+}
+
+void Q3ListView::contentsMouseReleaseEvent(QMouseEvent* event)
+{
+    const ItemViewSignals::Hold hold(_signals);
+    QMouseEvent inViewport = moved(event, contentsToViewport(event->pos()));
+    const QModelIndex index = indexAt(inViewport.pos());
+    Q3ListViewItem* item = ListViewModel::itemOf(index);
+    const bool isClick = _pressed && item == _pressedItem.item();
+    _pressed = false;
+    const int column = index.column();
+    if (isClick) {
+        const int button = event->button();
+        const QPoint position = event->globalPos();
+        sendFor(item, [this, position, column](Q3ListViewItem* hit) { emit clicked(hit, position, column); });
+        sendFor(item, [this, button, position, column](Q3ListViewItem* hit) {
+            emit mouseButtonClicked(button, hit, position, column);
+        });
+    }
+    QTreeView::mouseReleaseEvent(&inViewport);
+    event->setAccepted(inViewport.isAccepted());
+}
+
+void Q3ListView::contentsMouseMoveEvent(QMouseEvent* event)
+{
+    const Q3ListViewItem* pressed = _pressedItem.item();
+    if (event->buttons() != Qt::NoButton && pressed && pressed->dragEnabled()) {
+        return;
+    }
+    const ItemViewSignals::Hold hold(_signals);
+    QMouseEvent inViewport = moved(event, contentsToViewport(event->pos()));
+    QTreeView::mouseMoveEvent(&inViewport);
+    event->setAccepted(inViewport.isAccepted());
+}
+
+void Q3ListView::contentsMouseDoubleClickEvent(QMouseEvent* event)
+{
+    const ItemViewSignals::Hold hold(_signals);
+    QMouseEvent inViewport = moved(event, contentsToViewport(event->pos()));
+    const QModelIndex index = indexAt(inViewport.pos());
+    Q3ListViewItem* item = ListViewModel::itemOf(index);
+    if (item && item == _pressedItem.item() && !isOnDecoration(item, inViewport.pos())) {
+        const QPoint position = event->globalPos();
+        const int column = index.column();
+        sendFor(item, [this, position, column](Q3ListViewItem* hit) { emit doubleClicked(hit, position, column); });
+    }
+    QTreeView::mouseDoubleClickEvent(&inViewport);
+    event->setAccepted(inViewport.isAccepted());
+}
+
+void Q3ListView::dragEnterEvent(QDragEnterEvent* event)
+{
+    contentsDragEnterEvent(event);
+}
+
+void Q3ListView::dragMoveEvent(QDragMoveEvent* event)
+{
+    QDragMoveEvent inContents(viewportToContents(event->pos()), event->possibleActions(), event->mimeData(),
+        event->mouseButtons(), event->keyboardModifiers());
+    inContents.setDropAction(event->dropAction());
+    contentsDragMoveEvent(&inContents);
+    event->setDropAction(inContents.dropAction());
+    event->setAccepted(inContents.isAccepted());
+}
+
+void Q3ListView::dragLeaveEvent(QDragLeaveEvent* event)
+{
+    contentsDragLeaveEvent(event);
+}
+
+void Q3ListView::dropEvent(QDropEvent* event)
+{
+    QDropEvent inContents(viewportToContents(event->pos()), event->possibleActions(), event->mimeData(),
+        event->mouseButtons(), event->keyboardModifiers());
+    inContents.setDropAction(event->dropAction());
+    contentsDropEvent(&inContents);
+    event->setDropAction(inContents.dropAction());
+    event->setAccepted(inContents.isAccepted());
+}
+
+void Q3ListView::contentsDragEnterEvent(QDragEnterEvent* event)
+{
+    event->accept();
+}
+
+void Q3ListView::contentsDragMoveEvent(QDragMoveEvent* event)
+{
+    event->ignore();
+}
+
+void Q3ListView::contentsDragLeaveEvent(QDragLeaveEvent*) {}
+
+void Q3ListView::contentsDropEvent(QDropEvent* event)
+{
+    event->ignore();
+}
+
+void Q3ListView::keyPressEvent(QKeyEvent* event)
+{
+    const ItemViewSignals::Hold hold(_signals);
+    bringUpToDate();
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    const bool isEditing = state() == EditingState;
+    QTreeView::keyPressEvent(event);
+    if (isReturn && !isEditing && currentItem()) {
+        sendFor(currentItem(), [this](Q3ListViewItem* item) { emit returnPressed(item); });
+    }
+}
+
+void Q3ListView::focusInEvent(QFocusEvent* event)
+{
+    const ItemViewSignals::Hold hold(_signals);
+    QTreeView::focusInEvent(event);
+}
+
+void Q3ListView::contextMenuEvent(QContextMenuEvent* event)
+{
+    const ContextMenuPlace place = contextMenuPlace(this, event);
+    const QPoint position = place.position;
+    const int column = place.index.column();
+    event->setAccepted(receivers(SIGNAL(contextMenuRequested(Q3ListViewItem*, QPoint, int))) > 0);
+    sendFor(ListViewModel::itemOf(place.index),
+        [this, position, column](Q3ListViewItem* item) { emit contextMenuRequested(item, position, column); });
+}
+
+void Q3ListView::resizeEvent(QResizeEvent* event)
+{
+    QTreeView::resizeEvent(event);
+    arrangeColumns();
+}
+
+void Q3ListView::changeEvent(QEvent* event)
+{
+    QTreeView::changeEvent(event);
+    if (event->type() == QEvent::FontChange || event->type() == QEvent::StyleChange) {
+        layOutRowsAgain();
+    }
+}
+
+bool Q3ListView::viewportEvent(QEvent* event)
+{
+    if (event->type() != QEvent::ToolTip) {
+        return QTreeView::viewportEvent(event);
+    }
+    if (_showToolTips) {
+        const auto* help = static_cast<QHelpEvent*>(event);
+        const QModelIndex index = indexAt(help->pos());
+        const Q3ListViewItem* item = ListViewModel::itemOf(index);
+        const bool isCut = item && item->width(fontMetrics(), this, index.column()) > visualRect(index).width();
+        QToolTip::showText(help->globalPos(), isCut ? item->text(index.column()) : QString(), viewport());
+    }
+    return true;
+}
+
+#include "moc_Q3ListView.cpp"
