@@ -28,6 +28,8 @@ public:
     const QRect& rect() const { return _rect; }
     void setRect(const QRect& rect) { _rect = rect; }
     QPoint center() const { return {(_rect.left() + _rect.right()) / 2, (_rect.top() + _rect.bottom()) / 2}; }
+    /// Where the connection meets the pin's image.
+    int middle() const { return _rect.left() + _rect.width() / 2; }
     int width() const;
     int height() const;
     State state() const { return _state; }

@@ -1,7 +1,8 @@
 #include "ORVAGLCanvas.h"
 
 #include <QLineF>
-#include <QOpenGLFramebufferObject>
+#include <QOpenGLContext>
+#include <QOpenGLExtraFunctions>
 
 #include <algorithm>
 #include <cmath>
@@ -13,7 +14,7 @@ constexpr int tileSize = 128;
 /// Beyond it, canvas pixels would lose their fractions.
 constexpr int farthestPixel = 1 << 18;
 /// How far a curve may leave its true course, in pixels.
-constexpr double curveTolerance = 0.2;
+constexpr double curveTolerance = 0.3;
 constexpr int mostCurvePieces = 30;
 /// Line profiles exist in steps of this width.
 constexpr double profileStep = 0.25;
@@ -46,7 +47,7 @@ int wrapped(int value, int count)
 /// A cross section of a line: soft edges, and a rim a little darker than the middle, which keeps crossing lines apart.
 QImage lineProfile(double width)
 {
-    const int height = int(std::ceil(width)) + 4;
+    const int height = int(std::ceil(width)) + 2;
     const double middle = height / 2.0;
     const double rim = std::clamp(width * 0.22, 0.0, 1.5);
     const auto covered = [middle](int row, double halfWidth) {
@@ -62,57 +63,102 @@ QImage lineProfile(double width)
     return image;
 }
 
+QOpenGLExtraFunctions* gl()
+{
+    return QOpenGLContext::currentContext()->extraFunctions();
+}
+
 } // namespace
 
 ORVAGLCanvas* ORVAGLCanvas::_current = nullptr;
 
 ORVAGLCanvas::ORVAGLCanvas() : _profiles(mostProfiles) {}
 
-ORVAGLCanvas::~ORVAGLCanvas() = default;
-
 void ORVAGLCanvas::free()
 {
-    _buffer.reset();
+    if (_buffer) {
+        gl()->glDeleteFramebuffers(1, &_buffer);
+        glDeleteTextures(1, &_bufferTexture);
+        _buffer = 0;
+        _keptTiles.assign(_tiles.size(), {});
+    }
+}
+
+void ORVAGLCanvas::makeBuffer()
+{
+    free();
+    glGenTextures(1, &_bufferTexture);
+    glBindTexture(GL_TEXTURE_2D, _bufferTexture);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    // Blue first, like windows: software renderers then copy without converting.
+    glTexImage2D(
+        GL_TEXTURE_2D, 0, GL_RGBA, _columns * tileSize, _rows * tileSize, 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
+        nullptr);
+    gl()->glGenFramebuffers(1, &_buffer);
+    gl()->glBindFramebuffer(GL_FRAMEBUFFER, _buffer);
+    gl()->glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _bufferTexture, 0);
 }
 
 // --- recording -------------------------------------------------------------------------------------------------------
 
-void ORVAGLCanvas::begin(
-    const QSize& size, double originX, double originY, double scale, double pixelRatio, QRgb background)
+void ORVAGLCanvas::begin(const View& view, const QRectF* changed)
 {
-    const auto distance = [scale](double from, double to) { return std::round((to - from) * scale); };
-    if (size != _size || background != _background || scale != _scale
-        || std::abs(distance(_anchorX, originX)) > farthestPixel || std::abs(distance(_anchorY, originY)) > farthestPixel) {
-        _size = size;
-        _background = background;
-        _scale = scale;
-        _anchorX = originX;
-        _anchorY = originY;
-        _columns = (size.width() + tileSize - 1) / tileSize + 1;
-        _rows = (size.height() + tileSize - 1) / tileSize + 1;
+    const auto distance = [&view](double from, double to) { return std::round((to - from) * view.scale); };
+    if (view.size != _size || view.background != _background || view.scale != _scale
+        || std::abs(distance(_anchorX, view.originX)) > farthestPixel
+        || std::abs(distance(_anchorY, view.originY)) > farthestPixel) {
+        _size = view.size;
+        _background = view.background;
+        _scale = view.scale;
+        _anchorX = view.originX;
+        _anchorY = view.originY;
+        const QSize oldTiles(_columns, _rows);
+        _columns = (_size.width() + tileSize - 1) / tileSize + 1;
+        _rows = (_size.height() + tileSize - 1) / tileSize + 1;
         _tiles.resize(size_t(_columns) * _rows);
         _keptTiles.assign(_tiles.size(), {});
-        if (_buffer && _buffer->size() != QSize(_columns, _rows) * tileSize) {
-            _buffer.reset();
-        }
+        _bufferFits = _bufferFits && oldTiles == QSize(_columns, _rows);
     }
-    _pixelRatio = pixelRatio;
-    _left = int(distance(_anchorX, originX));
-    _top = int(distance(_anchorY, originY));
+    _pixelRatio = view.pixelRatio;
+    _left = int(distance(_anchorX, view.originX));
+    _top = int(distance(_anchorY, view.originY));
     _firstColumn = floorDivided(_left, tileSize);
     _firstRow = floorDivided(_top, tileSize);
-    _visibleWorld = QRectF(
-        _anchorX + _left / _scale, _anchorY + _top / _scale, size.width() / _scale, size.height() / _scale);
-
-    for (Tile& tile : _tiles) {
-        tile.content = 0;
-        tile.surfaces.clear();
-    }
+    wantTiles(changed);
     _surfaces.clear();
     _textures.clear();
     _overlay.clear();
     _overlaying = false;
     _current = this;
+}
+
+ORVAGLCanvas::KeptTile& ORVAGLCanvas::keptTile(int column, int row)
+{
+    return _keptTiles[size_t(wrapped(row, _rows)) * _columns + wrapped(column, _columns)];
+}
+
+void ORVAGLCanvas::wantTiles(const QRectF* changed)
+{
+    QRect wanted;
+    for (int row = 0; row < _rows; ++row) {
+        for (int column = 0; column < _columns; ++column) {
+            Tile& tile = _tiles[size_t(row) * _columns + column];
+            const QRect place((_firstColumn + column) * tileSize, (_firstRow + row) * tileSize, tileSize, tileSize);
+            const KeptTile& kept = keptTile(_firstColumn + column, _firstRow + row);
+            tile.content = 0;
+            tile.surfaces.clear();
+            tile.wanted = !changed || !kept.valid || kept.column != _firstColumn + column
+                || kept.row != _firstRow + row
+                || QRectF(map(changed->topLeft()), changed->size() * _scale).intersects(place);
+            if (tile.wanted) {
+                wanted |= place;
+            }
+        }
+    }
+    _wantedWorld = QRectF(
+        _anchorX + wanted.left() / _scale, _anchorY + wanted.top() / _scale, wanted.width() / _scale,
+        wanted.height() / _scale);
 }
 
 void ORVAGLCanvas::setColor(QRgb color)
@@ -128,33 +174,37 @@ void ORVAGLCanvas::setColor(const float* color)
 
 void ORVAGLCanvas::add(const Surface& surface, GLuint texture, quint32 revision)
 {
-    const Vertex* const c = surface.corners;
-    const auto [minX, maxX] = std::minmax({c[0].x, c[1].x, c[2].x, c[3].x});
-    const auto [minY, maxY] = std::minmax({c[0].y, c[1].y, c[2].y, c[3].y});
-    if (!(maxX > _left && minX < _left + _size.width() && maxY > _top && minY < _top + _size.height())) {
-        return;
-    }
     const auto index = quint32(_surfaces.size());
-    _surfaces.push_back(surface);
-    _textures.push_back(texture);
     if (_overlaying) {
+        _surfaces.push_back(surface);
+        _textures.push_back(texture);
         _overlay.push_back(index);
         return;
     }
-    quint64 words[sizeof(Surface) / sizeof(quint64)];
-    std::memcpy(words, &surface, sizeof words);
-    quint64 hash = mixed(texture, revision);
-    for (const quint64 word : words) {
-        hash = mixed(hash, word);
-    }
-    const auto tileAt = [](float position, int first, int count) {
-        return std::clamp(int(std::floor(position / tileSize)) - first, 0, count - 1);
-    };
-    const int lastColumn = tileAt(maxX, _firstColumn, _columns);
-    const int lastRow = tileAt(maxY, _firstRow, _rows);
-    for (int row = tileAt(minY, _firstRow, _rows); row <= lastRow; ++row) {
-        for (int column = tileAt(minX, _firstColumn, _columns); column <= lastColumn; ++column) {
+    const Vertex* const c = surface.corners;
+    const auto tileAt = [](float position) { return int(std::floor(position / tileSize)); };
+    const int firstColumn = std::max(tileAt(std::min({c[0].x, c[1].x, c[2].x, c[3].x})) - _firstColumn, 0);
+    const int lastColumn = std::min(tileAt(std::max({c[0].x, c[1].x, c[2].x, c[3].x})) - _firstColumn, _columns - 1);
+    const int firstRow = std::max(tileAt(std::min({c[0].y, c[1].y, c[2].y, c[3].y})) - _firstRow, 0);
+    const int lastRow = std::min(tileAt(std::max({c[0].y, c[1].y, c[2].y, c[3].y})) - _firstRow, _rows - 1);
+
+    quint64 hash = 0;
+    for (int row = firstRow; row <= lastRow; ++row) {
+        for (int column = firstColumn; column <= lastColumn; ++column) {
             Tile& tile = _tiles[size_t(row) * _columns + column];
+            if (!tile.wanted) {
+                continue;
+            }
+            if (!hash) {
+                quint64 words[sizeof(Surface) / sizeof(quint64)];
+                std::memcpy(words, &surface, sizeof words);
+                hash = mixed(texture, revision);
+                for (const quint64 word : words) {
+                    hash = mixed(hash, word);
+                }
+                _surfaces.push_back(surface);
+                _textures.push_back(texture);
+            }
             tile.content = mixed(tile.content, hash);
             tile.surfaces.push_back(index);
         }
@@ -268,10 +318,12 @@ bool ORVAGLCanvas::end()
         return false;
     }
     _recordedAgain = false;
-    if (!_buffer) {
-        _buffer = std::make_unique<QOpenGLFramebufferObject>(QSize(_columns, _rows) * tileSize);
-        _keptTiles.assign(_tiles.size(), {});
+    const GLuint window = QOpenGLContext::currentContext()->defaultFramebufferObject();
+    if (!_buffer || !_bufferFits) {
+        makeBuffer();
+        _bufferFits = true;
     }
+    gl()->glBindFramebuffer(GL_FRAMEBUFFER, _buffer);
 
     glEnable(GL_TEXTURE_2D);
     glEnable(GL_BLEND);
@@ -280,37 +332,33 @@ bool ORVAGLCanvas::end()
     glClearColor(qRed(_background) / 255.0F, qGreen(_background) / 255.0F, qBlue(_background) / 255.0F, 1);
     glMatrixMode(GL_PROJECTION);
     glLoadIdentity();
-    glOrtho(0, tileSize, tileSize, 0, -1, 1);
+    glOrtho(0, tileSize, 0, tileSize, -1, 1);
     glMatrixMode(GL_MODELVIEW);
     glLoadIdentity();
     glEnableClientState(GL_VERTEX_ARRAY);
     glEnableClientState(GL_TEXTURE_COORD_ARRAY);
     glEnableClientState(GL_COLOR_ARRAY);
 
-    bool drawing = false;
+    glEnable(GL_SCISSOR_TEST);
     for (int row = 0; row < _rows; ++row) {
         for (int column = 0; column < _columns; ++column) {
             const Tile& tile = _tiles[size_t(row) * _columns + column];
             const int worldColumn = _firstColumn + column;
             const int worldRow = _firstRow + row;
-            KeptTile& kept = _keptTiles[size_t(wrapped(worldRow, _rows)) * _columns + wrapped(worldColumn, _columns)];
-            if (kept.valid && kept.column == worldColumn && kept.row == worldRow && kept.content == tile.content) {
+            KeptTile& kept = keptTile(worldColumn, worldRow);
+            if (!tile.wanted
+                || (kept.valid && kept.column == worldColumn && kept.row == worldRow
+                    && kept.content == tile.content)) {
                 continue;
             }
             kept = {worldColumn, worldRow, tile.content, true};
-            if (!drawing) {
-                drawing = true;
-                _buffer->bind();
-                glEnable(GL_SCISSOR_TEST);
-            }
             drawTile(tile, worldColumn, worldRow);
         }
     }
-    if (drawing) {
-        glDisable(GL_SCISSOR_TEST);
-        _buffer->release();
-    }
+    glDisable(GL_SCISSOR_TEST);
+    gl()->glBindFramebuffer(GL_DRAW_FRAMEBUFFER, window);
     showTiles();
+    gl()->glBindFramebuffer(GL_FRAMEBUFFER, window);
 
     if (!_overlay.empty()) {
         glViewport(0, 0, _size.width(), _size.height());
@@ -330,9 +378,8 @@ bool ORVAGLCanvas::end()
 
 void ORVAGLCanvas::drawTile(const Tile& tile, int column, int row)
 {
-    // Rows go up in the buffer as they do in the window, so that showing them is a plain copy.
     const int x = wrapped(column, _columns) * tileSize;
-    const int y = (_rows - 1 - wrapped(row, _rows)) * tileSize;
+    const int y = wrapped(row, _rows) * tileSize;
     glViewport(x, y, tileSize, tileSize);
     glScissor(x, y, tileSize, tileSize);
     glClear(GL_COLOR_BUFFER_BIT);
@@ -364,19 +411,21 @@ void ORVAGLCanvas::drawSurfaces(const std::vector<quint32>& indices, float offse
 void ORVAGLCanvas::showTiles()
 {
     // The buffer goes on at its other side where it ends, so the view may lie in up to four pieces.
-    const QSize bufferSize = _buffer->size();
-    const int left = wrapped(_left, bufferSize.width());
-    const int top = wrapped(_top, bufferSize.height());
-    const int widths[] = {std::min(_size.width(), bufferSize.width() - left), _size.width()};
-    const int heights[] = {std::min(_size.height(), bufferSize.height() - top), _size.height()};
-    for (int row = 0, y = 0; row < 2 && y < _size.height(); y = heights[row++]) {
-        for (int column = 0, x = 0; column < 2 && x < _size.width(); x = widths[column++]) {
-            const QSize piece(widths[column] - x, heights[row] - y);
-            const QPoint from(column ? 0 : left, row ? 0 : top);
-            // Both rectangles are given with y upwards.
-            QOpenGLFramebufferObject::blitFramebuffer(
-                nullptr, QRect(QPoint(x, _size.height() - y - piece.height()), piece), _buffer.get(),
-                QRect(QPoint(from.x(), bufferSize.height() - from.y() - piece.height()), piece));
+    const int bufferWidth = _columns * tileSize;
+    const int bufferHeight = _rows * tileSize;
+    const int left = wrapped(_left, bufferWidth);
+    const int top = wrapped(_top, bufferHeight);
+    for (int y = 0; y < _size.height();) {
+        const int fromY = (top + y) % bufferHeight;
+        const int height = std::min(_size.height() - y, bufferHeight - fromY);
+        for (int x = 0; x < _size.width();) {
+            const int fromX = (left + x) % bufferWidth;
+            const int width = std::min(_size.width() - x, bufferWidth - fromX);
+            gl()->glBlitFramebuffer(
+                fromX, fromY, fromX + width, fromY + height, x, _size.height() - y, x + width,
+                _size.height() - y - height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+            x += width;
         }
+        y += height;
     }
 }

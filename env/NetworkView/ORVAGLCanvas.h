@@ -7,10 +7,7 @@
 #include <QRectF>
 #include <QSize>
 
-#include <memory>
 #include <vector>
-
-class QOpenGLFramebufferObject;
 
 /// What a network view draws on: a picture that is recorded whole for each frame, of which only changed parts are drawn.
 ///
@@ -21,14 +18,22 @@ class ORVAGLCanvas
 {
 public:
     ORVAGLCanvas();
-    ~ORVAGLCanvas();
 
     /// The canvas between begin() and end(), or null.
     static ORVAGLCanvas* current() { return _current; }
 
-    /// The origin is the world point in the top left corner, the scale is screen pixels per world unit, the ratio is
-    /// screen pixels per pixel of the widget.
-    void begin(const QSize& size, double originX, double originY, double scale, double pixelRatio, QRgb background);
+    struct View
+    {
+        QSize size;     ///< screen pixels
+        double originX; ///< the world point in the top left corner
+        double originY;
+        double scale;      ///< screen pixels per world unit
+        double pixelRatio; ///< screen pixels per pixel of the widget
+        QRgb background;
+    };
+
+    /// With `changed`, the network looks as it did in the last frame outside that part of the world.
+    void begin(const View& view, const QRectF* changed);
     /// What follows lies above the network, and is drawn in every frame.
     void beginOverlay() { _overlaying = true; }
     /// Shows the picture. Needs the view's context. False when it lacks pictures that found no room: record it again.
@@ -41,8 +46,8 @@ public:
     /// From world units to canvas pixels.
     QPointF map(double x, double y) const { return {(x - _anchorX) * _scale, (y - _anchorY) * _scale}; }
     QPointF map(const QPointF& point) const { return map(point.x(), point.y()); }
-    /// The part of the world that is to be seen.
-    QRectF visibleWorld() const { return _visibleWorld; }
+    /// What has to be recorded lies here; nothing does when it is empty.
+    const QRectF& wantedWorld() const { return _wantedWorld; }
 
     void setColor(QRgb color);
     void setColor(const float* color);
@@ -72,6 +77,7 @@ private:
     /// A tile of the picture that is being recorded.
     struct Tile
     {
+        bool wanted = false;
         quint64 content = 0;
         std::vector<quint32> surfaces;
     };
@@ -84,7 +90,10 @@ private:
         bool valid = false;
     };
 
+    KeptTile& keptTile(int column, int row);
+    void wantTiles(const QRectF* changed);
     void add(const Surface& surface, GLuint texture, quint32 revision);
+    void makeBuffer();
     void drawTile(const Tile& tile, int column, int row);
     void drawSurfaces(const std::vector<quint32>& indices, float offsetX, float offsetY);
     void strip(const QPointF* points, const QPointF* normals, int count);
@@ -101,7 +110,7 @@ private:
     /// The canvas pixel in the corner.
     int _left = 0;
     int _top = 0;
-    QRectF _visibleWorld;
+    QRectF _wantedWorld;
 
     quint32 _color = 0xffffffff;
     double _halfWidth = 1;
@@ -120,6 +129,9 @@ private:
     int _firstRow = 0;
     std::vector<Tile> _tiles;
     std::vector<KeptTile> _keptTiles;
-    std::unique_ptr<QOpenGLFramebufferObject> _buffer;
+    /// Holds the kept tiles, upside down: the window system's pictures begin at the top, and so a copy is a plain one.
+    GLuint _buffer = 0;
+    GLuint _bufferTexture = 0;
+    bool _bufferFits = false;
     std::vector<Vertex> _vertices;
 };

@@ -1,5 +1,6 @@
 #include "ORVAGLNetworkView.h"
 
+#include "ORVAField.h"
 #include "ORVAFieldConnector.h"
 #include "ORVAGLCanvas.h"
 #include "ORVAGLNetworkViewTip.h"
@@ -63,7 +64,7 @@ void ORVAGLNetworkView::setOrigin(float x, float y)
 {
     _originX = x;
     _originY = y;
-    updateNow();
+    updateNow(QRect());
 }
 
 void ORVAGLNetworkView::setZoomFactor(float zoom)
@@ -111,6 +112,67 @@ void ORVAGLNetworkView::updateNow()
     updateGL();
 }
 
+void ORVAGLNetworkView::updateNow(const QRect& changed)
+{
+    _changed = &changed;
+    updateGL();
+    _changed = nullptr;
+}
+
+// --- items -----------------------------------------------------------------------------------------------------------
+
+std::vector<ORVAGLNetworkView::Item>& ORVAGLNetworkView::items()
+{
+    if (!_network->modules().isSharedWith(_listedModules)) {
+        listItems();
+    }
+    return _items;
+}
+
+void ORVAGLNetworkView::listItems()
+{
+    _listedModules = _network->modules();
+    _items.clear();
+    _movingItems.clear();
+    for (auto module = _listedModules.rbegin(); module != _listedModules.rend(); ++module) {
+        if ((*module)->group()) {
+            continue;
+        }
+        const auto* const visual = static_cast<ORVAModuleVisualImpl*>((*module)->visual());
+        if (_mode == Mode::MovingModules && ((*module)->isSelected() || visual->hasSelectedSource())) {
+            _movingItems.push_back(_items.size());
+        }
+        _items.push_back({*module, visual->boxArea(), visual->connectionsArea()});
+    }
+}
+
+void ORVAGLNetworkView::updateMovedItems()
+{
+    if (!_network->modules().isSharedWith(_listedModules) || _movingItems.empty()) {
+        listItems();
+    }
+    QRect changed;
+    for (const size_t index : _movingItems) {
+        Item& item = _items[index];
+        const auto* const visual = static_cast<ORVAModuleVisualImpl*>(item.module->visual());
+        changed |= item.area();
+        item.box = visual->boxArea();
+        item.connections = visual->connectionsArea();
+        changed |= item.area();
+    }
+    updateNow(changed);
+}
+
+void ORVAGLNetworkView::updateConnector(const ORVAFieldConnector* connector)
+{
+    if (ORVANetworkPrefs::self()->showConnectorDetails()) {
+        updateNow();
+        return;
+    }
+    auto* const module = connector ? qobject_cast<ORVAModule*>(connector->field()->owner()) : nullptr;
+    updateNow(module ? module->frame() : QRect());
+}
+
 // --- painting --------------------------------------------------------------------------------------------------------
 
 void ORVAGLNetworkView::initializeGL()
@@ -130,14 +192,21 @@ void ORVAGLNetworkView::glDraw()
 
 void ORVAGLNetworkView::paintGL()
 {
+    // What listens to the signal may repaint in turn.
+    const QRect* const changed = _changed;
+    _changed = nullptr;
     if (_network) {
         emit needsScrollBarUpdate();
+        if (!changed) {
+            listItems();
+        }
     }
     const double ratio = devicePixelRatioF();
+    const ORVAGLCanvas::View view = {size() * ratio, double(_originX), double(_originY), double(_zoom) * ratio, ratio,
+                                     ORVANetworkPrefs::networkBgColor()};
+    const QRectF changedPart = changed ? QRectF(*changed) : QRectF();
     do {
-        _canvas->begin(
-            size() * ratio, double(_originX), double(_originY), double(_zoom) * ratio, ratio,
-            ORVANetworkPrefs::networkBgColor());
+        _canvas->begin(view, changed ? &changedPart : nullptr);
         if (_network) {
             drawNetwork();
             _canvas->beginOverlay();
@@ -149,25 +218,22 @@ void ORVAGLNetworkView::paintGL()
 
 void ORVAGLNetworkView::drawNetwork()
 {
-    // The first module lies on top.
-    const ORVAModuleList modules = _network->modules();
-    const auto forEachVisual = [&modules](auto draw) {
-        for (auto module = modules.rbegin(); module != modules.rend(); ++module) {
-            if (!(*module)->group()) {
-                draw(*module, (*module)->visual());
-            }
+    const QRectF wanted = _canvas->wantedWorld();
+    if (wanted.isEmpty()) {
+        return;
+    }
+    for (const Item& item : items()) {
+        if (wanted.intersects(item.connections)) {
+            item.module->visual()->drawConnections(this);
         }
-    };
-    forEachVisual([this](ORVAModule* /*module*/, ORVAModuleVisual* visual) { visual->drawConnections(this); });
-    const QRectF visible = _canvas->visibleWorld();
-    constexpr int surroundings = 48; // halo, shadow and badge
-    forEachVisual([&](ORVAModule* module, ORVAModuleVisual* visual) {
-        if (visible.intersects(
-                module->frame().adjusted(-surroundings, -surroundings, surroundings, surroundings))) {
-            visual->drawGL(this);
+    }
+    for (const Item& item : items()) {
+        if (wanted.intersects(item.box)) {
+            item.module->visual()->drawGL(this);
         }
-    });
-    if (ORVAModule* const module = overlayModule()) {
+    }
+    ORVAModule* const module = ORVANetworkPrefs::self()->showConnectorDetails() ? overlayModule() : nullptr;
+    if (module) {
         module->visual()->drawOverlayGL(this);
     }
 }

@@ -12,6 +12,7 @@
 #include <QSet>
 
 #include <memory>
+#include <vector>
 
 class ORVAField;
 class ORVAFieldConnector;
@@ -132,6 +133,24 @@ private:
         float y;
     };
 
+    /// A module as it is drawn, the lowest first.
+    struct Item
+    {
+        ORVAModule* module;
+        QRect box;
+        QRect connections;
+        QRect area() const { return box | connections; }
+    };
+
+    /// The network's modules as they were when all of it was painted last, or are when modules came or went since.
+    std::vector<Item>& items();
+    void listItems();
+    /// Repaints at once, when nothing has changed but the origin and what lies in this part of the world.
+    void updateNow(const QRect& changed);
+    /// After the selection was moved.
+    void updateMovedItems();
+    void updateConnector(const ORVAFieldConnector* connector);
+
     void drawNetwork();
     void drawSelection();
     void drawLogo() {}
@@ -144,9 +163,8 @@ private:
     void pan(const QPoint& position);
     void autoScroll();
     void updateSelection();
-    void clearConnectorHighlights();
     void moveSelection(int x, int y);
-    ORVAFieldConnector* getNearestConnectorForConnector(const QPoint& worldPoint, ORVAFieldConnector* source) const;
+    ORVAFieldConnector* getNearestConnectorForConnector(const QPoint& worldPoint, ORVAFieldConnector* source);
     /// The module shown with its details: the one under the end of a dragged connection, else the only selected one.
     ORVAModule* overlayModule() const;
 
@@ -161,6 +179,13 @@ private:
 
     QPointer<ORVANetwork> _network;
     std::unique_ptr<ORVAGLCanvas> _canvas;
+    std::vector<Item> _items;
+    /// What _items was made from; the network's own list parts from it when it changes.
+    QList<ORVAModule*> _listedModules;
+    /// The items that move or have connections that do while the selection is dragged.
+    std::vector<size_t> _movingItems;
+    /// Null when anything may have changed.
+    const QRect* _changed = nullptr;
     float _zoom = 1;
     float _originX = 0;
     float _originY = 0;

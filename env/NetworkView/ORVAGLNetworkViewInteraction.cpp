@@ -57,30 +57,27 @@ ORVAFieldConnector* ORVAGLNetworkView::getHitConnector(const QPoint& worldPoint)
 }
 
 ORVAFieldConnector* ORVAGLNetworkView::getNearestConnectorForConnector(
-    const QPoint& worldPoint, ORVAFieldConnector* source) const
+    const QPoint& worldPoint, ORVAFieldConnector* source)
 {
     if (ORVAFieldConnector* const hit = getHitConnector(worldPoint)) {
         return hit;
     }
     ORVAFieldConnector* nearest = nullptr;
     float best = nearestDistance;
-    for (ORVAModule* const module : _network->modules()) {
+    constexpr int attraction = 32;
+    for (const Item& item : items()) {
+        if (!item.box.adjusted(-attraction, -attraction, attraction, attraction).contains(worldPoint)) {
+            continue;
+        }
         float distance = nearestDistance;
         ORVAFieldConnector* const connector =
-            module->visual()->getNearestConnectorForConnector(worldPoint, source, distance);
+            item.module->visual()->getNearestConnectorForConnector(worldPoint, source, distance);
         if (connector && distance < best) {
             best = distance;
             nearest = connector;
         }
     }
     return nearest;
-}
-
-void ORVAGLNetworkView::clearConnectorHighlights()
-{
-    for (ORVAModule* const module : _network->modules()) {
-        module->visual()->clearConnectorHighlights();
-    }
 }
 
 // --- press -----------------------------------------------------------------------------------------------------------
@@ -187,7 +184,7 @@ void ORVAGLNetworkView::dragLeft(const QPoint& position, const QPoint& worldPoin
         _notMoved = _notMoved && (_pressPosition - position).manhattanLength() <= dragThreshold;
         if (!_notMoved) {
             _network->translateSelection(worldPoint - _lastWorldPosition);
-            updateNow();
+            updateMovedItems();
         }
     } else if (_mode == Mode::RubberBand) {
         _bandEnd = worldPoint;
@@ -221,8 +218,9 @@ void ORVAGLNetworkView::dragConnection(const QPoint& worldPoint)
     if (target != oldTarget) {
         _targetConnector = target;
         _connectingModule = qobject_cast<ORVAModule*>((target ? target : source)->field()->owner());
+        updateConnector(oldTarget);
     }
-    updateNow();
+    updateConnector(target);
 }
 
 void ORVAGLNetworkView::hover(const QPoint& worldPoint)
@@ -232,14 +230,15 @@ void ORVAGLNetworkView::hover(const QPoint& worldPoint)
     if (connector == old) {
         return;
     }
+    _sourceConnector = connector;
     if (old) {
-        clearConnectorHighlights();
+        old->setHighlighted(false);
+        updateConnector(old);
     }
     if (connector) {
         connector->setHighlighted(true);
+        updateConnector(connector);
     }
-    _sourceConnector = connector;
-    updateNow();
 }
 
 void ORVAGLNetworkView::updateSelection()
@@ -446,11 +445,12 @@ void ORVAGLNetworkView::leaveEvent(QEvent* /*event*/)
     if (_mode == Mode::Connecting) {
         return;
     }
-    if (_network && _sourceConnector.get()) {
-        clearConnectorHighlights();
-        updateNow();
-    }
+    ORVAFieldConnector* const connector = _sourceConnector.get();
     _sourceConnector = nullptr;
+    if (connector) {
+        connector->setHighlighted(false);
+        updateConnector(connector);
+    }
 }
 
 void ORVAGLNetworkView::contextMenuEvent(QContextMenuEvent* event)

@@ -70,7 +70,9 @@ private:
         ORVAGLAtlas::Patch patches[2];
     };
 
-    static constexpr int margin = 2;
+    /// Room for the shadow.
+    static constexpr int sideMargin = 1;
+    static constexpr int bottomMargin = 2;
 
     static void rasterize(FT_GlyphSlot slot, Place& place)
     {
@@ -96,17 +98,17 @@ private:
         FT_Outline_Get_Bitmap(slot->library, &slot->outline, &bitmap);
         FT_Outline_Translate(&slot->outline, left * 64, bottom * 64);
 
-        place.letter = QImage(width + 2 * margin, height + 2 * margin, QImage::Format_ARGB32_Premultiplied);
+        place.letter = QImage(width + 2 * sideMargin, height + bottomMargin, QImage::Format_ARGB32_Premultiplied);
         place.letter.fill(Qt::transparent);
         for (int y = 0; y < height; ++y) {
             const uchar* const from = coverage.constScanLine(y);
-            auto* const to = reinterpret_cast<QRgb*>(place.letter.scanLine(y + margin)) + margin;
+            auto* const to = reinterpret_cast<QRgb*>(place.letter.scanLine(y)) + sideMargin;
             for (int x = 0; x < width; ++x) {
                 to[x] = from[x] * 0x01010101U;
             }
         }
-        place.left = left - margin;
-        place.top = bottom + height + margin;
+        place.left = left - sideMargin;
+        place.top = bottom + height;
     }
 
     /// The letter over a soft black copy, a pixel below it. White can be tinted, black stays.

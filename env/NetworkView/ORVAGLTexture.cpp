@@ -6,7 +6,7 @@
 #include "ORVAMessage.h"
 #include "ORVASharedGLWidget.h"
 
-#include <QFileInfo>
+#include <QPainter>
 
 #include <algorithm>
 #include <array>
@@ -20,6 +20,8 @@ constexpr int fineness = 4;
 /// The longest side of an image that goes to the shared texture.
 constexpr int largestShared = 256;
 constexpr int largestTexture = 4096;
+/// Pixels of a box that is kept as one picture.
+constexpr int largestBox = 24000;
 /// The kernel's number for unsigned 8-bit voxels.
 constexpr int byteType = 1;
 
@@ -180,6 +182,7 @@ void ORVAGLTexture::setDataChanged()
 {
     _dataChanged = true;
     _patches.clear();
+    _boxScale = 0;
     ++_revision;
 }
 
@@ -316,13 +319,64 @@ void ORVAGLTexture::drawFlipped(float x, float y, bool flipX, bool flipY)
     draw(flipX ? right : x, flipY ? bottom : y, flipX ? x : right, flipY ? y : bottom);
 }
 
+const ORVAGLAtlas::Patch* ORVAGLTexture::boxPatch(const QSize& pixels, float borderX, float borderY)
+{
+    const double scale = ORVAGLCanvas::current()->scale();
+    if (!_data || pixels.isEmpty() || pixels.width() * pixels.height() > largestBox) {
+        return nullptr;
+    }
+    if (scale != _boxScale) {
+        const QImage source = _fine.isNull() ? picture() : _fine;
+        if (source.isNull()) {
+            return nullptr;
+        }
+        _boxScale = scale;
+        _boxPatches.clear();
+        _boxSource = source.convertToFormat(QImage::Format_ARGB32_Premultiplied)
+                         .scaled(QSize(_width, _height) * scale, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    }
+    ORVAGLAtlas::Patch& patch = _boxPatches[{pixels.width(), pixels.height()}];
+    if (!ORVAGLAtlas::self().holds(patch)) {
+        const auto split = [](int length, double border) {
+            const int kept = std::min(int(std::lround(border)), length / 2);
+            return std::array<int, 4>{0, kept, length - kept, length};
+        };
+        const auto fromX = split(_boxSource.width(), double(borderX) * scale);
+        const auto fromY = split(_boxSource.height(), double(borderY) * scale);
+        const auto toX = split(pixels.width(), double(borderX) * scale);
+        const auto toY = split(pixels.height(), double(borderY) * scale);
+        QImage box(pixels, QImage::Format_ARGB32_Premultiplied);
+        box.fill(Qt::transparent);
+        QPainter painter(&box);
+        for (size_t row = 0; row < 3; ++row) {
+            for (size_t column = 0; column < 3; ++column) {
+                painter.drawImage(
+                    QRect(QPoint(toX[column], toY[row]), QPoint(toX[column + 1] - 1, toY[row + 1] - 1)), _boxSource,
+                    QRect(QPoint(fromX[column], fromY[row]), QPoint(fromX[column + 1] - 1, fromY[row + 1] - 1)));
+            }
+        }
+        painter.end();
+        if (!ORVAGLAtlas::self().place(box, patch)) {
+            return nullptr;
+        }
+    }
+    return &patch;
+}
+
 void ORVAGLTexture::drawModule(float x1, float y1, float x2, float y2, float borderX, float borderY)
 {
+    // On whole pixels, so that edges are sharp at every zoom.
+    ORVAGLCanvas* const canvas = ORVAGLCanvas::current();
+    const QPointF corner = canvas->map(x1, y1);
+    const QSize pixels = (QSizeF(x2 - x1, y2 - y1) * canvas->scale()).toSize();
+    if (const ORVAGLAtlas::Patch* const box = boxPatch(pixels, borderX, borderY)) {
+        canvas->rectangle(QRectF(corner.toPoint(), pixels), *box);
+        return;
+    }
     const ORVAGLAtlas::Patch* const shared = patch();
     if (!shared) {
         return;
     }
-    ORVAGLCanvas* const canvas = ORVAGLCanvas::current();
     const auto split = [](float from, float to, float share) {
         return std::array<float, 4>{from, from + (to - from) * share, to - (to - from) * share, to};
     };

@@ -72,6 +72,8 @@ private:
     QImage picture() const;
     /// The place of the image on the shared texture, fine enough for the canvas; null when it doesn't go there.
     const ORVAGLAtlas::Patch* patch();
+    /// drawModule's result for a box of that many pixels, on the shared texture; null when it is too large or has no room.
+    const ORVAGLAtlas::Patch* boxPatch(const QSize& pixels, float borderX, float borderY);
     void bindTexture();
 
     int _width = 0;
@@ -87,4 +89,8 @@ private:
     GLuint _texture = 0;
     /// By the power of two of their fineness.
     std::map<int, ORVAGLAtlas::Patch> _patches;
+    /// By width and height in pixels, for the canvas scale that they were made for.
+    std::map<std::pair<int, int>, ORVAGLAtlas::Patch> _boxPatches;
+    double _boxScale = 0;
+    QImage _boxSource;
 };

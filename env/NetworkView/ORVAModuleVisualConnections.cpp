@@ -42,12 +42,25 @@ void drawCurve(const QPointF& start, const QPointF& control1, const QPointF& con
     ORVAGLNetworkView::drawBezierCurve(points);
 }
 
-bool isInView(const QRect& frame, const QRect& otherFrame)
+/// Where the connection between two boxes runs.
+QRect areaBetween(const QRect& frame, const QRect& otherFrame)
 {
     const QRect both = frame.united(otherFrame);
     const int reach = connectionReach + both.height() / 4;
-    return ORVAGLCanvas::current()->visibleWorld().intersects(
-        both.adjusted(-reach, -connectionReach, connectionReach, connectionReach));
+    return both.adjusted(-reach, -connectionReach, connectionReach, connectionReach);
+}
+
+/// Where a module's connections to the outside of its network are named.
+QRect markerArea(const QRect& frame)
+{
+    constexpr int longestText = 600;
+    constexpr int farthestText = 200;
+    return frame.adjusted(-longestText, -farthestText, longestText, farthestText);
+}
+
+bool isWanted(const QRect& frame, const QRect& otherFrame)
+{
+    return ORVAGLCanvas::current()->wantedWorld().intersects(areaBetween(frame, otherFrame));
 }
 
 } // namespace
@@ -204,6 +217,48 @@ ORVAFieldConnector* ORVAModuleVisualImpl::getNearestConnectorForConnector(
     return nearest;
 }
 
+// --- areas -----------------------------------------------------------------------------------------------------------
+
+QRect ORVAModuleVisualImpl::boxArea() const
+{
+    constexpr int surroundings = 34; // the halo
+    return _module->frame().adjusted(-surroundings, -surroundings, surroundings, surroundings);
+}
+
+QRect ORVAModuleVisualImpl::connectionsArea() const
+{
+    const QRect frame = _module->frame();
+    QRect area;
+    const auto addSource = [&](const ORVAField* field) {
+        if (ORVAModule* const source = moduleOf(field->connectedField())) {
+            area |= source->owner() == _module->owner() ? areaBetween(source->frame(), frame) : markerArea(frame);
+        }
+    };
+    for (const auto& input : _inputs) {
+        addSource(input->field());
+    }
+    for (const ORVAField* const field : _module->parameterFields()) {
+        addSource(field);
+    }
+    for (const auto& output : _outputs) {
+        if (_module->parent() && output->field()->outputCount() > 0) {
+            area |= markerArea(frame);
+        }
+    }
+    return area;
+}
+
+bool ORVAModuleVisualImpl::hasSelectedSource() const
+{
+    const auto isSelected = [](const ORVAField* field) {
+        const ORVAModule* const source = moduleOf(field->connectedField());
+        return source && source->isSelected();
+    };
+    const ORVAFieldList& parameters = _module->parameterFields();
+    return std::any_of(parameters.begin(), parameters.end(), isSelected)
+        || std::any_of(_inputs.begin(), _inputs.end(), [&](const auto& input) { return isSelected(input->field()); });
+}
+
 // --- connections -----------------------------------------------------------------------------------------------------
 
 void ORVAModuleVisualImpl::setFieldConnectionColor(const ORVAField* field)
@@ -245,7 +300,7 @@ void ORVAModuleVisualImpl::drawInputConnection(
     }
     const QRect from = sourceModule->frame();
     const QRect to = _module->frame();
-    if (!isInView(from, to)) {
+    if (!isWanted(from, to)) {
         return;
     }
     const ORVAFieldConnector* const output = sourceModule->visual()->getOutputConnectorForField(source);
@@ -254,9 +309,9 @@ void ORVAModuleVisualImpl::drawInputConnection(
     }
     setFieldConnectionColor(input->field());
     const QPoint a(
-        from.left() + output->center().x(), from.top() + int(ORVANetworkPrefs::connectorTopMargin()));
+        from.left() + output->middle(), from.top() + int(ORVANetworkPrefs::connectorTopMargin()));
     const QPoint b(
-        to.left() + input->center().x(), to.bottom() - int(ORVANetworkPrefs::connectorBottomMargin()));
+        to.left() + input->middle(), to.bottom() - int(ORVANetworkPrefs::connectorBottomMargin()));
     const QPoint start = a - QPoint(0, stub);
     const QPoint end = b + QPoint(0, stub);
     drawLine(start, a);
@@ -311,7 +366,7 @@ void ORVAModuleVisualImpl::drawMacroInOut(
     const bool input = connector->field()->isInput();
     const QRect frame = _module->frame();
     const QPoint start(
-        frame.left() + connector->center().x(),
+        frame.left() + connector->middle(),
         input ? frame.bottom() - int(ORVANetworkPrefs::connectorBottomMargin())
               : frame.top() + int(ORVANetworkPrefs::connectorTopMargin()));
     ++counter;
@@ -327,7 +382,7 @@ void ORVAModuleVisualImpl::drawParameterConnections(ORVAGLNetworkView* /*view*/)
 {
     for (ORVAField* const field : _module->parameterFields()) {
         ORVAModule* const source = moduleOf(field->connectedField());
-        if (source && source->owner() == _module->owner() && isInView(source->frame(), _module->frame())) {
+        if (source && source->owner() == _module->owner() && isWanted(source->frame(), _module->frame())) {
             drawParameterConnection(field);
         }
     }

@@ -169,16 +169,23 @@ void ORVAModuleVisualImpl::drawGL(ORVAGLNetworkView* view)
                 ORVANetworkPrefs::moduleBgBorderY());
         }
     };
-    drawBox(ORVANetworkPrefs::moduleBackgroundShadow(), selected ? 96 : 64, selected ? 2 : 0);
+    constexpr float shadowZoom = 0.6F; // what is left of it below would only cost time
+    if (selected || view->zoomFactor() >= shadowZoom) {
+        drawBox(ORVANetworkPrefs::moduleBackgroundShadow(), selected ? 96 : 64, selected ? 2 : 0);
+    }
     drawBox(ORVANetworkPrefs::moduleBackground(), _module->isPersistent() ? 255 : 128, 0);
     drawBackgroundImage();
     drawDevelopmentState();
     drawConnectors(_outputs);
     drawConnectors(_inputs);
     const float textColor[] = {1, 1, 1, _module->isValid() ? 1.0F : 0.6F};
-    drawCenteredText(
-        centerOf(_module->frame()), ORVANetworkPrefs::self()->defaultFontSize(), _module->getDrawText(), textColor, view,
-        true, ORVAGLText::AlignXCenter);
+    const float textSize = ORVANetworkPrefs::self()->defaultFontSize();
+    QString title = _module->getDrawText();
+    if (view->zoomFactor() * textSize < smallestText) {
+        // The letters no longer shrink with the box, which has room for the name alone.
+        title = title.section(QLatin1Char('\n'), 0, 0);
+    }
+    drawCenteredText(centerOf(_module->frame()), textSize, title, textColor, view, true, ORVAGLText::AlignXCenter);
 }
 
 void ORVAModuleVisualImpl::drawBackgroundImage()

@@ -78,8 +78,11 @@ public:
     QRgb getBackgroundColor() const { return _backgroundColor; }
     /// From the module's definition, else the one for its kind.
     QString getBackgroundImageName() const;
-    const Connectors& inputConnectors() const { return _inputs; }
-    const Connectors& outputConnectors() const { return _outputs; }
+    /// Where drawGL and drawConnections draw.
+    QRect boxArea() const;
+    QRect connectionsArea() const;
+    /// One of the connections into this module comes from a selected one.
+    bool hasSelectedSource() const;
 
     /// Text in screen pixels at a world point. It follows the zoom, but is drawn no smaller than 9 pixels where the
     /// minimum is enforced, else not at all.
