@@ -128,6 +128,7 @@ void ORVAGLCanvas::begin(const View& view, const QRectF* changed)
     wantTiles(changed);
     _surfaces.clear();
     _textures.clear();
+    _traces.clear();
     _overlay.clear();
     _overlaying = false;
     _current = this;
@@ -174,38 +175,42 @@ void ORVAGLCanvas::setColor(const float* color)
 
 void ORVAGLCanvas::add(const Surface& surface, GLuint texture, quint32 revision)
 {
+    const Vertex* const c = surface.corners;
+    const auto down = [](float position) { return int(std::floor(position)); };
+    const QRect area(
+        QPoint(down(std::min({c[0].x, c[1].x, c[2].x, c[3].x})), down(std::min({c[0].y, c[1].y, c[2].y, c[3].y}))),
+        QPoint(down(std::max({c[0].x, c[1].x, c[2].x, c[3].x})), down(std::max({c[0].y, c[1].y, c[2].y, c[3].y}))));
     const auto index = quint32(_surfaces.size());
-    if (_overlaying) {
+    const auto keep = [&](quint64 content) {
         _surfaces.push_back(surface);
         _textures.push_back(texture);
+        _traces.push_back({content, area});
+    };
+    if (_overlaying) {
+        keep(0);
         _overlay.push_back(index);
         return;
     }
-    const Vertex* const c = surface.corners;
-    const auto tileAt = [](float position) { return int(std::floor(position / tileSize)); };
-    const int firstColumn = std::max(tileAt(std::min({c[0].x, c[1].x, c[2].x, c[3].x})) - _firstColumn, 0);
-    const int lastColumn = std::min(tileAt(std::max({c[0].x, c[1].x, c[2].x, c[3].x})) - _firstColumn, _columns - 1);
-    const int firstRow = std::max(tileAt(std::min({c[0].y, c[1].y, c[2].y, c[3].y})) - _firstRow, 0);
-    const int lastRow = std::min(tileAt(std::max({c[0].y, c[1].y, c[2].y, c[3].y})) - _firstRow, _rows - 1);
-
-    quint64 hash = 0;
-    for (int row = firstRow; row <= lastRow; ++row) {
-        for (int column = firstColumn; column <= lastColumn; ++column) {
+    const int lastColumn = std::min(floorDivided(area.right(), tileSize) - _firstColumn, _columns - 1);
+    const int lastRow = std::min(floorDivided(area.bottom(), tileSize) - _firstRow, _rows - 1);
+    quint64 content = 0;
+    for (int row = std::max(floorDivided(area.top(), tileSize) - _firstRow, 0); row <= lastRow; ++row) {
+        for (int column = std::max(floorDivided(area.left(), tileSize) - _firstColumn, 0); column <= lastColumn;
+             ++column) {
             Tile& tile = _tiles[size_t(row) * _columns + column];
             if (!tile.wanted) {
                 continue;
             }
-            if (!hash) {
+            if (!content) {
                 quint64 words[sizeof(Surface) / sizeof(quint64)];
                 std::memcpy(words, &surface, sizeof words);
-                hash = mixed(texture, revision);
+                content = mixed(texture, revision);
                 for (const quint64 word : words) {
-                    hash = mixed(hash, word);
+                    content = mixed(content, word);
                 }
-                _surfaces.push_back(surface);
-                _textures.push_back(texture);
+                keep(content);
             }
-            tile.content = mixed(tile.content, hash);
+            tile.content = mixed(tile.content, content);
             tile.surfaces.push_back(index);
         }
     }
@@ -343,16 +348,9 @@ bool ORVAGLCanvas::end()
     for (int row = 0; row < _rows; ++row) {
         for (int column = 0; column < _columns; ++column) {
             const Tile& tile = _tiles[size_t(row) * _columns + column];
-            const int worldColumn = _firstColumn + column;
-            const int worldRow = _firstRow + row;
-            KeptTile& kept = keptTile(worldColumn, worldRow);
-            if (!tile.wanted
-                || (kept.valid && kept.column == worldColumn && kept.row == worldRow
-                    && kept.content == tile.content)) {
-                continue;
+            if (tile.wanted) {
+                updateTile(tile, _firstColumn + column, _firstRow + row);
             }
-            kept = {worldColumn, worldRow, tile.content, true};
-            drawTile(tile, worldColumn, worldRow);
         }
     }
     glDisable(GL_SCISSOR_TEST);
@@ -366,7 +364,7 @@ bool ORVAGLCanvas::end()
         glLoadIdentity();
         glOrtho(0, _size.width(), _size.height(), 0, -1, 1);
         glMatrixMode(GL_MODELVIEW);
-        drawSurfaces(_overlay, float(_left), float(_top));
+        drawSurfaces(_overlay, QRect(QPoint(_left, _top), _size), QPoint(_left, _top));
     }
     glDisableClientState(GL_VERTEX_ARRAY);
     glDisableClientState(GL_TEXTURE_COORD_ARRAY);
@@ -376,23 +374,65 @@ bool ORVAGLCanvas::end()
     return true;
 }
 
-void ORVAGLCanvas::drawTile(const Tile& tile, int column, int row)
+QRect ORVAGLCanvas::difference(const std::vector<Trace>& before, const std::vector<Trace>& after, const QRect& tile)
 {
-    const int x = wrapped(column, _columns) * tileSize;
-    const int y = wrapped(row, _rows) * tileSize;
-    glViewport(x, y, tileSize, tileSize);
-    glScissor(x, y, tileSize, tileSize);
-    glClear(GL_COLOR_BUFFER_BIT);
-    drawSurfaces(tile.surfaces, float(column) * tileSize, float(row) * tileSize);
+    const auto contentsOf = [](const std::vector<Trace>& traces) {
+        std::vector<quint64> contents(traces.size());
+        std::transform(traces.begin(), traces.end(), contents.begin(), [](const Trace& trace) { return trace.content; });
+        std::sort(contents.begin(), contents.end());
+        return contents;
+    };
+    QRect changed;
+    const auto remaining = [&changed](const std::vector<Trace>& traces, const std::vector<quint64>& others) {
+        std::vector<quint64> result;
+        for (const Trace& trace : traces) {
+            if (std::binary_search(others.begin(), others.end(), trace.content)) {
+                result.push_back(trace.content);
+            } else {
+                changed |= trace.area;
+            }
+        }
+        return result;
+    };
+    // What is in both must also lie in the same order.
+    return remaining(before, contentsOf(after)) == remaining(after, contentsOf(before)) ? changed & tile : tile;
 }
 
-void ORVAGLCanvas::drawSurfaces(const std::vector<quint32>& indices, float offsetX, float offsetY)
+void ORVAGLCanvas::updateTile(const Tile& tile, int column, int row)
 {
+    KeptTile& kept = keptTile(column, row);
+    const bool isSamePlace = kept.valid && kept.column == column && kept.row == row;
+    if (isSamePlace && kept.content == tile.content) {
+        return;
+    }
+    std::vector<Trace> traces(tile.surfaces.size());
+    std::transform(
+        tile.surfaces.begin(), tile.surfaces.end(), traces.begin(), [this](quint32 index) { return _traces[index]; });
+    const QRect place(column * tileSize, row * tileSize, tileSize, tileSize);
+    const QRect changed = isSamePlace ? difference(kept.traces, traces, place) : place;
+    kept = {column, row, tile.content, true, std::move(traces)};
+
+    const int x = wrapped(column, _columns) * tileSize;
+    const int y = wrapped(row, _rows) * tileSize;
+    const QPoint inTile = changed.topLeft() - place.topLeft();
+    glViewport(x, y, tileSize, tileSize);
+    glScissor(x + inTile.x(), y + inTile.y(), changed.width(), changed.height());
+    glClear(GL_COLOR_BUFFER_BIT);
+    drawSurfaces(tile.surfaces, changed, place.topLeft());
+}
+
+void ORVAGLCanvas::drawSurfaces(const std::vector<quint32>& indices, const QRect& area, const QPoint& origin)
+{
+    const auto offsetX = float(origin.x());
+    const auto offsetY = float(origin.y());
     for (size_t begin = 0; begin < indices.size();) {
         const GLuint texture = _textures[indices[begin]];
         _vertices.clear();
         size_t i = begin;
         for (; i < indices.size() && _textures[indices[i]] == texture; ++i) {
+            if (!_traces[indices[i]].area.intersects(area)) {
+                continue;
+            }
             for (Vertex vertex : _surfaces[indices[i]].corners) {
                 vertex.x -= offsetX;
                 vertex.y -= offsetY;
@@ -400,6 +440,9 @@ void ORVAGLCanvas::drawSurfaces(const std::vector<quint32>& indices, float offse
             }
         }
         begin = i;
+        if (_vertices.empty()) {
+            continue;
+        }
         glBindTexture(GL_TEXTURE_2D, texture);
         glVertexPointer(2, GL_FLOAT, sizeof(Vertex), &_vertices[0].x);
         glTexCoordPointer(2, GL_FLOAT, sizeof(Vertex), &_vertices[0].s);

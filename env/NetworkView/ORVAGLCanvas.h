@@ -74,6 +74,12 @@ private:
     {
         Vertex corners[4];
     };
+    /// A surface as a tile remembers it.
+    struct Trace
+    {
+        quint64 content;
+        QRect area;
+    };
     /// A tile of the picture that is being recorded.
     struct Tile
     {
@@ -88,14 +94,18 @@ private:
         int row = 0;
         quint64 content = 0;
         bool valid = false;
+        std::vector<Trace> traces;
     };
 
     KeptTile& keptTile(int column, int row);
     void wantTiles(const QRectF* changed);
     void add(const Surface& surface, GLuint texture, quint32 revision);
     void makeBuffer();
-    void drawTile(const Tile& tile, int column, int row);
-    void drawSurfaces(const std::vector<quint32>& indices, float offsetX, float offsetY);
+    /// The part of a tile where the new picture differs from the old one.
+    static QRect difference(const std::vector<Trace>& before, const std::vector<Trace>& after, const QRect& tile);
+    void updateTile(const Tile& tile, int column, int row);
+    /// Those of the surfaces that touch the area, moved so that the origin lies in the corner.
+    void drawSurfaces(const std::vector<quint32>& indices, const QRect& area, const QPoint& origin);
     void strip(const QPointF* points, const QPointF* normals, int count);
     void showTiles();
 
@@ -119,6 +129,7 @@ private:
 
     std::vector<Surface> _surfaces;
     std::vector<GLuint> _textures;
+    std::vector<Trace> _traces;
     std::vector<quint32> _overlay;
     bool _overlaying = false;
     bool _recordedAgain = false;

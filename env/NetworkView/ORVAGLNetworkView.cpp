@@ -134,7 +134,7 @@ void ORVAGLNetworkView::listItems()
     _listedModules = _network->modules();
     _items.clear();
     _movingItems.clear();
-    for (auto module = _listedModules.rbegin(); module != _listedModules.rend(); ++module) {
+    for (auto module = _listedModules.crbegin(); module != _listedModules.crend(); ++module) {
         if ((*module)->group()) {
             continue;
         }
