@@ -146,7 +146,7 @@ void ORVAConnectorDetail::draw(ORVAGLNetworkView* view)
     ORVAGLCanvas* const canvas = ORVAGLCanvas::current();
     const QPoint middle = center();
     const QRect rect = _rect.translated(middle);
-    static constexpr float backgroundColor[] = {0.5F, 0.5F, 1, 0.5F};
+    static constexpr float backgroundColor[] = {0.16F, 0.18F, 0.32F, 0.8F};
     canvas->setColor(backgroundColor);
     canvas->rectangle(
         QRectF(canvas->map(rect.topLeft()), canvas->map(rect.bottomRight() + QPoint(1, 1))),

@@ -12,12 +12,13 @@
 
 #include <QSurfaceFormat>
 
-/// What network views need to live in a test program, with the program's own images.
+/// What network views need to live in a test program.
 class NetworkViewEnvironment : public NetworkEnvironment
 {
 public:
     NetworkViewEnvironment()
     {
+        // The images lie there.
         orvaPrefs->setVariable(
             QStringLiteral("ModulePath"), QString::fromLocal8Bit(buildFolder()) + QStringLiteral("/OrvaModules"));
         ORVAFieldMonitor::init();
