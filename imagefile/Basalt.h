@@ -22,7 +22,6 @@
 /// is 1.
 
 class BasaltbaseClass;
-class BasaltmoduleEntry;
 
 /// A parameter set, file, image or format module. Its class is checked with each call.
 using Basalthandle = BasaltbaseClass*;
@@ -104,10 +103,10 @@ BASALT_EXPORT int BasaltloadModules(const char* directory, const char* pattern);
 /// Does not own the module. The last one added is asked first.
 BASALT_EXPORT int BasaltaddModule(Basalthandle module);
 BASALT_EXPORT int BasaltremoveModule(Basalthandle module);
-BASALT_EXPORT BasaltmoduleEntry* BasaltfindModuleByName(const char* name);
-BASALT_EXPORT BasaltmoduleEntry* BasaltfindModuleByAlias(const char* name);
+BASALT_EXPORT Basalthandle BasaltfindModuleByName(const char* name);
+BASALT_EXPORT Basalthandle BasaltfindModuleByAlias(const char* name);
 /// Returns how many there are.
-BASALT_EXPORT int BasaltgetAllModules(int max, BasaltmoduleEntry** modules);
+BASALT_EXPORT int BasaltgetAllModules(int max, Basalthandle* modules);
 BASALT_EXPORT const char* BasaltgetModuleName(Basalthandle module);
 BASALT_EXPORT const char* BasaltgetModuleAliasList(Basalthandle module);
 BASALT_EXPORT const char* BasaltgetModuleInfo(Basalthandle module);
@@ -269,7 +268,7 @@ BASALT_EXPORT int BasaltgetDefaultTagType(
     Basalthandle handle, int tag, int* type, int* bits, int* moduleValue, int* formatType);
 BASALT_EXPORT int BasaltgetTagName(Basalthandle handle, int tag, const char** name);
 BASALT_EXPORT int BasaltgetTagByName(Basalthandle handle, const char* name, int* tag);
-BASALT_EXPORT BasaltmoduleEntry* BasaltgetImageModule(Basalthandle image);
+BASALT_EXPORT Basalthandle BasaltgetImageModule(Basalthandle image);
 
 /// One nested tag directory of an image; what the two numbers mean is up to the format.
 BASALT_EXPORT int BasaltnewChildImageRead(Basalthandle* child, Basalthandle parent, int first, int second);

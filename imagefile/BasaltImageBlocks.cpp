@@ -273,7 +273,7 @@ int BasaltimageIO::transferUnit(char* address)
         return error;
     }
     void* const block = _reorder->reorderBlock(address, copied);
-    if (_colorConversion)
+    if (_colorConversion && position[_extents.size() - 1] == 0)
         _colorConversion->convertBlock(block, size, _unitStrides.data());
     return _module->writeBlock(block, position, size, _unitStrides.data());
 }
@@ -284,19 +284,17 @@ int BasaltimageIO::transferImage(void* data, const int* size, const int* strides
         return kBasalterrNotInitialized;
     if (!data || !strides)
         return kBasalterrInvalidParameter;
-    const size_t last = _extents.size() - 1;
-    Ints blockSize(_extents.size()), unitStrides(_extents.size()), order;
-    if (const int error = queryModule(false, blockSize, unitStrides, order))
-        return error;
-    const bool isInterleaved = std::all_of(strides, strides + last, [&](int stride) { return strides[last] < stride; });
-    for (size_t i = 0; i <= last; ++i)
-        if (blockSize[i] == 0)
-            blockSize[i] = i == 0 || (i == last && isInterleaved) ? _extents[i] : 1;
+    Ints region = _extents;
+    for (size_t i = 0; size && i < region.size(); ++i)
+        region[i] = std::min(size[i], _extents[i]);
     _bufferStrides.assign(strides, strides + _extents.size());
-    if (const int error = applyLayout(false, blockSize, blockSize, _bufferStrides))
-        return error;
+    // Blocks of a part of the image don't follow one another, unless the format insists.
+    const bool isPart = region != _extents;
+    int error = applyLayout(isPart, region, region, _bufferStrides);
+    if (isPart && error == kBasalterrNoRandomAccess)
+        error = applyLayout(false, region, region, _bufferStrides);
     const Ints origin(_extents.size());
-    return transferBlock(data, origin.data(), size ? size : _extents.data());
+    return error ? error : transferBlock(data, origin.data(), region.data());
 }
 
 int BasaltblockIncrement(int lastDimension, const int* size, const int* step, const int* order, int* position)

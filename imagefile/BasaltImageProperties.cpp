@@ -286,22 +286,26 @@ int BasaltgetImageTagDir(Basalthandle set, int maxCount, int* count, BasalttagDi
     return error;
 }
 
+// The property holds the image's serial number: the image may be gone before the set is used.
+
 int BasaltsetBaseImage(Basalthandle set, Basalthandle image)
 {
     if (const int error = BasaltbaseClass::check(image, BasaltbaseClass::ImageIO))
         return error;
+    const uint64_t serial = BasaltbaseClass::serialOf(image);
     return BasaltsetByteAProperty(
-        set, baseImageCode, int(sizeof image), reinterpret_cast<const unsigned char*>(&image));
+        set, baseImageCode, int(sizeof serial), reinterpret_cast<const unsigned char*>(&serial));
 }
 
 int BasaltgetBaseImage(Basalthandle set, Basalthandle* image)
 {
     if (!image)
         return kBasalterrInvalidParameter;
-    Basalthandle base = nullptr;
+    uint64_t serial = 0;
     const int error = BasaltgetByteAProperty(
-        set, baseImageCode, int(sizeof base), nullptr, reinterpret_cast<unsigned char*>(&base));
-    if (!error)
-        *image = base;
-    return error;
+        set, baseImageCode, int(sizeof serial), nullptr, reinterpret_cast<unsigned char*>(&serial));
+    if (error)
+        return error;
+    *image = BasaltbaseClass::find(serial);
+    return *image ? 0 : int(kBasalterrInvalidHandle);
 }

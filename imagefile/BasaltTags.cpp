@@ -5,8 +5,12 @@
 
 BasaltimageIO* BasaltchildImageIO::imageOf(Basalthandle handle)
 {
-    while (check(handle, ChildImageIO) == 0)
-        handle = static_cast<BasaltchildImageIO*>(handle)->_parent;
+    while (check(handle, ChildImageIO) == 0) {
+        const BasaltchildImageIO& child = *static_cast<BasaltchildImageIO*>(handle);
+        if (serialOf(child._parent) != child._parentSerial)
+            return nullptr;
+        handle = child._parent;
+    }
     return check(handle, ImageIO) == 0 ? static_cast<BasaltimageIO*>(handle) : nullptr;
 }
 
@@ -16,7 +20,8 @@ BasaltmoduleEntry* entryOf(Basalthandle handle)
 {
     if (BasaltbaseClass::check(handle, BasaltbaseClass::ModuleEntry) == 0)
         return static_cast<BasaltmoduleEntry*>(handle);
-    return BasaltgetImageModule(handle);
+    const BasaltimageIO* const image = BasaltchildImageIO::imageOf(handle);
+    return image ? image->entry() : nullptr;
 }
 
 /// Asks the module of an image about a tag directory: that of a child, or the top one.
@@ -80,7 +85,7 @@ int BasaltgetTagByName(Basalthandle handle, const char* name, int* tag)
     return entry ? entry->getTagByName(name, tag) : int(kBasalterrInvalidHandle);
 }
 
-BasaltmoduleEntry* BasaltgetImageModule(Basalthandle image)
+Basalthandle BasaltgetImageModule(Basalthandle image)
 {
     const BasaltimageIO* const top = BasaltchildImageIO::imageOf(image);
     return top ? top->entry() : nullptr;

@@ -33,6 +33,9 @@ public:
 
     /// 0 for a living object with an id from `lowest` to `highest` (0: only `lowest`), 103 for null, else 102.
     static int check(const BasaltbaseClass* object, int lowest, int highest = 0);
+    /// No two objects have the same, not even one after the other at the same address. 0 when there is no such object.
+    static uint64_t serialOf(const BasaltbaseClass* object);
+    static BasaltbaseClass* find(uint64_t serial);
 
 private:
     int _id;

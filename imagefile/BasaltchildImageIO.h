@@ -8,7 +8,7 @@ class BasaltchildImageIO : public BasaltbaseClass
 {
 public:
     BasaltchildImageIO(Basalthandle parent, const BasaltrootPath& path)
-        : BasaltbaseClass(ChildImageIO), _parent(parent), _path(path)
+        : BasaltbaseClass(ChildImageIO), _parent(parent), _parentSerial(serialOf(parent)), _path(path)
     {}
     const BasaltrootPath& path() const { return _path; }
 
@@ -17,5 +17,6 @@ public:
 
 private:
     const Basalthandle _parent;
+    const uint64_t _parentSerial;
     const BasaltrootPath _path;
 };

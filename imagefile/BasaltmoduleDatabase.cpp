@@ -60,7 +60,7 @@ int BasaltremoveModule(Basalthandle module)
     return 0;
 }
 
-BasaltmoduleEntry* BasaltfindModuleByName(const char* name)
+Basalthandle BasaltfindModuleByName(const char* name)
 {
     for (BasaltmoduleEntry* const entry : BasaltmoduleDatabase::get().entries())
         if (entry->checkName(name))
@@ -68,7 +68,7 @@ BasaltmoduleEntry* BasaltfindModuleByName(const char* name)
     return nullptr;
 }
 
-BasaltmoduleEntry* BasaltfindModuleByAlias(const char* name)
+Basalthandle BasaltfindModuleByAlias(const char* name)
 {
     for (BasaltmoduleEntry* const entry : BasaltmoduleDatabase::get().entries())
         if (entry->checkAliasList(name))
@@ -76,7 +76,7 @@ BasaltmoduleEntry* BasaltfindModuleByAlias(const char* name)
     return nullptr;
 }
 
-int BasaltgetAllModules(int max, BasaltmoduleEntry** modules)
+int BasaltgetAllModules(int max, Basalthandle* modules)
 {
     const BasaltVector<BasaltmoduleEntry*>& entries = BasaltmoduleDatabase::get().entries();
     if (modules && max > 0)

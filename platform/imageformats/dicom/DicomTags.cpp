@@ -4,7 +4,8 @@ namespace DicomTags {
 
 Type typeOf(DcmEVR vr)
 {
-    const DcmVR valid(DcmVR(vr).getValidEVR());
+    // Bytes or words: the file doesn't say, and words are the default.
+    const DcmVR valid(vr == EVR_ox || vr == EVR_px ? EVR_OW : DcmVR(vr).getValidEVR());
     const char* const name = valid.getValidVRName();
     const int code = name[0] | name[1] << 8;
     switch (valid.getEVR()) {

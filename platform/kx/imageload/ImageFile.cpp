@@ -123,7 +123,7 @@ int ImageFile::prepareReading()
 
 bool ImageFile::isDicom() const
 {
-    static const BasaltmoduleEntry* const dicom = BasaltfindModuleByName("DICOM");
+    static const Basalthandle dicom = BasaltfindModuleByName("DICOM");
     return dicom && BasaltgetImageModule(_image) == dicom;
 }
 

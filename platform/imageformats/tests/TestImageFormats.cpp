@@ -1,0 +1,334 @@
+#include "ImageFiles.h"
+#include "TestFolders.h"
+
+#include "dcmtk/config/osconfig.h"
+
+#include "dcmtk/dcmdata/dctk.h"
+#include "dcmtk/dcmimage/diregist.h"
+#include "dcmtk/dcmimgle/dcmimage.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+#include <sys/resource.h>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+/// Real files lie outside the clone, and not on every machine. Those of the example are always there.
+std::vector<std::string> dicomFiles()
+{
+    std::vector<std::string> names;
+    for (const std::string& folder : {std::string("/work/shared/data/dicom"), std::string(sourceFolder()) + "/modules/std/examples/HeadCT"})
+        if (fs::is_directory(folder))
+            for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
+                if (entry.path().extension() == ".dcm")
+                    names.push_back(entry.path());
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+std::string exampleSlice(int number)
+{
+    const std::string digits = std::to_string(100 + number).substr(1);
+    return std::string(sourceFolder()) + "/modules/std/examples/HeadCT/" + digits + ".dcm";
+}
+
+class ImageFormats : public testing::Test
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        loadImageFormats();
+        char name[] = "/tmp/formats-XXXXXX";
+        folder = std::string(mkdtemp(name)) + "/";
+        OFLog::configure(OFLogger::FATAL_LOG_LEVEL);
+    }
+    static void TearDownTestSuite() { fs::remove_all(folder); }
+    static std::string folder;
+};
+std::string ImageFormats::folder;
+
+/// All samples as DCMTK has them after decoding the data set; empty when it cannot.
+std::vector<unsigned char> decodeWithDcmtk(DcmFileFormat& file)
+{
+    DcmDataset& data = *file.getDataset();
+    OFString colors;
+    data.findAndGetOFString(DCM_PhotometricInterpretation, colors);
+    const bool isRaw = colors == "RGB" || colors.compare(0, 10, "MONOCHROME") == 0;
+    if (!isRaw) {
+        std::vector<unsigned char> all;
+        DicomImage image(&data, data.getOriginalXfer());
+        const int bits = image.getDepth() > 8 ? 16 : 8;
+        for (unsigned long frame = 0; image.getStatus() == EIS_Normal && frame < image.getFrameCount(); ++frame) {
+            std::vector<unsigned char> samples(image.getOutputDataSize(bits));
+            if (!image.getOutputData(samples.data(), samples.size(), bits, frame))
+                return {};
+            all.insert(all.end(), samples.begin(), samples.end());
+        }
+        return all;
+    }
+    if (data.chooseRepresentation(EXS_LittleEndianExplicit, nullptr).bad())
+        return {};
+    DcmElement* element = nullptr;
+    for (const DcmTagKey& key : {DCM_PixelData, DCM_FloatPixelData})
+        if (!element)
+            data.findAndGetElement(key, element);
+    if (!element || element->getLengthField() == DCM_UndefinedLength || element->getLengthField() == 0)
+        return {};
+    std::vector<unsigned char> samples(element->getLengthField());
+    if (element->getPartialValue(samples.data(), 0, Uint32(samples.size())).bad())
+        return {};
+    return samples;
+}
+
+int numberOf(DcmDataset& data, const DcmTagKey& key)
+{
+    Uint16 number = 0;
+    data.findAndGetUint16(key, number);
+    return number;
+}
+
+/// Negative numbers of less than 16 bits have their sign in the unused bits, too.
+void extendSigns(std::vector<unsigned char>& samples, DcmDataset& data)
+{
+    const int unused = 16 - numberOf(data, DCM_BitsStored);
+    if (numberOf(data, DCM_BitsAllocated) != 16 || numberOf(data, DCM_PixelRepresentation) != 1)
+        return;
+    for (size_t i = 0; i + 1 < samples.size(); i += 2) {
+        int16_t value;
+        std::memcpy(&value, &samples[i], 2);
+        value = int16_t(int16_t(value << unused) >> unused);
+        std::memcpy(&samples[i], &value, 2);
+    }
+}
+
+/// What the library promises beyond DCMTK's bytes: whole samples of one bit each, colours side by side, right numbers of
+/// 32 bits from files with the high byte first.
+void unify(std::vector<unsigned char>& samples, DcmDataset& data, size_t size)
+{
+    if (numberOf(data, DCM_BitsAllocated) == 1) {
+        std::vector<unsigned char> bits(size);
+        for (size_t i = 0; i < size; ++i)
+            bits[i] = samples[i / 8] >> (i % 8) & 1;
+        samples = bits;
+    }
+    if (numberOf(data, DCM_BitsAllocated) == 32 && DcmXfer(data.getOriginalXfer()).getByteOrder() == EBO_BigEndian)
+        for (size_t i = 0; i + 3 < samples.size(); i += 4) {
+            std::swap(samples[i], samples[i + 2]);
+            std::swap(samples[i + 1], samples[i + 3]);
+        }
+    if (numberOf(data, DCM_PlanarConfiguration) == 1 && numberOf(data, DCM_SamplesPerPixel) == 3) {
+        const size_t pixels = size / 3;
+        std::vector<unsigned char> sorted(size);
+        for (size_t i = 0; i < size; ++i)
+            sorted[i % pixels * 3 + i / pixels] = samples[i];
+        samples = sorted;
+    }
+    extendSigns(samples, data);
+    samples.resize(std::min(samples.size(), size)); // may be padded to an even length
+}
+
+/// Texts without padding, numbers by their value.
+void compareTags(DcmItem& item, Basalthandle image, const std::string& name)
+{
+    for (DcmObject* object = nullptr; (object = item.nextInContainer(object));) {
+        DcmElement& element = static_cast<DcmElement&>(*object);
+        const int id = int(uint32_t(element.getGTag()) << 16 | element.getETag());
+        SCOPED_TRACE(name + " " + element.getTag().toString().c_str());
+        int count = 0, type = 0, bits = 0, representation = 0;
+        ASSERT_EQ(BasaltgetTagSize(image, id, &count, &type, &bits, nullptr, &representation), 0);
+        OFString text;
+        if (element.ident() == EVR_SQ) {
+            EXPECT_EQ(representation, 'S' | 'Q' << 8);
+        } else if (element.isaString()) {
+            ASSERT_TRUE(element.getOFStringArray(text, OFFalse).good());
+            std::vector<char> ours(text.size() + 3);
+            ASSERT_FALSE(BasaltisFailure(BasaltgetTagDataAsString(image, id, int(ours.size()), &count, ours.data())));
+            const size_t end = text.find_last_not_of(OFString(" \0", 2));
+            EXPECT_EQ(std::string(ours.data()), std::string(text.c_str(), end == OFString_npos ? 0 : end + 1));
+        } else if (element.getVR() != EVR_AT && type != kBasalttagText && element.getLengthField() < 4096 && bits > 8) {
+            std::vector<float> values(element.getLengthField());
+            BasaltgetTagDataAsFloat(image, id, int(values.size()), &count, values.data());
+            for (unsigned long i = 0; i < element.getVM() && element.getVR() != EVR_OW; ++i)
+                if (element.getOFString(text, i).good()) {
+                    EXPECT_EQ(values[i], float(atof(text.c_str())));
+                }
+        }
+    }
+}
+
+}
+
+TEST_F(ImageFormats, DicomImagesAreThoseOfDcmtk)
+{
+    int decoded = 0;
+    for (const std::string& name : dicomFiles()) {
+        SCOPED_TRACE(name);
+        DcmFileFormat file;
+        const bool isReadable = file.loadFile(name.c_str()).good();
+        OpenImage image(name);
+        ASSERT_EQ(image.result == 0, isReadable);
+        if (!isReadable)
+            continue;
+        compareTags(*file.getMetaInfo(), image.image, name);
+        compareTags(*file.getDataset(), image.image, name);
+        std::vector<unsigned char> expected = decodeWithDcmtk(file), samples;
+        const int error = image.read(samples);
+        if (expected.empty()) {
+            EXPECT_EQ(error, kBasalterrBadImageFormat);
+            continue;
+        }
+        ASSERT_EQ(error, 0);
+        unify(expected, *file.getDataset(), samples.size());
+        EXPECT_TRUE(samples == expected);
+        ++decoded;
+    }
+    EXPECT_GE(decoded, 14);
+}
+
+TEST_F(ImageFormats, DicomDictionaryIsAsked)
+{
+    const Basalthandle dicom = BasaltfindModuleByName("DICOM");
+    struct Row { const char* name; int tag; const char* representation; };
+    for (const Row& row : {Row{"PatientName", 0x00100010, "PN"}, Row{"Rows", 0x00280010, "US"}, Row{"PixelData", 0x7fe00010, "OW"},
+             Row{"SmallestImagePixelValue", 0x00280106, "US"}, Row{"ContentTime", 0x00080033, "TM"}}) {
+        int tag = 0, representation = 0;
+        const char* name = nullptr;
+        EXPECT_EQ(BasaltgetTagByName(dicom, row.name, &tag), 0);
+        EXPECT_EQ(tag, row.tag);
+        EXPECT_EQ(BasaltgetTagName(dicom, row.tag, &name), 0);
+        EXPECT_STREQ(name, row.name);
+        EXPECT_EQ(BasaltgetDefaultTagType(dicom, row.tag, nullptr, nullptr, nullptr, &representation), 0);
+        EXPECT_EQ(representation, row.representation[0] | row.representation[1] << 8) << row.name;
+    }
+    int tag = 0;
+    EXPECT_EQ(BasaltgetTagByName(dicom, "Nonsense", &tag), kBasalterrTagNotFound);
+}
+
+/// As the import tool does it: a series slice by slice into a volume of tiles.
+TEST_F(ImageFormats, SeriesBecomesATiledVolume)
+{
+    const int slices = 14, width = 256, height = 256;
+    std::vector<std::vector<unsigned char>> data(slices);
+    for (const int compression : {0, 5, 32773}) {
+        const std::string name = folder + "volume.tif";
+        Basalthandle set = nullptr, format = nullptr, file = nullptr, image = nullptr;
+        BasaltnewImageParset(&set);
+        BasaltsetImageSize(set, 3, width, height, slices);
+        BasaltsetImagePlanes(set, 1);
+        BasaltsetImageColorSpace(set, 0);
+        BasaltsetImageDataType(set, 1);
+        BasaltsetImageBitDepth(set, 16);
+        BasaltsetImageMinMax(set, 1, 0, 4095);
+        BasaltmakeFormatParset(&format, "TIFF");
+        BasaltsetIntProperty(format, Basaltcode("Comp"), compression);
+        BasaltsetIntProperty(format, Basaltcode("PCnf"), 1);
+        BasaltsetIntVProperty(format, Basaltcode("PgSz"), 2, 96, 64);
+        BasaltnewFileByName(&file, name.c_str(), kBasaltaccessWrite);
+        ASSERT_EQ(BasaltnewImageWrite(&image, file, set, format), 0);
+        const int block[] = {width, height, 1, 1}, strides[] = {2, 2 * width, 2 * width * height, 2};
+        ASSERT_EQ(BasaltsetBufferLayout(image, 0, block, strides), 0);
+        ASSERT_EQ(BasaltwriteImageHeader(image), 0);
+        for (int z = 0; z < slices; ++z) {
+            if (data[size_t(z)].empty()) {
+                ASSERT_EQ(OpenImage(exampleSlice(z + 1)).read(data[size_t(z)]), 0);
+            }
+            const int position[] = {0, 0, z, 0};
+            ASSERT_EQ(BasaltwriteImageBlock(image, data[size_t(z)].data(), position, block), 0);
+        }
+        EXPECT_EQ(BasaltendImageWrite(image), 0);
+        BasaltcloseDeleteFile(file);
+        BasaltdeleteFormatParset(format);
+        BasaltdeleteImageParset(set);
+
+        const OpenImage volume(name);
+        ASSERT_EQ(volume.result, 0);
+        EXPECT_EQ(volume.size(), (std::vector<int>{width, height, slices, 1}));
+        std::vector<unsigned char> samples;
+        ASSERT_EQ(volume.read(samples), 0);
+        for (int z = 0; z < slices; ++z)
+            EXPECT_EQ(std::memcmp(&samples[size_t(z) * data[0].size()], data[size_t(z)].data(), data[0].size()), 0) << z;
+    }
+}
+
+TEST_F(ImageFormats, ImagesComeBackAsTheyWere)
+{
+    struct Row { const char* name; int width, height, colorSpace, dataType, bits; };
+    const Row rows[] = {{"a.tif", 301, 77, 0, 0, 8}, {"b.tif", 301, 77, 2, 0, 8}, {"c.tif", 301, 77, 2, 1, 16}, {"d.tif", 301, 77, 1, 0, 1},
+        {"e.tiff", 30, 7, 0, 2, 32}, {"f.pgm", 301, 77, 0, 0, 8}, {"g.ppm", 301, 77, 2, 0, 16}, {"h.pgm", 301, 77, 1, 0, 12}};
+    for (const Row& row : rows) {
+        SCOPED_TRACE(row.name);
+        const int planes = row.colorSpace == 2 ? 3 : 1;
+        const size_t size = row.bits == 1 ? size_t((row.width + 7) / 8 * row.height) : size_t(row.width * row.height * planes * ((row.bits + 7) / 8));
+        std::vector<unsigned char> data(size);
+        for (size_t i = 0; i < data.size(); ++i)
+            data[i] = static_cast<unsigned char>(row.bits == 12 && i % 2 ? i % 16 : i * 7 % 251);
+        const std::string name = folder + row.name;
+        ASSERT_EQ(BasaltwriteImage2D(name.c_str(), data.data(), row.width, row.height, row.colorSpace, row.dataType, row.bits), 0);
+        Basalthandle image = nullptr;
+        int width = 0, height = 0, readPlanes = 0, colorSpace = 0, dataType = 0, bits = 0;
+        ASSERT_EQ(BasaltnewImageRead2D(&image, name.c_str(), &width, &height, &readPlanes, &colorSpace, &dataType, &bits), 0);
+        std::vector<unsigned char> read(data.size());
+        ASSERT_EQ(BasaltreadImage2D(image, read.data(), width, height, planes, nullptr), 0);
+        EXPECT_EQ(BasaltendImageRead(image), 0);
+        EXPECT_EQ(std::vector<int>({width, height, readPlanes, dataType, bits}), std::vector<int>({row.width, row.height, planes, row.dataType, row.bits}));
+        const bool isInverted = colorSpace != row.colorSpace; // the file knows no other shades
+        for (size_t i = 0; i < size && !HasFailure(); ++i)
+            EXPECT_EQ(read[i], isInverted ? static_cast<unsigned char>(~data[i] & (i % 2 ? 0x0f : 0xff)) : data[i]) << i;
+    }
+}
+
+TEST_F(ImageFormats, DamagedFilesGiveTheirErrors)
+{
+    std::vector<unsigned char> pixels(256 * 256, 5);
+    BasaltwriteImage2D((folder + "whole.tif").c_str(), pixels.data(), 256, 256, 0, 0, 8);
+    BasaltwriteImage2D((folder + "whole.pgm").c_str(), pixels.data(), 256, 256, 0, 0, 8);
+    fs::copy_file(exampleSlice(1), folder + "whole.dcm");
+    fs::copy_file(exampleSlice(1), folder + "wrong.tif");
+    EXPECT_EQ(OpenImage(folder + "wrong.tif").property("Bits"), 12); // the content counts
+
+    for (const char* const type : {"tif", "pgm", "dcm"}) {
+        const std::string whole = folder + "whole." + type, part = folder + "part." + type;
+        for (const double share : {0.0, 0.001, 0.02, 0.5, 0.95}) {
+            SCOPED_TRACE(std::string(type) + " " + std::to_string(share));
+            fs::copy_file(whole, part, fs::copy_options::overwrite_existing);
+            fs::resize_file(part, uintmax_t(double(fs::file_size(whole)) * share));
+            const OpenImage image(part);
+            std::vector<unsigned char> samples;
+            const int error = image.result ? image.result : image.read(samples);
+            EXPECT_TRUE(BasaltisFailure(error));
+            EXPECT_NE(BasaltgetErrorString(error), nullptr) << error;
+        }
+    }
+    // Headers that promise more than the file has.
+    std::ofstream(folder + "large.pgm") << "P5 99999999 99999999 255\n123";
+    EXPECT_EQ(OpenImage(folder + "large.pgm").result, kBasalterrEndOfFile);
+    std::ofstream(folder + "nothing.txt") << "Only words, and none of them a picture.";
+    EXPECT_EQ(OpenImage(folder + "nothing.txt").result, kBasalterrUnknownFormat);
+}
+
+/// A limit on the size of files stands for a full disk.
+TEST_F(ImageFormats, FullDisksAreReportedAndDamageNoFile)
+{
+    const std::vector<unsigned char> small(100, 1), large(1 << 20, 5);
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    for (const char* const type : {"full.tif", "full.pgm"}) {
+        const std::string name = folder + type;
+        ASSERT_EQ(BasaltwriteImage2D(name.c_str(), small.data(), 10, 10, 0, 0, 8), 0);
+        const uintmax_t size = fs::file_size(name);
+        const rlimit limit{100000, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        const int error = BasaltwriteImage2D(name.c_str(), large.data(), 1024, 1024, 0, 0, 8);
+        setrlimit(RLIMIT_FSIZE, &before);
+        EXPECT_EQ(error, kBasalterrWriteFailure) << type;
+        EXPECT_EQ(fs::file_size(name), size) << type;
+    }
+}
