@@ -151,6 +151,10 @@ void PythonInterpreter::addObject(const QString& module, const QString& name, QO
     const PythonReference value(PythonObjects::fromObject(object));
     if (target && value) {
         PyObject_SetAttrString(target, name.toUtf8().constData(), value.get());
+        connect(object, &QObject::destroyed, this, [target, name] {
+            PyObject_DelAttrString(target, name.toUtf8().constData());
+            PyErr_Clear();
+        });
     }
     handleError();
 }

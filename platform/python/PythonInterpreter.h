@@ -28,7 +28,7 @@ public:
     static void init(const QString& home);
     static PythonInterpreter* self() { return _self; }
 
-    /// Shows an object as a variable of an importable module, which is made where needed.
+    /// Shows an object, as long as it lives, as a variable of an importable module, which is made where needed.
     void addObject(const QString& module, const QString& name, QObject* object);
     /// Where scripts find what they import, before the folders of the Python installation.
     void setSearchPath(const QStringList& paths, Files* files);

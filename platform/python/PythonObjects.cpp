@@ -6,6 +6,8 @@
 
 #include <array>
 #include <cstddef>
+#include <memory>
+#include <new>
 #include <QPointer>
 #include <QVarLengthArray>
 #include <structmember.h>
@@ -34,13 +36,13 @@ struct PythonClass
 
     static PythonClass* of(const QObject* object)
     {
-        static QHash<const ScriptClass*, PythonClass*> classes;
+        static QHash<const ScriptClass*, std::shared_ptr<PythonClass>> classes;
         const ScriptClass* const members = &ScriptClass::of(object);
-        PythonClass*& found = classes[members];
+        std::shared_ptr<PythonClass>& found = classes[members];
         if (!found) {
-            found = new PythonClass{members, {}};
+            found = std::make_shared<PythonClass>(PythonClass{members, {}});
         }
-        return found;
+        return found.get();
     }
 };
 
@@ -48,7 +50,7 @@ struct ObjectWrapper
 {
     PyObject_HEAD
     PyObject* weakReferences;
-    QPointer<QObject>* target;
+    QPointer<QObject> target;
     QObject* address;
     PythonClass* members;
 };
@@ -91,7 +93,7 @@ void setError(PyObject* type, const QString& text)
 /// Null, with an error, when the object is gone.
 QObject* living(const ObjectWrapper* wrapper)
 {
-    QObject* const object = *wrapper->target;
+    QObject* const object = wrapper->target;
     if (!object) {
         PyErr_Format(PyExc_RuntimeError, "this %s was deleted", wrapper->members->members->name());
     }
@@ -116,8 +118,8 @@ void deleteObject(PyObject* self)
     if (_wrappers.value(wrapper->address) == wrapper) {
         _wrappers.remove(wrapper->address);
     }
-    const QPointer<QObject> target = *wrapper->target;
-    delete wrapper->target;
+    const QPointer<QObject> target = std::move(wrapper->target);
+    wrapper->target.~QPointer();
     freeWrapper(self);
     if (target) {
         ScriptClass::dereferenced(target);
@@ -185,7 +187,7 @@ int setAttribute(PyObject* self, PyObject* name, PyObject* value)
 PyObject* describeObject(PyObject* self)
 {
     const auto* const wrapper = as<ObjectWrapper>(self);
-    const QObject* const object = *wrapper->target;
+    const QObject* const object = wrapper->target;
     const QString name = object ? object->objectName() : QStringLiteral("deleted");
     return PythonValue::fromString(
         QStringLiteral("%1(%2)").arg(QString::fromLatin1(wrapper->members->members->name()), name));
@@ -195,7 +197,7 @@ PyObject* listMembers(PyObject* self, PyObject*)
 {
     const auto* const wrapper = as<ObjectWrapper>(self);
     QList<QByteArray> names = wrapper->members->members->names();
-    if (const QObject* object = *wrapper->target) {
+    if (const QObject* object = wrapper->target) {
         names += ScriptClass::otherNames(object);
     }
     PyObject* const list = PyList_New(names.size());
@@ -385,7 +387,7 @@ PyObject* PythonObjects::fromObject(QObject* object)
     }
     ObjectWrapper* const known = _wrappers.value(object);
     // Another object may have lived at this address.
-    if (known && *known->target == object) {
+    if (known && known->target == object) {
         Py_INCREF(known);
         return reinterpret_cast<PyObject*>(known);
     }
@@ -394,7 +396,7 @@ PyObject* PythonObjects::fromObject(QObject* object)
         return nullptr;
     }
     wrapper->weakReferences = nullptr;
-    wrapper->target = new QPointer<QObject>(object);
+    new (&wrapper->target) QPointer<QObject>(object);
     wrapper->address = object;
     wrapper->members = PythonClass::of(object);
     _wrappers.insert(object, wrapper);
@@ -431,5 +433,5 @@ bool PythonObjects::toVariant(PyObject* object, QVariant& value)
 
 QObject* PythonObjects::toObject(PyObject* object)
 {
-    return Py_TYPE(object) == _objectType ? as<ObjectWrapper>(object)->target->data() : nullptr;
+    return Py_TYPE(object) == _objectType ? as<ObjectWrapper>(object)->target.data() : nullptr;
 }

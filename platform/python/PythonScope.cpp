@@ -8,6 +8,8 @@ std::atomic<int> PythonScope::_depth{0};
 PythonScope::~PythonScope()
 {
     retire();
+    // Functions and the scope they were defined in hold each other.
+    PyDict_Clear(names());
 }
 
 void PythonScope::retire()
