@@ -187,6 +187,7 @@ std::string ORVADiagnosisLine::plainText(std::string_view html)
         replaceAll(text, "&lt;", "<");
         replaceAll(text, "&gt;", ">");
         replaceAll(text, "&quot;", "\"");
+        replaceAll(text, "&nbsp;", " ");
         replaceAll(text, "&amp;", "&");
     }
     return text;

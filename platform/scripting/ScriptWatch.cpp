@@ -21,11 +21,9 @@ using namespace std::chrono_literals;
 constexpr auto lookInterval = 200ms;
 /// In looks.
 constexpr int patience = 5;
-constexpr int patienceForAnswer = 5;
 
 quint64 _lastScript = 0;
 std::atomic<bool> _isStopped{false};
-std::atomic<int> _answers{0};
 bool (*_stopCheck)() = nullptr;
 
 /// The thread with all that it shares.
@@ -53,8 +51,6 @@ private:
     bool _isEnding = false;
     quint64 _seen = 0;
     int _looks = 0;
-    int _seenAnswers = 0;
-    int _looksWithoutAnswer = 0;
     ScriptStopKey _stopKey;
     std::thread _thread;
 };
@@ -93,17 +89,13 @@ void Watcher::look()
     if (script == 0 || script != _seen) {
         _seen = script;
         _looks = 0;
-        _looksWithoutAnswer = 0;
         return;
     }
     if (++_looks < patience) {
         return;
     }
     forEachEngine(&ScriptWatch::Engine::askSoon);
-    const int answers = _answers.load();
-    _looksWithoutAnswer = answers == _seenAnswers ? _looksWithoutAnswer + 1 : 0;
-    _seenAnswers = answers;
-    if (_looksWithoutAnswer >= patienceForAnswer && _stopKey.isPressed()) {
+    if (_stopKey.isPressed()) {
         ScriptWatch::stop();
     }
 }
@@ -148,7 +140,6 @@ void ScriptWatch::setStopCheck(bool (*isStopAsked)())
 
 bool ScriptWatch::isStopAsked()
 {
-    ++_answers;
     return _isStopped || (_stopCheck && _stopCheck());
 }
 

@@ -8,8 +8,8 @@
 /// Lets the user stop scripts that run for long.
 ///
 /// Scripts run on the GUI thread. When one has kept it from the event loop for a second, a thread of this class has the
-/// languages ask now and then whether the user wants them to stop. Where a script never comes to that, the Escape key
-/// stops it, too.
+/// languages ask now and then whether the user wants them to stop. The Escape key stops them, too, also where a script
+/// leaves its language no moment to ask.
 class SCRIPTOBJECTS_EXPORT ScriptWatch
 {
 public:

@@ -101,25 +101,42 @@ void ORVAPythonGlobal::stdErr(const QString& text)
     for (int end = _errors.indexOf(QLatin1Char('\n')); end >= 0; end = _errors.indexOf(QLatin1Char('\n'))) {
         const QString line = _errors.left(end);
         _errors.remove(0, end + 1);
-        printErrorLine(line);
+        readErrorLine(line);
     }
 }
 
-void ORVAPythonGlobal::printErrorLine(const QString& line)
+void ORVAPythonGlobal::readErrorLine(const QString& line)
 {
     static const QRegularExpression frame(QStringLiteral("\\s*File\\s*\"([^\"]*)\", line ([0-9]+)"));
     const QRegularExpressionMatch match = frame.match(line);
     if (match.hasMatch()) {
         _errorFile = ORVAScriptContext::getFileAndLine(match.captured(1), match.captured(2).toInt(), _errorLine);
     }
+    // A traceback's first line waits for the place that it is about.
+    if (!_tracebackTitle.isEmpty()) {
+        printErrorLine(std::exchange(_tracebackTitle, {}));
+    }
+    if (match.hasMatch()) {
+        printErrorText(QStringLiteral("error, see below"));
+    } else if (line.startsWith(QLatin1String("Traceback "))) {
+        _tracebackTitle = line;
+    } else {
+        printErrorLine(line);
+    }
+}
+
+void ORVAPythonGlobal::printErrorLine(const QString& line)
+{
+    printErrorText(
+        QStringLiteral("<code>%1</code>")
+            .arg(line.toHtmlEscaped().replace(QLatin1Char(' '), QLatin1String("&nbsp;"))));
+}
+
+void ORVAPythonGlobal::printErrorText(const QString& html)
+{
     // Code without a file has no place to link to.
     const QByteArray file = _errorFile.startsWith(QLatin1String("@@")) ? QByteArray() : _errorFile.toUtf8();
-    ORVAMessage message(warningType, "ORVAScriptError:", "", file, _errorLine);
-    if (match.hasMatch()) {
-        message << "error, see below";
-    } else {
-        message << "<code>" << line.toHtmlEscaped().replace(QLatin1Char(' '), QLatin1String("&nbsp;")) << "</code>";
-    }
+    ORVAMessage(warningType, "ORVAScriptError:", "", file, _errorLine) << html;
 }
 
 // --- help and debugger -----------------------------------------------------------------------------------------------

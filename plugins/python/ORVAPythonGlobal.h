@@ -26,13 +26,16 @@ public slots:
 private:
     explicit ORVAPythonGlobal(const QList<QObject*>& globalObjects);
     void setSearchPath();
+    void readErrorLine(const QString& line);
     void printErrorLine(const QString& line);
+    void printErrorText(const QString& html);
 
     static ORVAPythonGlobal* _self;
 
     ORVAPythonImporter _importer;
     QString _output;
     QString _errors;
+    QString _tracebackTitle;
     /// Of the traceback's last frame.
     QString _errorFile;
     int _errorLine = 0;

@@ -91,6 +91,9 @@ private slots:
     void scriptsMayEndTheirModule();
     void scriptsAreStopped_data();
     void scriptsAreStopped();
+    void modulesImportTheirOwnFiles();
+    void objectsGoWithTheirLastReference_data() { languages(); }
+    void objectsGoWithTheirLastReference();
     void valuesArrive_data();
     void valuesArrive();
     void slotsTakeWhatScriptsHave();
@@ -324,6 +327,42 @@ void TestScripts::scriptsAreStopped()
     user.join();
     QString messages = NetworkEnvironment::takeMessages().replace(QStringLiteral("&nbsp;"), QStringLiteral(" "));
     QVERIFY2(messages.contains(message), qPrintable(messages.left(3000)));
+}
+
+void TestScripts::modulesImportTheirOwnFiles()
+{
+    QDir().mkpath(_environment->path(QStringLiteral("first")));
+    QDir().mkpath(_environment->path(QStringLiteral("second")));
+    // The first one is in Latin-1.
+    QFile helper(_environment->path(QStringLiteral("first/helper.py")));
+    QVERIFY(helper.open(QFile::WriteOnly));
+    helper.write("import deeper\nname = 'gr\xfc\xdf' + deeper.name\n");
+    helper.close();
+    _environment->write(QStringLiteral("first/deeper.py"), QStringLiteral("import json\nname = json.dumps(1)\n"));
+    _environment->write(QStringLiteral("second/helper.py"), QStringLiteral("name = 'zw\u00f6lf'\n"));
+    const QString script =
+        _environment->write(QStringLiteral("imports.py"), QStringLiteral("import helper\ndef name(): return helper.name\n"));
+    const QString body = QStringLiteral("scriptOnly = yes Commands { importPath = \"%1\" source = \"%2\" }");
+    ORVAModule* const first = _environment->createModule(body.arg(_environment->path(QStringLiteral("first")), script));
+    ORVAModule* const second = _environment->createModule(body.arg(_environment->path(QStringLiteral("second")), script));
+    QVERIFY(first && second);
+    QCOMPARE(first->call(QStringLiteral("name")).toString(), QStringLiteral("gr\u00fc\u00df1"));
+    QCOMPARE(second->call(QStringLiteral("name")).toString(), QStringLiteral("zw\u00f6lf"));
+}
+
+void TestScripts::objectsGoWithTheirLastReference()
+{
+    ORVAModule* const module = createModule(
+        QStringLiteral("var kept; function keep(o) { kept = o; } function drop() { kept = null; gc(); }"),
+        QStringLiteral("kept = None\ndef keep(o):\n  global kept\n  kept = o\ndef drop():\n  global kept\n  kept = None\n"),
+        QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }"));
+    QVERIFY(module);
+    const QPointer<QObject> object = ORVAScriptContextFactory::markObjectDisposable(new QObject);
+    module->call(QStringLiteral("keep"), object);
+    QTest::qWait(20);
+    QVERIFY(object);
+    module->call(QStringLiteral("drop"));
+    QTRY_VERIFY(!object);
 }
 
 void TestScripts::valuesArrive_data()
