@@ -6,6 +6,7 @@
 //     field=value      sets a field of the module
 //     @control         clicks on a control
 //     @control=text    gives a control the focus and types
+//     +seconds         leaves the panel to whoever sits at the display
 //
 // A display is needed: tools/with-display build/dev/tests/showpanel ...
 
@@ -35,6 +36,10 @@ QWidget* partForKeys(QWidget* widget)
 
 bool doStep(ORVAModule* module, ORVAWindowControl* window, const QString& step)
 {
+    if (step.startsWith(QLatin1Char('+'))) {
+        QTest::qWait(1000 * step.midRef(1).toInt());
+        return true;
+    }
     const QString name = step.section(QLatin1Char('='), 0, 0);
     const QString value = step.section(QLatin1Char('='), 1);
     if (!step.startsWith(QLatin1Char('@'))) {
