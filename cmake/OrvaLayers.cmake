@@ -42,6 +42,7 @@ set(ORVA_LEVELS
     ORVAGUICore 60
     ORVAQSA 60
     ORVAPython 60
+    TestGauge 61
 
     ORVATextEditor 70
     ORVAControls 71

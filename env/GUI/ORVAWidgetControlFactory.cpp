@@ -133,12 +133,15 @@ ORVAModuleWindowController* ORVAWidgetControlFactory::createWindowControllerCB(v
 
 void ORVAWidgetControlFactory::addWidgetControlsFromGlobalTree()
 {
-    ORVATree* globalTree = orvaPrefs ? orvaPrefs->globalTree() : nullptr;
-    if (!globalTree) {
-        return;
+    if (ORVATree* globalTree = orvaPrefs ? orvaPrefs->globalTree() : nullptr) {
+        addWidgetControls(globalTree);
     }
+}
+
+void ORVAWidgetControlFactory::addWidgetControls(ORVATree* tree)
+{
     ORVATreeVector entries;
-    globalTree->findAllLocal(entries, QStringLiteral("WidgetControl"));
+    tree->findAllLocal(entries, QStringLiteral("WidgetControl"));
     for (ORVATree* entry : entries) {
         if (ORVATree* library = entry->findLocalNoCase(QStringLiteral("DLL"))) {
             addWidgetControlCreator(

@@ -49,4 +49,6 @@ public:
 
 protected:
     static void addWidgetControlsFromGlobalTree();
+    /// Registers what plug-in libraries provide, as the tree's "WidgetControl" entries say.
+    static void addWidgetControls(ORVATree* tree);
 };

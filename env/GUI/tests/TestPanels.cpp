@@ -1,7 +1,6 @@
 #include "../../Controls/tests/PanelEnvironment.h"
 #include "ORVAFieldControl.h"
 #include "ORVASimpleWidgetControl.h"
-#include "ORVAWidgetControlAdaptor.h"
 #include "ORVAWidgetControlContextInfo.h"
 
 #include <cmath>
@@ -58,25 +57,10 @@ QString describe(PlateControl* control)
         + (control->preferred.isValid() ? QStringLiteral(" preferred ") + size(control->preferred) : QString());
 }
 
-/// A plug-in's control: shows a field and reads its own tags while it is made.
-class GaugeAdaptor : public ORVAWidgetControlAdaptor
+class Factory : public ORVAWidgetControlFactory
 {
-    Q_OBJECT
 public:
-    QWidget* createWidget(QWidget* parent) override
-    {
-        _label = new QLabel(findValue(QStringLiteral("prefix"), QStringLiteral("-")), parent);
-        _label->setFont(titleFont());
-        _label->setMinimumWidth(findScaledIntValue(QStringLiteral("gaugeWidth"), 10));
-        addFieldListener(treeValue(), SLOT(show(QString, QString)));
-        return _label;
-    }
-
-public slots:
-    void show(const QString& name, const QString& value) { _label->setText(name + QLatin1Char(':') + value); }
-
-private:
-    QLabel* _label = nullptr;
+    using ORVAWidgetControlFactory::addWidgetControls;
 };
 
 } // namespace
@@ -330,10 +314,13 @@ void TestPanels::staticTagsActAndMakeNoWidget()
 
 void TestPanels::pluginsBringControls()
 {
-    ORVAWidgetControlAdaptor::addWidgetControlCreator(
-        QStringLiteral("Gauge"), new ORVAExternalWidgetControlCreator<GaugeAdaptor>);
+    const std::unique_ptr<ORVAODLParser> parser(orvaPrefs->createODLParser());
+    parser->parseORVAODLString(QStringLiteral(
+        "WidgetControl Gauge { DLL = TestGauge } WidgetControl Absent { DLL = NoSuchLibrary } "
+        "WidgetControl Forgotten { DLL = ORVAQSA } WidgetControl Homeless {}"));
+    Factory::addWidgetControls(parser->getTree());
     ORVAWindowControl* window = _environment->show(
-        QStringLiteral("Vertical { Gauge level { name = x PREFIX = p gaugeWidth = 100 scale = 1 } Gauge nothing { name = y } }"),
+        QStringLiteral("Vertical { Gauge level { name = x PREFIX = p gaugeWidth = 100 scale = 1 } Gauge nothing {} Absent {} Forgotten {} }"),
         QStringLiteral("Interface { Parameters { Field level { type = Int } } }"));
     QVERIFY(window);
     auto* label = qobject_cast<QLabel*>(window->control(QStringLiteral("x"))->widget());
@@ -342,7 +329,11 @@ void TestPanels::pluginsBringControls()
     window->module()->field(QStringLiteral("level"))->setStringValue(QStringLiteral("7"));
     QCOMPARE(label->text(), QStringLiteral("level:7"));
     const QString messages = _environment->takeMessages();
-    QVERIFY2(messages.contains(QStringLiteral("addFieldListener called on unknown field nothing")), qPrintable(messages));
+    for (const char* reason : {"WidgetControl Homeless :missing DLL tag", "addFieldListener called on unknown field nothing", "Failed to load NoSuchLibrary",
+                               "loaded dll NoSuchLibrary did not resolve Absent",
+                               "loaded dll ORVAQSA did not resolve Forgotten"}) {
+        QVERIFY2(messages.contains(QLatin1String(reason)), qPrintable(messages));
+    }
 }
 
 void TestPanels::controlsArePictured()
