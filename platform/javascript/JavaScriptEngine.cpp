@@ -21,8 +21,8 @@ return caught;
 }))js";
 
 const char* const namesSource = R"js((function (object, kind) {
-const kindOf = v => typeof v !== 'function' ? 'variable' : /^class\b/.test(String(v)) || v.prototype
-    && Object.getOwnPropertyNames(v.prototype).length > 1 ? 'class' : 'function';
+const isClass = f => f.prototype && !Object.getOwnPropertyDescriptor(f, 'prototype').writable;
+const kindOf = v => typeof v !== 'function' ? 'variable' : isClass(v) ? 'class' : 'function';
 return Object.getOwnPropertyNames(object).filter(name => kindOf(object[name]) === kind);
 }))js";
 

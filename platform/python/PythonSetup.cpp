@@ -127,11 +127,12 @@ def _names(module, name, kind):
     if kind == 'signatures':
         value = _resolve(module, name)
         text = getattr(value, '__doc__', None) or ''
+        function = name.rpartition('.')[2]
         if type(value).__module__ == 'stelmar':
-            return text.split('\n')
+            return [line[line.index(function + '('):] for line in text.split('\n')]
         import inspect
         try:
-            return [name.rpartition('.')[2] + str(inspect.signature(value))]
+            return [function + str(inspect.signature(value))]
         except (TypeError, ValueError):
             return text.split('\n')[:1]
     value = _resolve(module, name)

@@ -94,6 +94,8 @@ private slots:
     void modulesImportTheirOwnFiles();
     void objectsGoWithTheirLastReference_data() { languages(); }
     void objectsGoWithTheirLastReference();
+    void completionKnowsNames_data();
+    void completionKnowsNames();
     void valuesArrive_data();
     void valuesArrive();
     void slotsTakeWhatScriptsHave();
@@ -363,6 +365,49 @@ void TestScripts::objectsGoWithTheirLastReference()
     QVERIFY(object);
     module->call(QStringLiteral("drop"));
     QTRY_VERIFY(!object);
+}
+
+void TestScripts::completionKnowsNames_data()
+{
+    using Context = ORVAAbstractScriptContext;
+    QTest::addColumn<QString>("language");
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<int>("kind");
+    QTest::addColumn<QStringList>("some");
+    for (const char* language : {"js", "py"}) {
+        const auto row = [language](const char* title, const char* name, int kind, const QStringList& some) {
+            QTest::addRow("%s: %s", language, title) << language << name << kind << some;
+        };
+        row("classes", "", Context::ClassNames, {"Shape"});
+        row("functions", "", Context::FunctionNames, {"area"});
+        row("variables", "", Context::VariableNames, {"ctx", "size"});
+        row("everything", "", Context::AllNames, {"Shape", "area", "size"});
+        row("members of an object", "ctx", Context::AllNames, {"field", "name", "showWindow"});
+        row("ways to call a slot", "ctx.callLater", Context::CallSignatures,
+            {"callLater(double,QString)", "callLater(double,QString,QVariantList)"});
+        row("unknown object", "none", Context::AllNames, {});
+    }
+    QTest::newRow("js: mathematics") << "js" << "Math" << int(Context::AllNames) << QStringList{"abs", "atan2", "tan"};
+}
+
+void TestScripts::completionKnowsNames()
+{
+    QFETCH(QString, language);
+    QFETCH(QString, name);
+    QFETCH(int, kind);
+    QFETCH(QStringList, some);
+    ORVAModule* const module = createModule(
+        QStringLiteral("class Shape {}\nvar size = 3;\nfunction area(width, height) {}\n"),
+        QStringLiteral("class Shape: pass\nsize = 3\ndef area(width, height): pass\n"),
+        QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }"));
+    QVERIFY(module);
+    const QStringList names = module->scriptContext()->introspection(
+        language, name, static_cast<ORVAAbstractScriptContext::ObjectType>(kind));
+    for (const QString& expected : qAsConst(some)) {
+        QVERIFY2(names.contains(expected), qPrintable(expected + " not in " + names.join(QLatin1Char('|'))));
+    }
+    QCOMPARE(names.isEmpty(), some.isEmpty());
+    QCOMPARE(NetworkEnvironment::takeMessages(), QString());
 }
 
 void TestScripts::valuesArrive_data()

@@ -1,6 +1,5 @@
 #include "JavaScriptInterpreter.h"
 
-#include <QCoreApplication>
 #include <QTest>
 
 class TestJavaScript : public QObject
@@ -8,22 +7,52 @@ class TestJavaScript : public QObject
     Q_OBJECT
 
 private slots:
-    void scriptsShareTheirScope();
+    void scriptsShareTheirNames_data();
+    void scriptsShareTheirNames();
+    void scriptsMayDeleteTheirInterpreter();
 };
 
-void TestJavaScript::scriptsShareTheirScope()
+void TestJavaScript::scriptsShareTheirNames_data()
 {
+    QTest::addColumn<QString>("first");
+    QTest::addColumn<QString>("second");
+    QTest::addColumn<QVariant>("result");
+    QTest::newRow("variables") << "let a = 1, b = [2, 3]\nconst c = 4" << "a + b[1] + c" << QVariant(8);
+    QTest::newRow("changed from both sides") << "let a = 1; function up() { a++; }" << "up(); a *= 10; up(); a" << QVariant(21);
+    QTest::newRow("functions") << "const f = x => x * 2;\nfunction* g() {}" << "f(4) + typeof g" << QVariant("8function");
+    QTest::newRow("classes") << "class A { get x() { return 1; } }\nclass B extends A {}" << "new B().x" << QVariant(1);
+    QTest::newRow("patterns") << "const {a, b: c, d = [7, 8]} = {a: 1, b: 2}, [e, [f]] = [3, [4]]" << "[a, c, d[1], e, f].join()"
+                              << QVariant("1,2,8,3,4");
+    QTest::newRow("no semicolons") << "let a = 5\n  + 1\nlet b = a\nlet c" << "[a, b, c].join()" << QVariant("6,6,");
+    QTest::newRow("nothing of blocks") << "{ let a = 1; } function f() { const a = 2; }" << "typeof a" << QVariant("undefined");
+    QTest::newRow("nothing of texts") << "var x = 'let a = 1;', y = `let a ${'}'} = 1`, z = /let a[/]'/; // let a\n/* let a */"
+                                      << "typeof a" << QVariant("undefined");
+    QTest::newRow("behind texts") << "var x = '{', y = `${`{`}{`, z = /[/]{/; const a = 1 / 2 / 1;" << "a" << QVariant(0.5);
+}
+
+void TestJavaScript::scriptsShareTheirNames()
+{
+    QFETCH(QString, first);
+    QFETCH(QString, second);
+    QFETCH(QVariant, result);
     JavaScriptInterpreter js;
     QStringList errors;
-    connect(&js, &JavaScriptInterpreter::error, this, [&](const QString& text, const QString& file, int line) {
-        errors += QStringLiteral("%1 %2:%3").arg(text, file).arg(line);
-    });
-    js.evaluate(QStringLiteral("let a = 1, {b, c: [d]} = {b: 2, c: [3]}\nconst sum = () => a + b + d;\n"
-                               "class K { constructor() { this.x = a; } }\nfunction up() { a++; }"),
-                QStringLiteral("one.js"));
-    QCOMPARE(js.call(QStringLiteral("sum"), {}), QVariant(6));
-    QCOMPARE(js.evaluate(QStringLiteral("up(); a = a * 10; up(); new K().x + sum()"), QStringLiteral("@@x")), QVariant(21 + 26));
+    connect(&js, &JavaScriptInterpreter::error, this, [&errors](const QString& text) { errors += text; });
+    js.evaluate(first, QStringLiteral("first.js"));
+    QCOMPARE(js.evaluate(second, QStringLiteral("second.js")), result);
     QCOMPARE(errors, QStringList());
+}
+
+void TestJavaScript::scriptsMayDeleteTheirInterpreter()
+{
+    auto* const js = new JavaScriptInterpreter;
+    js->setVariable(QStringLiteral("interpreter"), QVariant::fromValue<QObject*>(js));
+    setObjectName(QString());
+    js->setVariable(QStringLiteral("test"), QVariant::fromValue<QObject*>(this));
+    connect(this, &QObject::objectNameChanged, js, [js] { delete js; });
+    js->evaluate(QStringLiteral("function f() { test.objectName = 'a'; test.objectName += 'b'; }"), QStringLiteral("a.js"));
+    js->call(QStringLiteral("f"), {});
+    QCOMPARE(objectName(), QStringLiteral("ab"));
 }
 
 QTEST_GUILESS_MAIN(TestJavaScript)
