@@ -347,6 +347,7 @@ bool ORVAIDEMainWindow::openNetworkFile(const QString& file)
         addWindow(window);
         window->view()->showAll();
     }
+    window->network()->reshowClosedWindows();
     addRecentFile(path);
     updateActions();
     return true;
