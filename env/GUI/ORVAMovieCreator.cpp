@@ -183,7 +183,7 @@ bool ORVAMovieCreator::moveInputFiles(const QString& targetDirectory)
         const QString target = targetDirectory + QLatin1Char('/') + _inputFiles[i];
         // Frames of an earlier movie that happen to have the same names are not to be lost.
         if (QFile::exists(target) || !ORVAFile::copyFile(file(i), target)) {
-            (orvaError("ORVAMovieCreator") << "could not move " ).escaped(file(i) + QStringLiteral(" to ") + target);
+            (orvaError("ORVAMovieCreator") << "could not move ").escaped(file(i) + QStringLiteral(" to ") + target);
             moved = false;
         } else {
             QFile::remove(file(i));

@@ -3,11 +3,10 @@
 
 #include "ORVANumberField.h"
 #include "ORVASliderWidget.h"
-#include "PanelEnvironment.h"
+#include "PanelBenchmark.h"
 
 #include <cstdio>
 #include <QBuffer>
-#include <QElapsedTimer>
 #include <QUiLoader>
 
 namespace {
@@ -17,41 +16,6 @@ constexpr int boxesPerTab = 5;
 constexpr int fieldsPerBox = 20;
 constexpr int observers = 50;
 constexpr int dragSteps = 1000;
-
-struct Kind
-{
-    const char* type;
-    const char* tags;
-    const char* qtEditor;
-};
-
-// As in the panels of real modules: mostly numbers and texts.
-const Kind kinds[] = {
-    {"Int", "min = 0 max = 100", "QSpinBox"}, {"Float", "", "QDoubleSpinBox"}, {"String", "", "QLineEdit"},
-    {"Bool", "", "QCheckBox"},                {"Enum", "items { item a {} item b {} item c {} }", "QComboBox"}};
-
-double milliseconds(const QElapsedTimer& timer)
-{
-    return double(timer.nsecsElapsed()) / 1e6;
-}
-
-template <class Function>
-double best(int runs, Function function)
-{
-    double result = 1e9;
-    for (int i = 0; i < runs; ++i) {
-        result = qMin(result, function());
-    }
-    return result;
-}
-
-void waitUntilPainted(QWidget* widget)
-{
-    if (!QTest::qWaitForWindowExposed(widget)) {
-        qFatal("the window does not appear");
-    }
-    widget->repaint();
-}
 
 /// Calls make(number, kind) for every field and wraps the results in boxes and tabs.
 template <class Field, class Wrap>
@@ -64,7 +28,7 @@ QString nested(Field field, Wrap wrap)
         for (int box = 0; box < boxesPerTab; ++box) {
             QString content;
             for (int i = 0; i < fieldsPerBox; ++i, ++number) {
-                content += field(number, kinds[number % std::size(kinds)]);
+                content += field(number, fieldKinds[number % std::size(fieldKinds)]);
             }
             page += wrap("box", box, content);
         }
@@ -77,7 +41,7 @@ double timeOfPanel(PanelEnvironment& environment)
 {
     QString interface;
     const QString content = nested(
-        [&interface](int number, const Kind& kind) {
+        [&interface](int number, const FieldKind& kind) {
             interface += QStringLiteral("Field parameter%1 { type = %2 %3 }\n").arg(number).arg(kind.type, kind.tags);
             return QStringLiteral("Field parameter%1 {}\n").arg(number);
         },
@@ -113,7 +77,7 @@ double timeOfUiFile()
         return QStringLiteral("<property name=\"%1\"><string>%2</string></property>").arg(QLatin1String(name), value);
     };
     const QString pages = nested(
-        [&](int number, const Kind& kind) {
+        [&](int number, const FieldKind& kind) {
             return item(widget("QWidget", layout("QHBoxLayout",
                 item(widget("QLabel", text("text", QStringLiteral("Parameter%1:").arg(number))))
                     + item(widget(kind.qtEditor, QString())))));

@@ -1,14 +1,13 @@
 // Speed of the framework around the controls, each figure beside a known one from the same run: panels of growing size,
 // the event filter, stopping a computation, and movies.
 
-#include "../../Controls/tests/PanelEnvironment.h"
+#include "../../Controls/tests/PanelBenchmark.h"
 #include "MovieReader.h"
 #include "ORVAAviFile.h"
 #include "ORVAPushButton.h"
 
 #include <cstdio>
 #include <QBuffer>
-#include <QElapsedTimer>
 #include <QTimer>
 #include <QUiLoader>
 
@@ -16,39 +15,6 @@ namespace {
 
 constexpr int columns = 5;
 constexpr int fieldsPerBox = 20;
-
-struct Kind
-{
-    const char* type;
-    const char* tags;
-    const char* qtEditor;
-};
-
-const Kind kinds[] = {{"Int", "min = 0 max = 100", "QSpinBox"}, {"String", "", "QLineEdit"}, {"Bool", "", "QCheckBox"},
-                      {"Enum", "items { item a {} item b {} item c {} }", "QComboBox"}};
-
-double milliseconds(const QElapsedTimer& timer)
-{
-    return double(timer.nsecsElapsed()) / 1e6;
-}
-
-template <class Function>
-double best(int runs, Function function)
-{
-    double result = 1e9;
-    for (int i = 0; i < runs; ++i) {
-        result = qMin(result, function());
-    }
-    return result;
-}
-
-void waitUntilPainted(QWidget* widget)
-{
-    if (!QTest::qWaitForWindowExposed(widget)) {
-        qFatal("the window does not appear");
-    }
-    widget->repaint();
-}
 
 // --- panels ----------------------------------------------------------------------------------------------------------
 
@@ -58,7 +24,7 @@ double timeOfPanel(PanelEnvironment& environment, int fields)
     QString interface;
     QString content;
     for (int i = 0; i < fields; ++i) {
-        const Kind& kind = kinds[i % int(std::size(kinds))];
+        const FieldKind& kind = fieldKinds[i % int(std::size(fieldKinds))];
         interface += QStringLiteral("Field parameter%1 { type = %2 %3 }\n").arg(i).arg(kind.type, kind.tags);
         if (i % (fields / columns) == 0) {
             content += QStringLiteral("%1Vertical {\n").arg(i ? "}\n" : "");
@@ -98,7 +64,7 @@ double timeOfUiFile(int fields)
         content += QStringLiteral("<item row=\"%1\" column=\"0\"><widget class=\"QLabel\"><property name=\"text\"><string>"
                                   "Parameter%2:</string></property></widget></item><item row=\"%1\" column=\"1\">"
                                   "<widget class=\"%3\"/></item>")
-                       .arg(row).arg(i).arg(kinds[i % int(std::size(kinds))].qtEditor);
+                       .arg(row).arg(i).arg(fieldKinds[i % int(std::size(fieldKinds))].qtEditor);
         if (row == fieldsPerBox - 1) {
             content += QStringLiteral("</layout></widget></item>");
         }
