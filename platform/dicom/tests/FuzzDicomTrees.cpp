@@ -5,7 +5,9 @@
 //         platform/dicom/tests/FuzzDicomTrees.cpp dicom/tagwood/*.cpp platform/dicom/*.cpp
 //         -ldcmdata -loflog -lofstd -o FuzzDicomTrees
 //     FuzzDicomTrees -make-seeds=FOLDER platform/dicom/tests/data/*.dcm
-//     FuzzDicomTrees -max_total_time=600 FOLDER
+//     FuzzDicomTrees -max_total_time=600 -malloc_limit_mb=5000 FOLDER
+//
+// DCMTK reserves what an element of a deflated file claims to hold, up to 4 GB, and fails when the bytes don't come.
 
 #include "TagwoodException.h"
 #include "TagwoodReader.h"
