@@ -8,13 +8,14 @@
 namespace kx {
 
 /// `Count` numbers: a point, a direction, a colour, a row of a matrix.
-template <int Count>
-class NumberVector
+template <int Count> class NumberVector
 {
 public:
     NumberVector() = default;
     template <class... Numbers, class = std::enable_if_t<sizeof...(Numbers) == Count>>
-    NumberVector(Numbers... numbers) : _values{static_cast<double>(numbers)...} {}
+    NumberVector(Numbers... numbers) : _values{static_cast<double>(numbers)...}
+    {
+    }
 
     double& operator[](size_t i) { return _values[i]; }
     double operator[](size_t i) const { return _values[i]; }
@@ -48,8 +49,7 @@ using Tvec4 = NumberVector<4>;
 using Tvec6 = NumberVector<6>;
 
 /// A square matrix by rows; the default is the identity. It multiplies column vectors from the left.
-template <int Size>
-class SquareMatrix
+template <int Size> class SquareMatrix
 {
 public:
     SquareMatrix()
@@ -155,4 +155,4 @@ struct SubImgBoxf
     bool operator!=(const SubImgBoxf& other) const { return !(*this == other); }
 };
 
-}
+} // namespace kx

@@ -11,8 +11,7 @@ namespace kx {
 /// A part of an image seen as voxels of type T. The voxels belong to whoever owns the part.
 ///
 /// No position is checked: one outside the part gives an address outside it.
-template <class T>
-class TSubImg : public SubImg
+template <class T> class TSubImg : public SubImg
 {
 public:
     explicit TSubImg(SubImg& source)
@@ -24,7 +23,8 @@ public:
             _voxelSize = KXSizeOf(source.getDataType());
             TSubImg::setData(source.getData());
             if (source.getData() && source.getDataType() != CarrierId<T>::get())
-                KXErrorOutput.printAndNotify(KX_FATAL, "KX", "Function=", "TSubImg::TSubImg()", KX_BAD_DATA_TYPE,
+                KXErrorOutput.printAndNotify(
+                    KX_FATAL, "KX", "Function=", "TSubImg::TSubImg()", KX_BAD_DATA_TYPE,
                     "Mismatch of data type between argument and template typename.", "kxTSubImg", 166);
         } catch (...) {
             KXPrintAndNotifyFatal("kxTSubImg", 169, KX_UNKNOWN_EXCEPTION);
@@ -81,4 +81,4 @@ private:
     T* _cursor = nullptr;
 };
 
-}
+} // namespace kx

@@ -15,8 +15,7 @@ namespace kx {
 /// A position, extent or distance along the six dimensions x, y, z, c (channel), t (time) and u (user).
 ///
 /// Sums and products wrap around on overflow.
-template <class intT>
-class TVector
+template <class intT> class TVector
 {
 public:
     intT x = 0, y = 0, z = 0, c = 0, t = 0, u = 0;
@@ -31,7 +30,10 @@ public:
     intT& operator[](int i) { return this->*component(i); }
     intT operator[](int i) const { return this->*component(i); }
 
-    bool operator==(const TVector& o) const { return x == o.x && y == o.y && z == o.z && c == o.c && t == o.t && u == o.u; }
+    bool operator==(const TVector& o) const
+    {
+        return x == o.x && y == o.y && z == o.z && c == o.c && t == o.t && u == o.u;
+    }
     bool operator!=(const TVector& other) const { return !(*this == other); }
 
     TVector operator+(const TVector& o) const
@@ -48,19 +50,20 @@ public:
 
     static intT dot(const TVector& a, const TVector& b)
     {
-        return add(add(add(mul(a.x, b.x), mul(a.y, b.y)), add(mul(a.z, b.z), mul(a.c, b.c))),
+        return add(
+            add(add(mul(a.x, b.x), mul(a.y, b.y)), add(mul(a.z, b.z), mul(a.c, b.c))),
             add(mul(a.t, b.t), mul(a.u, b.u)));
     }
 
     static TVector componentMin(const TVector& a, const TVector& b)
     {
-        return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z), std::min(a.c, b.c), std::min(a.t, b.t),
-            std::min(a.u, b.u)};
+        return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z),
+                std::min(a.c, b.c), std::min(a.t, b.t), std::min(a.u, b.u)};
     }
     static TVector componentMax(const TVector& a, const TVector& b)
     {
-        return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z), std::max(a.c, b.c), std::max(a.t, b.t),
-            std::max(a.u, b.u)};
+        return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z),
+                std::max(a.c, b.c), std::max(a.t, b.t), std::max(a.u, b.u)};
     }
 
     /// The voxel distances of a dense block with this extent, x fastest.
@@ -100,7 +103,8 @@ public:
     }
 
     /// The components as text, each right-aligned in `width` characters unless that is negative.
-    std::string print(const std::string& prefix, const std::string& separator, const std::string& terminator, short width = -1) const
+    std::string print(
+        const std::string& prefix, const std::string& separator, const std::string& terminator, short width = -1) const
     {
         KX_TRACE("TVector<intT>::copy");
         try {
@@ -128,19 +132,19 @@ private:
     static intT sub(intT a, intT b) { return static_cast<intT>(static_cast<Wrapping>(a) - static_cast<Wrapping>(b)); }
     static intT mul(intT a, intT b) { return static_cast<intT>(static_cast<Wrapping>(a) * static_cast<Wrapping>(b)); }
 
-    static intT TVector::* component(int i)
+    static intT TVector::*component(int i)
     {
-        static constexpr intT TVector::* all[6] = {&TVector::x, &TVector::y, &TVector::z, &TVector::c, &TVector::t, &TVector::u};
+        static constexpr intT TVector::*all[6] = {&TVector::x, &TVector::y, &TVector::z,
+                                                  &TVector::c, &TVector::t, &TVector::u};
         return all[i];
     }
 };
 
-template <class intT>
-intT componentProduct(const TVector<intT>& vector)
+template <class intT> intT componentProduct(const TVector<intT>& vector)
 {
     return vector.componentProduct();
 }
 
 using ImageVector = TVector<KXint64>;
 
-}
+} // namespace kx

@@ -18,7 +18,7 @@ namespace {
 
 std::vector<BaseOp*>& moduleSlots()
 {
-    static std::vector<BaseOp*>* const all = new std::vector<BaseOp*>;    // modules may outlive static objects
+    static std::vector<BaseOp*>* const all = new std::vector<BaseOp*>; // modules may outlive static objects
     return *all;
 }
 
@@ -48,7 +48,7 @@ struct Counted
     int& _counter;
 };
 
-}
+} // namespace
 
 TScaleShiftData::TScaleShiftData(double sourceMin, double sourceMax, double targetMin, double targetMax)
 {
@@ -210,7 +210,8 @@ PagedImg* BaseOp::getInImg(int input, bool report) const
     const InputConnectorField* field = getInputField(input);
     OutputConnector* source = field ? field->getConnector().getSource() : nullptr;
     if (!source && report)
-        KXErrorOutput.printAndNotify(KX_ERROR, "KX", "Function=", "BaseOp::getInImg()", KX_POINTER_TO_INPUT_IMAGE_IS_INVALID,
+        KXErrorOutput.printAndNotify(
+            KX_ERROR, "KX", "Function=", "BaseOp::getInImg()", KX_POINTER_TO_INPUT_IMAGE_IS_INVALID,
             whoAmI() + " has no image at input " + std::to_string(input) + ".", __FILE__, __LINE__);
     return source ? &source->getImage() : nullptr;
 }
@@ -248,7 +249,8 @@ int BaseOp::updateImageProps(BaseOp* module, int output)
     return ImageRequest::updateProperties(module, output);
 }
 
-int BaseOp::getTile(BaseOp* module, int output, const SubImgBox& box, int dataType, void** buffer, const TScaleShiftData& mapping)
+int BaseOp::getTile(
+    BaseOp* module, int output, const SubImgBox& box, int dataType, void** buffer, const TScaleShiftData& mapping)
 {
     return ImageRequest::getTile(module, output, box, dataType, buffer, mapping);
 }
@@ -258,7 +260,8 @@ int BaseOp::processAllPages(int output, int gridInput, const SubImgBox& box)
     return ImageRequest::processAllPages(*this, output, gridInput, box);
 }
 
-void BaseOp::adaptPageExt(ImageVector& pageExt, int dataType, const ImageVector& outExt, const ImageVector& /*inExt*/,
+void BaseOp::adaptPageExt(
+    ImageVector& pageExt, int dataType, const ImageVector& outExt, const ImageVector& /*inExt*/,
     const ImageVector& minExt, const ImageVector& maxExt, const ImageVector& unit)
 {
     const KXint64 mostBytes = 1 << 20;
@@ -322,4 +325,4 @@ void BaseOp::calcOutSubImage(SubImg* out, int /*output*/, SubImg* /*in*/)
 
 void BaseOp::notifyFirstCalcOutSubImage(int /*output*/) {}
 
-}
+} // namespace kx

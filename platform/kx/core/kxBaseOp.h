@@ -96,14 +96,16 @@ public:
     /// Brings an output image's properties up to date, and everything that they depend on. Gives an error code.
     static int updateImageProps(BaseOp* module, int output);
     /// Fills *buffer with the voxels of a box, x fastest; voxels outside the image are 0. Gives an error code.
-    static int getTile(BaseOp* module, int output, const SubImgBox& box, int dataType, void** buffer,
+    static int getTile(
+        BaseOp* module, int output, const SubImgBox& box, int dataType, void** buffer,
         const TScaleShiftData& mapping = TScaleShiftData());
     /// Without an output (-1) the module's calcOutSubImage sees the pages of an input's image one after another, all or
     /// those in a box; with one it computes all pages of that output. Gives an error code.
     virtual int processAllPages(int output = -1, int gridInput = 0, const SubImgBox& box = SubImgBox());
     /// Makes a page extent fit an image: within its extent, a multiple of `unit`, between `minExt` and `maxExt` (0 for
     /// no limit), and of a size that suits the cache.
-    static void adaptPageExt(ImageVector& pageExt, int dataType, const ImageVector& outExt, const ImageVector& inExt,
+    static void adaptPageExt(
+        ImageVector& pageExt, int dataType, const ImageVector& outExt, const ImageVector& inExt,
         const ImageVector& minExt, const ImageVector& maxExt, const ImageVector& unit);
 
     /// For long calculations: the user wants them to stop.
@@ -120,15 +122,20 @@ protected:
     virtual void calcInSubImageProps(int input, SubImg* inProps, int output);
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Woverloaded-virtual" // a module overrides the form that it needs
-    /// Fills a page, which may reach beyond the image. `in` has one part for each input, without data where it is empty.
+    /// Fills a page, which may reach beyond the image. `in` has one part for each input, without data where it is
+    /// empty.
     virtual void calcOutSubImage(SubImg* out, int output, SubImg* in, const ThreadInfo& thread);
     virtual void calcOutSubImage(SubImg* out, int output, SubImg* in);
 #pragma GCC diagnostic pop
     /// The first page since the image became a new one is about to be computed.
     virtual void notifyFirstCalcOutSubImage(int output);
 
-    /// Allows that many pages at the same time, each on a thread of its own. calcOutSubImage then only reads the module.
-    void setThreadSupport(int pages) { _threadSupport = pages; }
+    /// Allows that many pages at the same time, each on a thread of its own. calcOutSubImage then only reads the
+    /// module.
+    void setThreadSupport(int pages)
+    {
+        _threadSupport = pages;
+    }
 
 private:
     friend class Field;
@@ -177,4 +184,4 @@ private:
     BaseOp& _module;
 };
 
-}
+} // namespace kx

@@ -30,10 +30,10 @@ Result guarded(const char* function, Result fallback, Work work, int errorCode =
     return fallback;
 }
 
-template <class Work>
-int guardedCode(const char* function, Work work, int errorCode = KX_UNKNOWN_EXCEPTION)
+template <class Work> int guardedCode(const char* function, Work work, int errorCode = KX_UNKNOWN_EXCEPTION)
 {
-    return guarded(function, errorCode, [&]() -> int { return work(); }, errorCode);
+    return guarded(
+        function, errorCode, [&]() -> int { return work(); }, errorCode);
 }
 
 kx::BaseOp* moduleOf(void* handle)
@@ -46,8 +46,7 @@ kx::Field* fieldOf(void* handle)
     return static_cast<kx::Field*>(handle);
 }
 
-template <class F>
-F* fieldAs(void* handle)
+template <class F> F* fieldAs(void* handle)
 {
     return dynamic_cast<F*>(fieldOf(handle));
 }
@@ -58,8 +57,7 @@ int errorForField(void* handle)
 }
 
 /// Sets a field of class F for a user.
-template <class F, class Setter>
-int setField(const char* function, void* handle, Setter set)
+template <class F, class Setter> int setField(const char* function, void* handle, Setter set)
 {
     return guardedCode(function, [&] {
         F* const field = fieldAs<F>(handle);
@@ -80,17 +78,20 @@ kx::OutputConnector* imageOf(void* handle)
 }
 
 /// Calls read(image) when the handle means a valid image, else gives the error code.
-template <class Reader>
-int withImage(const char* function, void* handle, Reader read)
+template <class Reader> int withImage(const char* function, void* handle, Reader read)
 {
-    return guardedCode(function, [&]() -> int {
-        kx::OutputConnector* const output = imageOf(handle);
-        if (!output)
-            return fieldAs<kx::InputConnectorField>(handle) ? KX_OPERATOR_GRAPH_DISCONNECTED : errorForField(handle);
-        if (const int code = kx::BaseOp::updateImageProps(output->getBaseOp(), output->getIndex()))
-            return code;
-        return read(output->getImage());
-    }, KX_PROPERTY_CALCULATION_ERROR_IN_MODULE);
+    return guardedCode(
+        function,
+        [&]() -> int {
+            kx::OutputConnector* const output = imageOf(handle);
+            if (!output)
+                return fieldAs<kx::InputConnectorField>(handle) ? KX_OPERATOR_GRAPH_DISCONNECTED
+                                                                : errorForField(handle);
+            if (const int code = kx::BaseOp::updateImageProps(output->getBaseOp(), output->getIndex()))
+                return code;
+            return read(output->getImage());
+        },
+        KX_PROPERTY_CALCULATION_ERROR_IN_MODULE);
 }
 
 int writeExtent(const kx::ImageVector& extent, int* const (&targets)[6])
@@ -124,19 +125,25 @@ kx::SubImgBox boxOf(const kx::ImageVector& first, const kx::ImageVector& extent)
     return {first, first + extent + -1};
 }
 
-int getTile(const char* function, void* handle, void** buffer, const kx::SubImgBox& box, int type, const kx::TScaleShiftData& mapping)
+int getTile(
+    const char* function, void* handle, void** buffer, const kx::SubImgBox& box, int type,
+    const kx::TScaleShiftData& mapping)
 {
-    return guardedCode(function, [&]() -> int {
-        kx::OutputConnector* const output = imageOf(handle);
-        if (!output)
-            return fieldAs<kx::InputConnectorField>(handle) ? KX_OPERATOR_GRAPH_DISCONNECTED : errorForField(handle);
-        kx::BaseOp* const module = output->getBaseOp();
-        if (const int error = kx::BaseOp::updateImageProps(module, output->getIndex()))
-            return error;
-        if (box.isEmpty() || !module->getOutImg(output->getIndex())->getImageBox().contains(box))
-            return KX_BAD_IMAGE_DIMENSION;
-        return kx::BaseOp::getTile(module, output->getIndex(), box, type, buffer, mapping);
-    }, KX_PAGE_CALCULATION_ERROR_IN_MODULE);
+    return guardedCode(
+        function,
+        [&]() -> int {
+            kx::OutputConnector* const output = imageOf(handle);
+            if (!output)
+                return fieldAs<kx::InputConnectorField>(handle) ? KX_OPERATOR_GRAPH_DISCONNECTED
+                                                                : errorForField(handle);
+            kx::BaseOp* const module = output->getBaseOp();
+            if (const int error = kx::BaseOp::updateImageProps(module, output->getIndex()))
+                return error;
+            if (box.isEmpty() || !module->getOutImg(output->getIndex())->getImageBox().contains(box))
+                return KX_BAD_IMAGE_DIMENSION;
+            return kx::BaseOp::getTile(module, output->getIndex(), box, type, buffer, mapping);
+        },
+        KX_PAGE_CALCULATION_ERROR_IN_MODULE);
 }
 
 /// The folder of this very library, with a slash.
@@ -149,7 +156,7 @@ std::string libraryFolder()
     return file.substr(0, file.rfind('/') + 1);
 }
 
-}
+} // namespace
 
 int KXInit(int major, int minor, int flatInterface)
 {
@@ -186,7 +193,8 @@ int KXLoadLibrary(const char* name)
         if (dlopen((libraryFolder() + file).c_str(), RTLD_NOW | RTLD_GLOBAL))
             return KX_OK;
         reason = reason + "; " + dlerror();
-        kx::KXErrorOutput.printAndNotify(KX_WARNING, "KX", "Function=", "KXLoadLibrary()", KX_LIBRARY_LOAD_ERROR, reason, __FILE__, __LINE__);
+        kx::KXErrorOutput.printAndNotify(
+            KX_WARNING, "KX", "Function=", "KXLoadLibrary()", KX_LIBRARY_LOAD_ERROR, reason, __FILE__, __LINE__);
         return KX_LIBRARY_LOAD_ERROR;
     });
 }
@@ -381,7 +389,8 @@ int KXFieldSetIntValue(void* field, int value)
 
 int KXPointerFieldSetPtr(void* field, void* pointer)
 {
-    return setField<kx::PointerField>("KXPointerFieldSetPtr()", field, [&](kx::PointerField& f) { f.setPointerValue(pointer); });
+    return setField<kx::PointerField>(
+        "KXPointerFieldSetPtr()", field, [&](kx::PointerField& f) { f.setPointerValue(pointer); });
 }
 
 int KXFieldTouch(void* field)
@@ -407,7 +416,8 @@ int connectFields(const char* function, void* target, void* source, bool isNotif
         if (const kx::OutputConnector* output = imageOf(source))
             from = &output->getField();
         auto* const image = dynamic_cast<kx::OutputConnectorField*>(from);
-        if (!input != !image || fieldAs<kx::OutputConnectorField>(target) || dynamic_cast<kx::InputConnectorField*>(from))
+        if (!input != !image || fieldAs<kx::OutputConnectorField>(target) ||
+            dynamic_cast<kx::InputConnectorField*>(from))
             return KX_BAD_FIELD_TYPE;
         if (from == fieldOf(target))
             return KX_BAD_PARAMETER;
@@ -424,7 +434,7 @@ int connectFields(const char* function, void* target, void* source, bool isNotif
     });
 }
 
-}
+} // namespace
 
 int KXFieldConnectFrom(void* target, void* source)
 {
@@ -484,7 +494,8 @@ void* KXBaseFieldGetPtr(void* field)
 
 int KXBaseFieldSetPtr(void* field, void* object)
 {
-    return setField<kx::BaseField>("KXBaseFieldSetPtr()", field, [&](kx::BaseField& f) { f.setBaseValue(static_cast<kx::Base*>(object)); });
+    return setField<kx::BaseField>(
+        "KXBaseFieldSetPtr()", field, [&](kx::BaseField& f) { f.setBaseValue(static_cast<kx::Base*>(object)); });
 }
 
 void* KXSoNodeFieldGetPtr(void* field)
@@ -495,7 +506,8 @@ void* KXSoNodeFieldGetPtr(void* field)
 
 int KXSoNodeFieldSetPtr(void* field, void* node)
 {
-    return setField<kx::SoNodeField>("KXSoNodeFieldSetPtr()", field, [&](kx::SoNodeField& f) { f.setSoNodeValue(node); });
+    return setField<kx::SoNodeField>(
+        "KXSoNodeFieldSetPtr()", field, [&](kx::SoNodeField& f) { f.setSoNodeValue(node); });
 }
 
 const char* KXBaseGetType(void* object)
@@ -571,14 +583,18 @@ int KXImageGetSize6D(void* output, int* x, int* y, int* z, int* c, int* t, int* 
 {
     int* const targets[] = {x, y, z, c, t, u};
     writeExtent(kx::ImageVector(), targets);
-    return withImage("KXImageGetSize6D()", output, [&](const kx::PagedImg& image) { return writeExtent(image.getImgExt(), targets); });
+    return withImage("KXImageGetSize6D()", output, [&](const kx::PagedImg& image) {
+        return writeExtent(image.getImgExt(), targets);
+    });
 }
 
 int KXImageGetPageSize6D(void* output, int* x, int* y, int* z, int* c, int* t, int* u)
 {
     int* const targets[] = {x, y, z, c, t, u};
     writeExtent(kx::ImageVector(), targets);
-    return withImage("KXImageGetPageSize6D()", output, [&](const kx::PagedImg& image) { return writeExtent(image.getPageExt(), targets); });
+    return withImage("KXImageGetPageSize6D()", output, [&](const kx::PagedImg& image) {
+        return writeExtent(image.getPageExt(), targets);
+    });
 }
 
 int KXImageGetVoxelSize(void* output, float* x, float* y, float* z)
@@ -630,7 +646,9 @@ int KXImageGetMaxValue(void* output, double* value)
 
 int KXImageGetVoxelToWorldMatrix(void* output, float* matrix)
 {
-    return withImage("KXImageGetVoxelToWorldMatrix()", output, [&](const kx::PagedImg& image) { return writeMatrix(image.getToWorldMatrix(), matrix); });
+    return withImage("KXImageGetVoxelToWorldMatrix()", output, [&](const kx::PagedImg& image) {
+        return writeMatrix(image.getToWorldMatrix(), matrix);
+    });
 }
 
 int KXImageGetWorldToVoxelMatrix(void* output, float* matrix)
@@ -682,34 +700,44 @@ int KXImageGetDicomTagList(void* output, void** list)
 
 int KXImageGetTile3D(void* output, void** buffer, int x, int y, int z, int sx, int sy, int sz, int type)
 {
-    return getTile("KXImageGetTile3D()", output, buffer, boxOf({x, y, z, 0, 0, 0}, {sx, sy, sz, 1, 1, 1}), type, kx::TScaleShiftData());
+    return getTile(
+        "KXImageGetTile3D()", output, buffer, boxOf({x, y, z, 0, 0, 0}, {sx, sy, sz, 1, 1, 1}), type,
+        kx::TScaleShiftData());
 }
 
-int KXImageGetScaledTile3D(void* output, void** buffer, int x, int y, int z, int sx, int sy, int sz, int type,
-    double sourceMin, double sourceMax, double targetMin, double targetMax)
+int KXImageGetScaledTile3D(
+    void* output, void** buffer, int x, int y, int z, int sx, int sy, int sz, int type, double sourceMin,
+    double sourceMax, double targetMin, double targetMax)
 {
-    return getTile("KXImageGetScaledTile3D()", output, buffer, boxOf({x, y, z, 0, 0, 0}, {sx, sy, sz, 1, 1, 1}), type,
+    return getTile(
+        "KXImageGetScaledTile3D()", output, buffer, boxOf({x, y, z, 0, 0, 0}, {sx, sy, sz, 1, 1, 1}), type,
         kx::TScaleShiftData(sourceMin, sourceMax, targetMin, targetMax));
 }
 
-int KXImageGetTile6D(void* output, void** buffer, int x, int y, int z, int c, int t, int u,
-    int sx, int sy, int sz, int sc, int st, int su, int type)
+int KXImageGetTile6D(
+    void* output, void** buffer, int x, int y, int z, int c, int t, int u, int sx, int sy, int sz, int sc, int st,
+    int su, int type)
 {
-    return getTile("KXImageGetTile6D()", output, buffer, boxOf({x, y, z, c, t, u}, {sx, sy, sz, sc, st, su}), type, kx::TScaleShiftData());
+    return getTile(
+        "KXImageGetTile6D()", output, buffer, boxOf({x, y, z, c, t, u}, {sx, sy, sz, sc, st, su}), type,
+        kx::TScaleShiftData());
 }
 
-int KXImageGetScaledTile6D(void* output, void** buffer, int x, int y, int z, int c, int t, int u,
-    int sx, int sy, int sz, int sc, int st, int su, int type,
-    double sourceMin, double sourceMax, double targetMin, double targetMax)
+int KXImageGetScaledTile6D(
+    void* output, void** buffer, int x, int y, int z, int c, int t, int u, int sx, int sy, int sz, int sc, int st,
+    int su, int type, double sourceMin, double sourceMax, double targetMin, double targetMax)
 {
-    return getTile("KXImageGetScaledTile6D()", output, buffer, boxOf({x, y, z, c, t, u}, {sx, sy, sz, sc, st, su}), type,
+    return getTile(
+        "KXImageGetScaledTile6D()", output, buffer, boxOf({x, y, z, c, t, u}, {sx, sy, sz, sc, st, su}), type,
         kx::TScaleShiftData(sourceMin, sourceMax, targetMin, targetMax));
 }
 
-int KXImageIsTileCached(void* output, int x, int y, int z, int c, int t, int u, int sx, int sy, int sz, int sc, int st, int su)
+int KXImageIsTileCached(
+    void* output, int x, int y, int z, int c, int t, int u, int sx, int sy, int sz, int sc, int st, int su)
 {
     const kx::OutputConnector* const image = imageOf(output);
-    return image && kx::ImageRequest::isTileCached(*image->getBaseOp(), image->getIndex(), boxOf({x, y, z, c, t, u}, {sx, sy, sz, sc, st, su}));
+    return image && kx::ImageRequest::isTileCached(
+                        *image->getBaseOp(), image->getIndex(), boxOf({x, y, z, c, t, u}, {sx, sy, sz, sc, st, su}));
 }
 
 long long KXGetPageMemorySize(void* output)

@@ -66,4 +66,4 @@ bool CPUInfo::hasSSE2() const
 }
 #endif
 
-}
+} // namespace kxsysinfo

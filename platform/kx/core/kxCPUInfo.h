@@ -25,4 +25,4 @@ private:
     std::string _model;
 };
 
-}
+} // namespace kxsysinfo

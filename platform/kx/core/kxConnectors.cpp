@@ -11,7 +11,8 @@ KX_ABSTRACT_CLASS_SOURCE(OutputConnectorField)
 
 OutputConnector::OutputConnector(BaseOp& module, int index, OutputConnectorField& field)
     : _module(module), _index(index), _field(field)
-{}
+{
+}
 
 OutputConnector::~OutputConnector()
 {
@@ -59,7 +60,8 @@ void InputConnector::connect(OutputConnector* source)
 
 InputConnectorField::InputConnectorField(const std::string& name, BaseOp& module, int index)
     : Field(name), _connector(std::make_unique<InputConnector>(module, index))
-{}
+{
+}
 
 void InputConnectorField::copyValue(const Field& source)
 {
@@ -89,7 +91,8 @@ void InputConnectorField::sourceDetached(Field& source)
 
 OutputConnectorField::OutputConnectorField(const std::string& name, BaseOp& module, int index)
     : Field(name), _connector(std::make_unique<OutputConnector>(module, index, *this))
-{}
+{
+}
 
 void OutputConnectorField::passStaleness()
 {
@@ -97,4 +100,4 @@ void OutputConnectorField::passStaleness()
     _connector->invalidate();
 }
 
-}
+} // namespace kx

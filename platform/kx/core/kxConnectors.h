@@ -106,4 +106,4 @@ private:
     unsigned _announcements = 0;
 };
 
-}
+} // namespace kx

@@ -69,7 +69,7 @@ void Field::isolate()
             sources.erase(std::find(sources.begin(), sources.end(), this));
         }
     if (_delivery)
-        return;    // which takes the gaps out of the lists
+        return; // which takes the gaps out of the lists
     _sensors.clear();
     _destinations.clear();
 }
@@ -136,8 +136,10 @@ void Field::notify(Cause cause)
             break;
         cause = Cause::Changed;
     }
-    KXErrorOutput.printAndNotify(KX_ERROR, "KX", "Function=", "Field::notify()", KX_INVALID_RECURSION,
-        "Whoever is told of a change of field '" + _name + "' changes it again, without end. Leaving it as it is.", __FILE__, __LINE__);
+    KXErrorOutput.printAndNotify(
+        KX_ERROR, "KX", "Function=", "Field::notify()", KX_INVALID_RECURSION,
+        "Whoever is told of a change of field '" + _name + "' changes it again, without end. Leaving it as it is.",
+        __FILE__, __LINE__);
 }
 
 void Field::deliver(Cause cause, const Delivery& delivery)
@@ -231,8 +233,7 @@ Field* Field::getDestinationField(int i) const
     return i >= 0 && i < getNumDestinationFields() ? _destinations[size_t(i)] : nullptr;
 }
 
-template <class Item>
-void Field::removeFrom(std::vector<Item*>& list, const Item* item)
+template <class Item> void Field::removeFrom(std::vector<Item*>& list, const Item* item)
 {
     const auto at = std::find(list.begin(), list.end(), item);
     if (at == list.end())
@@ -260,4 +261,4 @@ void SensorLink::detach(FieldSensor& sensor)
     sensor.field = nullptr;
 }
 
-}
+} // namespace kx

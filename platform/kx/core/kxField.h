@@ -1,7 +1,7 @@
 #pragma once
 
-#include "KXExport.h"
 #include "kxBase.h"
+#include "KXExport.h"
 
 #include <string>
 #include <vector>
@@ -126,8 +126,7 @@ public:
     static void detach(FieldSensor& sensor);
 };
 
-template <class Setter>
-void Field::changeFromOutside(Setter set)
+template <class Setter> void Field::changeFromOutside(Setter set)
 {
     struct Flag
     {
@@ -140,4 +139,4 @@ void Field::changeFromOutside(Setter set)
         notify(Cause::Outside);
 }
 
-}
+} // namespace kx

@@ -74,11 +74,12 @@ void FieldContainer::activateAttachments()
 
 void FieldContainer::forget(const Field& field)
 {
-    const auto at = std::find_if(_entries.rbegin(), _entries.rend(), [&](const Entry& entry) { return entry.field == &field; });
+    const auto at =
+        std::find_if(_entries.rbegin(), _entries.rend(), [&](const Entry& entry) { return entry.field == &field; });
     if (at == _entries.rend())
         return;
     at->field->_container = nullptr;
     _entries.erase(std::next(at).base());
 }
 
-}
+} // namespace kx

@@ -30,14 +30,16 @@ public:
     ProgressField* addProgress(const std::string& name) { return add(new ProgressField(name)); }
     BaseField* addBase(const std::string& name) { return add(new BaseField(name)); }
     Vec3fField* addVec3f(const std::string& name) { return add(new Vec3fField(name)); }
-    EnumField* addEnum(const std::string& name, const char* const* items, int count) { return add(new EnumField(name, items, count)); }
+    EnumField* addEnum(const std::string& name, const char* const* items, int count)
+    {
+        return add(new EnumField(name, items, count));
+    }
     /// With `own` the field is deleted with the container.
     Field* addField(Field* field, bool own);
 
     unsigned getSize() const { return unsigned(_entries.size()); }
     /// Null outside the list.
-    template <class Index, class = std::enable_if_t<std::is_integral<Index>::value>>
-    Field* getField(Index index) const
+    template <class Index, class = std::enable_if_t<std::is_integral<Index>::value>> Field* getField(Index index) const
     {
         return at(static_cast<KXint64>(index));
     }
@@ -77,4 +79,4 @@ private:
     bool _isActive = true;
 };
 
-}
+} // namespace kx

@@ -53,7 +53,7 @@ double firstNumber(const std::string& text)
 void (*refNode)(void*) = nullptr;
 void (*unrefNode)(void*) = nullptr;
 
-}
+} // namespace
 
 void BoolField::setStringValue(const std::string& text)
 {
@@ -127,8 +127,7 @@ std::string DoubleField::getStringValue() const
     return StringConversion::writeToStdString(_value);
 }
 
-template <int Count>
-void NumbersField<Count>::setStringValue(const std::string& text)
+template <int Count> void NumbersField<Count>::setStringValue(const std::string& text)
 {
     std::vector<double> numbers = StringConversion::readDoubles(text);
     numbers.resize(Count);
@@ -137,8 +136,7 @@ void NumbersField<Count>::setStringValue(const std::string& text)
     this->store(value);
 }
 
-template <int Count>
-std::string NumbersField<Count>::getStringValue() const
+template <int Count> std::string NumbersField<Count>::getStringValue() const
 {
     return StringConversion::writeToStdString(this->_value);
 }
@@ -208,8 +206,7 @@ std::string MatrixField::getStringValue() const
     return StringConversion::writeToStdString(_value);
 }
 
-template <class Number>
-void MultiField<Number>::setStringValue(const std::string& text)
+template <class Number> void MultiField<Number>::setStringValue(const std::string& text)
 {
     std::vector<Number> values;
     if constexpr (std::is_integral_v<Number>) {
@@ -221,8 +218,7 @@ void MultiField<Number>::setStringValue(const std::string& text)
     this->store(values);
 }
 
-template <class Number>
-std::string MultiField<Number>::getStringValue() const
+template <class Number> std::string MultiField<Number>::getStringValue() const
 {
     std::string text;
     for (Number number : this->_value) {
@@ -362,4 +358,4 @@ void DicomTagListField::setTagListValue(const RefCounting* list)
     valueSet(list != former);
 }
 
-}
+} // namespace kx

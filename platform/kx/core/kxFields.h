@@ -12,8 +12,7 @@
 namespace kx {
 
 /// What fields with a value of type T share.
-template <class T>
-class ValueField : public Field
+template <class T> class ValueField : public Field
 {
 public:
     using Field::Field;
@@ -55,7 +54,10 @@ public:
     explicit BoolField(const std::string& name = std::string()) : ValueField(name) {}
     void setStringValue(const std::string& text) override;
     std::string getStringValue() const override;
-    int getNumbers(double* numbers, int size) const override { return giveNumber(static_cast<double>(_value), numbers, size); }
+    int getNumbers(double* numbers, int size) const override
+    {
+        return giveNumber(static_cast<double>(_value), numbers, size);
+    }
     void setBoolValue(bool value) { store(value); }
     bool getBoolValue() const { return _value; }
 };
@@ -76,7 +78,10 @@ public:
     explicit IntField(const std::string& name = std::string()) : ValueField(name) {}
     void setStringValue(const std::string& text) override;
     std::string getStringValue() const override;
-    int getNumbers(double* numbers, int size) const override { return giveNumber(static_cast<double>(_value), numbers, size); }
+    int getNumbers(double* numbers, int size) const override
+    {
+        return giveNumber(static_cast<double>(_value), numbers, size);
+    }
     void setIntValue(KXint64 value) { store(value); }
     KXint64 getIntValue() const { return _value; }
 };
@@ -87,7 +92,10 @@ class KX_EXPORT EnumField : public ValueField<int>
     KX_CLASS(EnumField, Field)
 public:
     explicit EnumField(const std::string& name = std::string()) : ValueField(name) {}
-    EnumField(const std::string& name, const char* const* items, int count) : ValueField(name), _items(items, items + count) {}
+    EnumField(const std::string& name, const char* const* items, int count)
+        : ValueField(name), _items(items, items + count)
+    {
+    }
     void setStringValue(const std::string& text) override;
     std::string getStringValue() const override { return getStringValue(_value); }
     /// Numbers without an item are ignored.
@@ -108,7 +116,10 @@ public:
     explicit FloatField(const std::string& name = std::string()) : ValueField(name) {}
     void setStringValue(const std::string& text) override;
     std::string getStringValue() const override;
-    int getNumbers(double* numbers, int size) const override { return giveNumber(static_cast<double>(_value), numbers, size); }
+    int getNumbers(double* numbers, int size) const override
+    {
+        return giveNumber(static_cast<double>(_value), numbers, size);
+    }
     void setFloatValue(float value) { store(value); }
     float getFloatValue() const { return _value; }
     void setDoubleValue(double value);
@@ -130,7 +141,10 @@ public:
     explicit DoubleField(const std::string& name = std::string()) : ValueField(name) {}
     void setStringValue(const std::string& text) override;
     std::string getStringValue() const override;
-    int getNumbers(double* numbers, int size) const override { return giveNumber(static_cast<double>(_value), numbers, size); }
+    int getNumbers(double* numbers, int size) const override
+    {
+        return giveNumber(static_cast<double>(_value), numbers, size);
+    }
     void setDoubleValue(double value) { store(value); }
     double getDoubleValue() const { return _value; }
 };
@@ -162,8 +176,7 @@ public:
 };
 
 /// `Count` numbers; those missing in a text are 0.
-template <int Count>
-class NumbersField : public ValueField<NumberVector<Count>>
+template <int Count> class NumbersField : public ValueField<NumberVector<Count>>
 {
 public:
     using ValueField<NumberVector<Count>>::ValueField;
@@ -242,8 +255,7 @@ public:
 };
 
 /// Any number of numbers.
-template <class Number>
-class MultiField : public ValueField<std::vector<Number>>
+template <class Number> class MultiField : public ValueField<std::vector<Number>>
 {
 public:
     using ValueField<std::vector<Number>>::ValueField;
@@ -361,4 +373,4 @@ public:
     const RefCounting* getTagListValue() const { return _value; }
 };
 
-}
+} // namespace kx

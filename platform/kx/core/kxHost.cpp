@@ -32,7 +32,7 @@ NotifyField* findNotifyField(const void* pointer)
     return nullptr;
 }
 
-}
+} // namespace
 
 void Cache::setMaxCacheSizeKB(KXint64 kb)
 {
@@ -75,7 +75,7 @@ void Cache::clearCache()
 
 Host& Host::getDefaultHost()
 {
-    static Host* const host = new Host;    // modules may outlive static objects
+    static Host* const host = new Host; // modules may outlive static objects
     return *host;
 }
 
@@ -162,7 +162,8 @@ bool Host::isAtWork()
         open();
     if (kernelThread == std::this_thread::get_id())
         return true;
-    KXErrorOutput.printAndNotify(KX_ERROR, "KX", "Function=", "Host::isAtWork()", KX_BAD_STATE,
+    KXErrorOutput.printAndNotify(
+        KX_ERROR, "KX", "Function=", "Host::isAtWork()", KX_BAD_STATE,
         "Images can be asked for on the kernel's own thread only.", __FILE__, __LINE__);
     return false;
 }
@@ -205,4 +206,4 @@ bool Host::letHostIn(const BaseOp& module)
     return !isStop;
 }
 
-}
+} // namespace kx

@@ -92,4 +92,4 @@ private:
     KXint64 _cacheUseBefore = 0;
 };
 
-}
+} // namespace kx

@@ -34,7 +34,7 @@ int ImageRequest::updateProperties(BaseOp* module, int output)
 
     ModuleUse use(*module);
     image->_state = PagedImg::State::InCalculation;
-    image->_errorCode = KX_PROPERTY_CALCULATION_ERROR_IN_MODULE;    // stands if a module throws
+    image->_errorCode = KX_PROPERTY_CALCULATION_ERROR_IN_MODULE; // stands if a module throws
     struct Outcome
     {
         ~Outcome()
@@ -54,7 +54,8 @@ int ImageRequest::calculateProperties(BaseOp& module, int output)
     const PagedImg* model = nullptr;
     for (int i = 0; i < module.getInputNum(); ++i) {
         OutputConnector* const source = module.getInputField(i)->getConnector().getSource();
-        const int code = source ? updateProperties(source->getBaseOp(), source->getIndex()) : KX_OPERATOR_GRAPH_DISCONNECTED;
+        const int code =
+            source ? updateProperties(source->getBaseOp(), source->getIndex()) : KX_OPERATOR_GRAPH_DISCONNECTED;
         if (code == KX_OK) {
             model = model ? model : &source->getImage();
             continue;
@@ -64,15 +65,16 @@ int ImageRequest::calculateProperties(BaseOp& module, int output)
     }
 
     PagedImg& image = *module.getOutImg(output);
-    static_cast<MedicalImageProperties&>(image) = model ? static_cast<const MedicalImageProperties&>(*model) : MedicalImageProperties();
+    static_cast<MedicalImageProperties&>(image) =
+        model ? static_cast<const MedicalImageProperties&>(*model) : MedicalImageProperties();
     image.setPageExt(model ? model->getPageExt() : ImageVector(128, 128, 1, 1, 1, 1));
     image._isFirstPage = true;
     image.setUpToDate();
     module.calcOutImageProps(output);
 
     const ImageVector smallest = ImageVector::componentMin(image.getImgExt(), image.getPageExt());
-    const bool isValid = image.isUpToDate() && ImageVector::componentMin(smallest, ImageVector(1)) == ImageVector(1)
-        && KXSizeOf(image.getDataType()) && image.getMinVoxelValue() <= image.getMaxVoxelValue();
+    const bool isValid = image.isUpToDate() && ImageVector::componentMin(smallest, ImageVector(1)) == ImageVector(1) &&
+                         KXSizeOf(image.getDataType()) && image.getMinVoxelValue() <= image.getMaxVoxelValue();
     return isValid ? KX_OK : KX_CALCULATION_OF_IMAGE_PROPERTIES_FAILED;
 }
 
@@ -92,8 +94,7 @@ KXint64 ImageRequest::pageNumber(const PagedImg& image, const ImageVector& pageP
 }
 
 /// Calls visit(position) for every page that has voxels of the region, x fastest, until one gives an error code.
-template <class Visitor>
-int ImageRequest::forEachPage(const PagedImg& image, const SubImgBox& region, Visitor visit)
+template <class Visitor> int ImageRequest::forEachPage(const PagedImg& image, const SubImgBox& region, Visitor visit)
 {
     if (region.isEmpty())
         return KX_OK;
@@ -118,7 +119,8 @@ int ImageRequest::forEachPage(const PagedImg& image, const SubImgBox& region, Vi
 }
 
 /// The same for the pages of an output, which are computed where they are missing and in use during the call of
-/// visit(positions, pages). It gets one page, or with several threads a few for each, so that none waits long for others.
+/// visit(positions, pages). It gets one page, or with several threads a few for each, so that none waits long for
+/// others.
 template <class Visitor>
 int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Visitor visit)
 {
@@ -144,8 +146,7 @@ int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& reg
 }
 
 /// Calls work(item, thread) for each item, on several threads where there are some.
-template <class Work>
-void ImageRequest::share(size_t count, int mostThreads, Work work)
+template <class Work> void ImageRequest::share(size_t count, int mostThreads, Work work)
 {
     const int threads = std::min({mostThreads, Host::getDefaultHost().getMaxNumThreads(), int(count)});
     if (threads > 1) {
@@ -210,7 +211,8 @@ private:
     PageUse _page;
 };
 
-int ImageRequest::getPages(BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages)
+int ImageRequest::getPages(
+    BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages)
 {
     PagedImg& image = *module.getOutImg(output);
     const unsigned generation = image._generation;
@@ -273,11 +275,13 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
             const SubImgBox box = in.getBox();
             if (box.isEmpty())
                 continue;
-            // A page that is wanted as it stands need not be copied. What lies in it beyond the image is anything, not 0.
+            // A page that is wanted as it stands need not be copied. What lies in it beyond the image is anything, not
+            // 0.
             ImageVector position;
             for (int d = 0; d < 6; ++d)
                 position[d] = box.first[d] / image->_pageExt[d];
-            if (in.getDataType() == image->getDataType() && image->getImageBox().contains(box) && pageBox(*image, position) == box) {
+            if (in.getDataType() == image->getDataType() && image->getImageBox().contains(box) &&
+                pageBox(*image, position) == box) {
                 borrowers.push_back(&job);
                 positions.push_back(position);
                 continue;
@@ -322,13 +326,14 @@ int ImageRequest::getTile(
         std::memset(*buffer, 0, size_t(box.getExtent().componentProduct()) * size_t(KXSizeOf(dataType)));
 
     const TileCopy copy(image.getDataType(), dataType, mapping);
-    return forPagesInUse(*module, output, region, [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>& pages) {
-        share(pages.size(), INT_MAX, [&](size_t i, const ThreadInfo&) {
-            const SubImgBox page = pageBox(image, positions[i]);
-            copy.copy(pages[i]->voxels, page, *buffer, box, SubImgBox::intersect(region, page));
+    return forPagesInUse(
+        *module, output, region, [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>& pages) {
+            share(pages.size(), INT_MAX, [&](size_t i, const ThreadInfo&) {
+                const SubImgBox page = pageBox(image, positions[i]);
+                copy.copy(pages[i]->voxels, page, *buffer, box, SubImgBox::intersect(region, page));
+            });
+            return KX_OK;
         });
-        return KX_OK;
-    });
 }
 
 int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, const SubImgBox& box)
@@ -347,17 +352,19 @@ int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, con
     const PagedImg& image = *source->getOutImg(sourceOutput);
     const unsigned generation = image._generation;
     const SubImgBox region = box.isEmpty() ? image.getImageBox() : SubImgBox::intersect(box, image.getImageBox());
-    return forPagesInUse(*source, sourceOutput, region, [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>&) -> int {
-        for (size_t i = 0; isInputWanted && i < positions.size(); ++i) {
-            std::vector<PageJob> jobs;
-            jobs.emplace_back(module, output, image.getDataType(), pageBox(image, positions[i]));
-            const int code = getInputs(module, jobs);
-            if (code || image._generation != generation)
-                return code ? code : KX_OPERATION_INTERRUPTED;
-            jobs[0].run(ThreadInfo());
-        }
-        return KX_OK;
-    });
+    return forPagesInUse(
+        *source, sourceOutput, region,
+        [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>&) -> int {
+            for (size_t i = 0; isInputWanted && i < positions.size(); ++i) {
+                std::vector<PageJob> jobs;
+                jobs.emplace_back(module, output, image.getDataType(), pageBox(image, positions[i]));
+                const int code = getInputs(module, jobs);
+                if (code || image._generation != generation)
+                    return code ? code : KX_OPERATION_INTERRUPTED;
+                jobs[0].run(ThreadInfo());
+            }
+            return KX_OK;
+        });
 }
 
 bool ImageRequest::isTileCached(BaseOp& module, int output, const SubImgBox& box)
@@ -366,7 +373,9 @@ bool ImageRequest::isTileCached(BaseOp& module, int output, const SubImgBox& box
     if (!image || image->_state != PagedImg::State::Fresh)
         return false;
     const SubImgBox region = SubImgBox::intersect(box, image->getImageBox());
-    return forEachPage(*image, region, [&](const ImageVector& position) { return image->_pages->find(pageNumber(*image, position)) ? 0 : 1; }) == 0;
+    return forEachPage(*image, region, [&](const ImageVector& position) {
+               return image->_pages->find(pageNumber(*image, position)) ? 0 : 1;
+           }) == 0;
 }
 
-}
+} // namespace kx

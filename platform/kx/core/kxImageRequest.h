@@ -10,7 +10,8 @@ class ImageRequest
 {
 public:
     static int updateProperties(BaseOp* module, int output);
-    static int getTile(BaseOp* module, int output, const SubImgBox& box, int dataType, void** buffer, const TScaleShiftData& mapping);
+    static int getTile(
+        BaseOp* module, int output, const SubImgBox& box, int dataType, void** buffer, const TScaleShiftData& mapping);
     static int processAllPages(BaseOp& module, int output, int gridInput, const SubImgBox& box);
     /// Whether a tile can be had without any calculation.
     static bool isTileCached(BaseOp& module, int output, const SubImgBox& box);
@@ -20,13 +21,15 @@ private:
 
     static int calculateProperties(BaseOp& module, int output);
     /// Gives the pages, computing those that are missing, several at the same time where the module allows it.
-    static int getPages(BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages);
+    static int
+    getPages(BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages);
     static int getInputs(BaseOp& module, std::vector<PageJob>& jobs);
     static SubImgBox pageBox(const PagedImg& image, const ImageVector& position);
     static KXint64 pageNumber(const PagedImg& image, const ImageVector& position);
     template <class Visitor> static int forEachPage(const PagedImg& image, const SubImgBox& region, Visitor visit);
-    template <class Visitor> static int forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Visitor visit);
+    template <class Visitor>
+    static int forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Visitor visit);
     template <class Work> static void share(size_t count, int mostThreads, Work work);
 };
 
-}
+} // namespace kx

@@ -81,7 +81,9 @@ void MedicalImageProperties::setVoxelSize(double x, double y, double z)
     Tmat4 matrix = _toWorld;
     for (size_t column = 0; column < 3; ++column)
         for (size_t row = 0; row < 3; ++row)
-            matrix[row][column] = former[column] > 0 ? matrix[row][column] * wanted[column] / former[column] : row == column ? wanted[column] : 0;
+            matrix[row][column] = former[column] > 0 ? matrix[row][column] * wanted[column] / former[column]
+                                  : row == column    ? wanted[column]
+                                                     : 0;
     setToWorldMatrix(matrix);
 }
 
@@ -128,4 +130,4 @@ bool PagedImg::invalidate()
     return true;
 }
 
-}
+} // namespace kx

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "KXExport.h"
 #include "kxDataTypes.h"
 #include "kxDateTime.h"
+#include "KXExport.h"
 #include "kxImagePropertyExtensionContainer.h"
 #include "kxMath.h"
 #include "kxRefCounting.h"
@@ -182,4 +182,4 @@ private:
     MemoryImg _memoryImg;
 };
 
-}
+} // namespace kx

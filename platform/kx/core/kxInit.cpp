@@ -1,6 +1,6 @@
 #include "kxBaseOp.h"
-#include "kxLUTFunction.h"
 #include "kxLists.h"
+#include "kxLUTFunction.h"
 #include "kxModuleLibrary.h"
 #include "kxTreeNode.h"
 
@@ -72,4 +72,4 @@ KX_MODULE_LIBRARY(KX)
     LUTFRampPair::initClass();
 }
 
-}
+} // namespace kx

@@ -39,7 +39,8 @@ void LUTDataBase::clear()
 void* LUTDataBase::getRow(int row, int layer)
 {
     const size_t rowNumber = size_t(layer - _minLayer) * size_t(_maxRow - _minRow + 1) + size_t(row - _minRow);
-    return static_cast<char*>(getStart()) + rowNumber * size_t(_maxIndex - _minIndex + 1) * size_t(getNumChannels() * KXSizeOf(_dataType));
+    return static_cast<char*>(getStart()) +
+           rowNumber * size_t(_maxIndex - _minIndex + 1) * size_t(getNumChannels() * KXSizeOf(_dataType));
 }
 
 LUTIterator::LUTIterator(LUTDataBase& data, int rowNumber, int layerNumber)
@@ -69,8 +70,7 @@ void LUTFunction::changed()
     _id = ++lastId;
 }
 
-template <class Row>
-bool LUTFunction::renderRows(LUTDataBase& data, Row row)
+template <class Row> bool LUTFunction::renderRows(LUTDataBase& data, Row row)
 {
     for (int layer = data.getMinLayer(); layer <= data.getMaxLayer(); ++layer) {
         for (int line = data.getMinRow(); line <= data.getMaxRow(); ++line) {
@@ -126,4 +126,4 @@ bool LUTFRampPair::renderLUTRescaled(LUTDataBase& data, LUTIterator& iterator, d
     return true;
 }
 
-}
+} // namespace kx

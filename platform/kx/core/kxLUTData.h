@@ -1,7 +1,7 @@
 #pragma once
 
-#include "KXExport.h"
 #include "kxDataTypes.h"
+#include "KXExport.h"
 #include "kxValueCast.h"
 
 #include <cstddef>
@@ -53,15 +53,15 @@ private:
 };
 
 /// Channels of type T, which `dataType` must stand for.
-template <class T>
-class LUTData : public LUTDataBase
+template <class T> class LUTData : public LUTDataBase
 {
 public:
     explicit LUTData(int dataType) : LUTDataBase(dataType) {}
 
     using LUTDataBase::init;
     /// The same with the value for a full channel. One that is negative or not a number is refused like wrong bounds.
-    int init(int visualType, int minIndex, int maxIndex, int minRow, int maxRow, int minLayer, int maxLayer, double maxValue)
+    int init(
+        int visualType, int minIndex, int maxIndex, int minRow, int maxRow, int minLayer, int maxLayer, double maxValue)
     {
         const int badParameter = 19;
         if (!(maxValue >= 0))
@@ -87,4 +87,4 @@ private:
     T _maxValue = 1;
 };
 
-}
+} // namespace kx

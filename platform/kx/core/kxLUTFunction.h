@@ -6,8 +6,8 @@
 
 namespace kx {
 
-/// Leads a function through one row of a table. The function writes an entry's red, green, blue and alpha through `out`,
-/// in the table's type, adds one to `pos` and advances, while `pos` is below `end`.
+/// Leads a function through one row of a table. The function writes an entry's red, green, blue and alpha through
+/// `out`, in the table's type, adds one to `pos` and advances, while `pos` is below `end`.
 ///
 /// Channels that the table lacks are written beside it; red stands for luminance.
 class KX_EXPORT LUTIterator
@@ -83,8 +83,7 @@ class KX_EXPORT LUTFRampPair : public LUTFunction
 {
     KX_CLASS(LUTFRampPair, LUTFunction)
 public:
-    template <class Value>
-    struct Ramp
+    template <class Value> struct Ramp
     {
         double center = 0.5;
         double width = 1;
@@ -127,4 +126,4 @@ private:
     Ramp<double> _alpha;
 };
 
-}
+} // namespace kx

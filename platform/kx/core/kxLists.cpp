@@ -24,7 +24,7 @@ void copyStrided(std::vector<float>& target, int count, const float* values, int
         target.push_back(values[std::ptrdiff_t(i) * stride]);
 }
 
-}
+} // namespace
 
 void CurveData::setX(int count, const float* values, int stride)
 {
@@ -41,4 +41,4 @@ int CurveData::getNumPoints() const
     return int(std::min(_x.size(), _y.size()));
 }
 
-}
+} // namespace kx

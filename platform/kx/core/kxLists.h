@@ -1,7 +1,7 @@
 #pragma once
 
-#include "KXExport.h"
 #include "kxBase.h"
+#include "KXExport.h"
 
 #include <vector>
 
@@ -45,4 +45,4 @@ private:
     std::vector<float> _x, _y;
 };
 
-}
+} // namespace kx

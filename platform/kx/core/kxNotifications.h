@@ -14,4 +14,4 @@ enum KernelNotification : unsigned {
     NotifyModuleDeleted = 0x200004
 };
 
-}
+} // namespace kx

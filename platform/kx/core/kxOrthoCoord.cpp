@@ -6,7 +6,8 @@ namespace {
 
 /// Copies a block voxel by voxel, the target's order being x fastest.
 template <class Voxel>
-void reorder(const char* source, char* target, const kx::ImageVector& extent, const kx::ImageVector& sourceStrides, Voxel size)
+void reorder(
+    const char* source, char* target, const kx::ImageVector& extent, const kx::ImageVector& sourceStrides, Voxel size)
 {
     for (KXint64 outer = 0; outer < extent.c * extent.t * extent.u; ++outer) {
         const KXint64 c = outer % extent.c, t = outer / extent.c % extent.t, u = outer / extent.c / extent.t;
@@ -21,7 +22,7 @@ void reorder(const char* source, char* target, const kx::ImageVector& extent, co
     }
 }
 
-}
+} // namespace
 
 void OrthoCoordMap::setImageProperties(const kx::ImageVector& extent, const kx::Tmat4& toWorld)
 {
@@ -49,7 +50,8 @@ kx::Tmat4 OrthoCoordMap::getOutToWorldMatrix() const
     return _toWorld * toSource;
 }
 
-void OrthoCoordTrafo::setBufferProperties(const kx::ImageVector& /*sourcePageExt*/, const kx::ImageVector& /*targetPageExt*/, int voxelSize)
+void OrthoCoordTrafo::setBufferProperties(
+    const kx::ImageVector& /*sourcePageExt*/, const kx::ImageVector& /*targetPageExt*/, int voxelSize)
 {
     _voxelSize = voxelSize;
 }

@@ -6,7 +6,7 @@ namespace kx {
 
 PageCache& PageCache::get()
 {
-    static PageCache* const cache = new PageCache;    // images may outlive static objects
+    static PageCache* const cache = new PageCache; // images may outlive static objects
     return *cache;
 }
 
@@ -134,4 +134,4 @@ void ImagePages::clear()
     }
 }
 
-}
+} // namespace kx

@@ -15,7 +15,7 @@ struct Page
     void* voxels = nullptr;
     size_t size = 0;
     int uses = 0;
-    bool isSpent = false; ///< nobody is likely to ask for it again, see PageCache
+    bool isSpent = false;        ///< nobody is likely to ask for it again, see PageCache
     ImagePages* image = nullptr; ///< null once the image has forgotten the page
     KXint64 number = 0;
     Page* newer = nullptr;
@@ -24,8 +24,9 @@ struct Page
 
 /// All pages of the process in the order of their last use. Over the limit the oldest go.
 ///
-/// A page that was only needed to compute another one counts as old once it is released. So a volume that is larger than
-/// the cache passes through a chain of modules in the same few pages of memory, which stay in the processor's own cache.
+/// A page that was only needed to compute another one counts as old once it is released. So a volume that is larger
+/// than the cache passes through a chain of modules in the same few pages of memory, which stay in the processor's own
+/// cache.
 class PageCache
 {
 public:
@@ -117,4 +118,4 @@ private:
     Page* _page = nullptr;
 };
 
-}
+} // namespace kx

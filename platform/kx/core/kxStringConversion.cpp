@@ -11,8 +11,7 @@ namespace kx {
 
 namespace {
 
-template <class Real>
-std::string realText(Real value)
+template <class Real> std::string realText(Real value)
 {
     // Without a fixed form where people expect one, 100000 would read 1e+05.
     const Real size = std::fabs(value);
@@ -23,8 +22,7 @@ std::string realText(Real value)
     return std::string(text, end.ptr);
 }
 
-template <class Integer>
-std::string integerText(Integer value)
+template <class Integer> std::string integerText(Integer value)
 {
     char text[32];
     return std::string(text, std::to_chars(text, text + sizeof text, value).ptr);
@@ -61,15 +59,15 @@ size_t readNumber(std::string_view word, double& value)
     if (result.ec == std::errc::result_out_of_range) {
         // The library leaves the value alone: tell a huge number from a tiny one by its exponent.
         const size_t exponent = word.find_first_of("eE");
-        const bool isTiny = exponent != std::string_view::npos ? word.substr(exponent + 1, 1) == "-" : word.find('.') <= sign + 2;
+        const bool isTiny =
+            exponent != std::string_view::npos ? word.substr(exponent + 1, 1) == "-" : word.find('.') <= sign + 2;
         const double size = isTiny ? 0 : std::numeric_limits<double>::infinity();
         value = word[0] == '-' ? -size : size;
     }
     return size_t(result.ptr - word.data());
 }
 
-template <class Integer>
-size_t readNumber(std::string_view word, Integer& value)
+template <class Integer> size_t readNumber(std::string_view word, Integer& value)
 {
     const size_t sign = !word.empty() && word[0] == '+' ? 1 : 0;
     const auto result = std::from_chars(word.data() + sign, word.data() + word.size(), value);
@@ -83,8 +81,7 @@ size_t readNumber(std::string_view word, Integer& value)
     return decimalLength;
 }
 
-template <class Number>
-std::vector<Number> leadingNumbers(std::string_view text)
+template <class Number> std::vector<Number> leadingNumbers(std::string_view text)
 {
     std::vector<Number> numbers;
     for (std::string_view word = nextWord(text); !word.empty(); word = nextWord(text)) {
@@ -100,8 +97,7 @@ std::vector<Number> leadingNumbers(std::string_view text)
 }
 
 /// True when the text is exactly `count` numbers.
-template <class Number>
-bool readExactly(const char* text, Number* numbers, size_t count)
+template <class Number> bool readExactly(const char* text, Number* numbers, size_t count)
 {
     std::string_view rest = text ? text : "";
     std::vector<Number> found(count);
@@ -116,8 +112,7 @@ bool readExactly(const char* text, Number* numbers, size_t count)
     return true;
 }
 
-template <class Integer>
-bool readInteger(const char* text, Integer& value)
+template <class Integer> bool readInteger(const char* text, Integer& value)
 {
     std::string_view rest = text ? text : "";
     std::string_view word = nextWord(rest);
@@ -131,7 +126,7 @@ bool readInteger(const char* text, Integer& value)
     return true;
 }
 
-}
+} // namespace
 
 char* StringConversion::newString(const char* text)
 {
@@ -287,4 +282,4 @@ std::vector<KXint64> StringConversion::readIntegers(std::string_view text)
     return leadingNumbers<KXint64>(text);
 }
 
-}
+} // namespace kx

@@ -27,13 +27,11 @@ public:
     static std::string writeToStdString(unsigned long value) { return writeToStdString(KXuint64(value)); }
     static std::string writeToStdString(KXint64 value);
     static std::string writeToStdString(KXuint64 value);
-    template <int Count>
-    static std::string writeToStdString(const NumberVector<Count>& value)
+    template <int Count> static std::string writeToStdString(const NumberVector<Count>& value)
     {
         return writeNumbers(value.data(), Count);
     }
-    template <int Size>
-    static std::string writeToStdString(const SquareMatrix<Size>& value)
+    template <int Size> static std::string writeToStdString(const SquareMatrix<Size>& value)
     {
         return writeNumbers(value.data(), Size * Size);
     }
@@ -48,13 +46,11 @@ public:
     static bool readFromString(const char* text, unsigned long& value);
     static bool readFromString(const char* text, KXint64& value);
     static bool readFromString(const char* text, KXuint64& value);
-    template <int Count>
-    static bool readFromString(const char* text, NumberVector<Count>& value)
+    template <int Count> static bool readFromString(const char* text, NumberVector<Count>& value)
     {
         return readNumbers(text, value.data(), Count);
     }
-    template <int Size>
-    static bool readFromString(const char* text, SquareMatrix<Size>& value)
+    template <int Size> static bool readFromString(const char* text, SquareMatrix<Size>& value)
     {
         return readNumbers(text, value.data(), Size * Size);
     }
@@ -72,4 +68,4 @@ private:
     static bool readNumbers(const char* text, double* numbers, size_t count);
 };
 
-}
+} // namespace kx

@@ -38,14 +38,15 @@ KX_FAST_LOOP void convertRow(const Source* from, Target* to, size_t length, doub
         to[i] = valueCast<Target>(static_cast<double>(from[i]) * scale + shift);
 }
 
-}
+} // namespace
 
-template <class Source, class Target>
-void TileCopy::convertRows(const Rows& rows, const TileCopy& copy)
+template <class Source, class Target> void TileCopy::convertRows(const Rows& rows, const TileCopy& copy)
 {
     for (KXint64 row = 0; row < rows.count; ++row)
-        convertRow(reinterpret_cast<const Source*>(rows.from) + row * rows.fromStride, reinterpret_cast<Target*>(rows.to) + row * rows.toStride,
-            rows.length, copy._mapping.scale, copy._mapping.shift);
+        convertRow(
+            reinterpret_cast<const Source*>(rows.from) + row * rows.fromStride,
+            reinterpret_cast<Target*>(rows.to) + row * rows.toStride, rows.length, copy._mapping.scale,
+            copy._mapping.shift);
 }
 
 void TileCopy::convertCarrierRows(const Rows& rows, const TileCopy& copy)
@@ -60,19 +61,12 @@ void TileCopy::convertCarrierRows(const Rows& rows, const TileCopy& copy)
     }
 }
 
-template <class Source>
-TileCopy::RowsCopy TileCopy::conversionTo(int targetType)
+template <class Source> TileCopy::RowsCopy TileCopy::conversionTo(int targetType)
 {
     static const RowsCopy conversions[] = {
-        convertRows<Source, signed char>,
-        convertRows<Source, unsigned char>,
-        convertRows<Source, short>,
-        convertRows<Source, unsigned short>,
-        convertRows<Source, int>,
-        convertRows<Source, unsigned int>,
-        convertRows<Source, float>,
-        convertRows<Source, double>,
-        convertRows<Source, double>,
+        convertRows<Source, signed char>,    convertRows<Source, unsigned char>, convertRows<Source, short>,
+        convertRows<Source, unsigned short>, convertRows<Source, int>,           convertRows<Source, unsigned int>,
+        convertRows<Source, float>,          convertRows<Source, double>,        convertRows<Source, double>,
         convertRows<Source, KXint64>,
     };
     return conversions[targetType];
@@ -81,22 +75,18 @@ TileCopy::RowsCopy TileCopy::conversionTo(int targetType)
 TileCopy::RowsCopy TileCopy::conversion(int sourceType, int targetType)
 {
     static RowsCopy (*const conversions[])(int) = {
-        conversionTo<signed char>,
-        conversionTo<unsigned char>,
-        conversionTo<short>,
-        conversionTo<unsigned short>,
-        conversionTo<int>,
-        conversionTo<unsigned int>,
-        conversionTo<float>,
-        conversionTo<double>,
-        conversionTo<double>,
-        conversionTo<KXint64>,
+        conversionTo<signed char>, conversionTo<unsigned char>, conversionTo<short>, conversionTo<unsigned short>,
+        conversionTo<int>,         conversionTo<unsigned int>,  conversionTo<float>, conversionTo<double>,
+        conversionTo<double>,      conversionTo<KXint64>,
     };
     const int numScalarTypes = 10;
-    return sourceType < numScalarTypes && targetType < numScalarTypes ? conversions[sourceType](targetType) : convertCarrierRows;
+    return sourceType < numScalarTypes && targetType < numScalarTypes ? conversions[sourceType](targetType)
+                                                                      : convertCarrierRows;
 }
 
-void TileCopy::copy(const void* source, const SubImgBox& sourceBox, void* target, const SubImgBox& targetBox, const SubImgBox& region) const
+void TileCopy::copy(
+    const void* source, const SubImgBox& sourceBox, void* target, const SubImgBox& targetBox,
+    const SubImgBox& region) const
 {
     const ImageVector extent = region.getExtent();
     const ImageVector from = sourceBox.getExtent().strides();
@@ -131,4 +121,4 @@ void TileCopy::copy(const void* source, const SubImgBox& sourceBox, void* target
     }
 }
 
-}
+} // namespace kx

@@ -11,7 +11,9 @@ public:
     TileCopy(int sourceType, int targetType, const TScaleShiftData& mapping);
 
     /// Both blocks are dense and hold the voxels of their boxes, which cover the region. From any thread.
-    void copy(const void* source, const SubImgBox& sourceBox, void* target, const SubImgBox& targetBox, const SubImgBox& region) const;
+    void copy(
+        const void* source, const SubImgBox& sourceBox, void* target, const SubImgBox& targetBox,
+        const SubImgBox& region) const;
 
 private:
     /// Some rows of the same length, each a number of voxels behind the one before.
@@ -35,4 +37,4 @@ private:
     RowsCopy _copyRows;
 };
 
-}
+} // namespace kx

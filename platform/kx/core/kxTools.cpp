@@ -43,4 +43,4 @@ bool Tools::clearLogFile(const std::string& file, bool remove)
     return (remove ? KXremove(file.c_str()) : KXFileWriteStringData(file.c_str(), "")) == 0;
 }
 
-}
+} // namespace kx

@@ -18,4 +18,4 @@ public:
     static bool clearLogFile(const std::string& file, bool remove);
 };
 
-}
+} // namespace kx

@@ -11,24 +11,25 @@ KX_ABSTRACT_CLASS_SOURCE(TreeNode)
 
 char* TreeNodeException::getMessage() const
 {
-    const std::string text = "TreeNodeException occurred (code " + std::to_string(code) + "): " + (reason ? reason : "No additional information available.");
+    const std::string text = "TreeNodeException occurred (code " + std::to_string(code) +
+                             "): " + (reason ? reason : "No additional information available.");
     return StringConversion::newString(text.c_str());
 }
 
 namespace {
 
 /// Reads a number in its wide form. One that the narrow type cannot hold has the type's own error code.
-template <class Wide, class Narrow>
-void readNarrow(TreeNode& tree, Narrow& value, const char* tag, int errorCode)
+template <class Wide, class Narrow> void readNarrow(TreeNode& tree, Narrow& value, const char* tag, int errorCode)
 {
     Wide wide = 0;
     tree.readChild(wide, tag);
-    if (wide < static_cast<Wide>(std::numeric_limits<Narrow>::lowest()) || wide > static_cast<Wide>(std::numeric_limits<Narrow>::max()))
+    if (wide < static_cast<Wide>(std::numeric_limits<Narrow>::lowest()) ||
+        wide > static_cast<Wide>(std::numeric_limits<Narrow>::max()))
         throw TreeNodeException(errorCode, "The stored number is too large for the type that it is read into.");
     value = static_cast<Narrow>(wide);
 }
 
-}
+} // namespace
 
 #define KX_TREE_FORWARD(Type, Wide, errorCode)                                                                         \
     void TreeNode::addChild(const Type& value, const char* tag)                                                        \
@@ -36,7 +37,10 @@ void readNarrow(TreeNode& tree, Narrow& value, const char* tag, int errorCode)
         const Wide wide = value;                                                                                       \
         addChild(wide, tag);                                                                                           \
     }                                                                                                                  \
-    void TreeNode::readChild(Type& value, const char* tag) { readNarrow<Wide>(*this, value, tag, errorCode); }
+    void TreeNode::readChild(Type& value, const char* tag)                                                             \
+    {                                                                                                                  \
+        readNarrow<Wide>(*this, value, tag, errorCode);                                                                \
+    }
 KX_TREE_FORWARD(bool, long, 5)
 KX_TREE_FORWARD(char, long, 6)
 KX_TREE_FORWARD(unsigned char, unsigned long, 7)
@@ -94,4 +98,4 @@ Base* TreeNode::readBaseChild(const char* tag)
     return object;
 }
 
-}
+} // namespace kx

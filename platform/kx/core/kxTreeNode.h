@@ -1,9 +1,9 @@
 #pragma once
 
 #include "kxBase.h"
+#include "KXExport.h"
 #include "kxMath.h"
 #include "kxSubImgBox.h"
-#include "KXExport.h"
 
 #include <vector>
 
@@ -14,7 +14,10 @@ class KX_EXPORT TreeNodeException
 {
     KX_ROOT_CLASS(TreeNodeException)
 public:
-    explicit TreeNodeException(int errorCode = 0, const char* errorReason = nullptr) : code(errorCode), reason(errorReason) {}
+    explicit TreeNodeException(int errorCode = 0, const char* errorReason = nullptr)
+        : code(errorCode), reason(errorReason)
+    {
+    }
     virtual ~TreeNodeException() = default;
     /// A new text, freed with StringConversion::deleteString.
     virtual char* getMessage() const;
@@ -108,12 +111,18 @@ public:
 
 protected:
     /// In the order in which they were added. The derived class owns them.
-    std::vector<TreeNode*>& _getChildTreeNodes() { return _children; }
-    void _appendNewChild(TreeNode* child) { _children.push_back(child); }
+    std::vector<TreeNode*>& _getChildTreeNodes()
+    {
+        return _children;
+    }
+    void _appendNewChild(TreeNode* child)
+    {
+        _children.push_back(child);
+    }
 
 private:
     ConstructionMode _mode;
     std::vector<TreeNode*> _children;
 };
 
-}
+} // namespace kx

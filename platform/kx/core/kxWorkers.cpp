@@ -4,7 +4,7 @@ namespace kx {
 
 Workers& Workers::get()
 {
-    static Workers* const workers = new Workers;    // its threads wait until the process has ended
+    static Workers* const workers = new Workers; // its threads wait until the process has ended
     return *workers;
 }
 
@@ -66,4 +66,4 @@ void Workers::takeItems(Round& round, int thread)
     }
 }
 
-}
+} // namespace kx

@@ -45,4 +45,4 @@ private:
     int _numHelpers = 0;
 };
 
-}
+} // namespace kx

@@ -20,16 +20,17 @@ bool areEqualTrees(const Tagwood::Tree& tree, const Tagwood::Tree& other)
 {
     const auto tags = tree.getTags(Tagwood::ALL_TAGS);
     const auto otherTags = other.getTags(Tagwood::ALL_TAGS);
-    return std::equal(tags->begin(), tags->end(), otherTags->begin(), otherTags->end(),
-                      [](const auto& one, const auto& two) { return *one.second == *two.second; });
+    return std::equal(
+        tags->begin(), tags->end(), otherTags->begin(), otherTags->end(),
+        [](const auto& one, const auto& two) { return *one.second == *two.second; });
 }
-}
+} // namespace
 
 bool DicomTreeImagePropertyExtension::operator==(const ImagePropertyExtension& other) const
 {
     const auto* same = dynamic_cast<const DicomTreeImagePropertyExtension*>(&other);
-    return same && _fileName == same->_fileName
-        && (_tree == same->_tree || (_tree && same->_tree && areEqualTrees(*_tree, *same->_tree)));
+    return same && _fileName == same->_fileName &&
+           (_tree == same->_tree || (_tree && same->_tree && areEqualTrees(*_tree, *same->_tree)));
 }
 
 ImagePropertyExtension* DicomTreeImagePropertyExtension::clone() const
@@ -52,4 +53,4 @@ bool getTagIdByATString(const std::string& text, Tagwood::TagId& id)
     id = Tagwood::TagId(parts.str(1) + ',' + parts.str(2));
     return true;
 }
-}
+} // namespace kx

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "KXDicomTreeImagePropertyExtensionExport.h"
-#include "TagwoodTree.h"
 #include "kxImagePropertyExtension.h"
+#include "TagwoodTree.h"
 
 namespace kx {
 
@@ -16,7 +16,8 @@ public:
     DicomTreeImagePropertyExtension() = default;
     DicomTreeImagePropertyExtension(boost::shared_ptr<const Tagwood::Tree> tree, std::string fileName)
         : _tree(std::move(tree)), _fileName(std::move(fileName))
-    {}
+    {
+    }
 
     boost::shared_ptr<const Tagwood::Tree> getDicomTagTree() const { return _tree; }
     const std::string& getFileName() const { return _fileName; }

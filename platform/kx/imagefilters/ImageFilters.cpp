@@ -18,8 +18,7 @@ const int manyPages = 64;
 const int shadeType = 1; // unsigned int8
 
 /// Fills a page of shades from an input of any type of number: shade(value as a double).
-template <class Shade>
-void fillShades(SubImg* out, SubImg* in, Shade shade)
+template <class Shade> void fillShades(SubImg* out, SubImg* in, Shade shade)
 {
     dispatchType(in->getDataType(), "ImageFilters", "fillShades()", [&](auto voxel) {
         using Voxel = decltype(voxel);
@@ -39,7 +38,7 @@ void describeShades(PagedImg& image, double highest, int& inputType)
     image.setMaxVoxelValue(highest);
 }
 
-}
+} // namespace
 
 ImageWindow::ImageWindow() : BaseOp(1, 1)
 {
@@ -106,7 +105,7 @@ void ImageThreshold::calcOutSubImage(SubImg* out, int /*output*/, SubImg* in)
     fillShades(out, in, [=](double value) { return static_cast<unsigned char>((value >= lower) & (value <= upper)); });
 }
 
-}
+} // namespace kx
 
 KX_MODULE_LIBRARY(KXImageFilters)
 {

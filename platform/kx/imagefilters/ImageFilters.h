@@ -61,4 +61,4 @@ private:
     ImageVector _extent;
 };
 
-}
+} // namespace kx

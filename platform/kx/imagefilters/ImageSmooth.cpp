@@ -27,8 +27,7 @@ float forNeighbours(const std::vector<float>& weights, KXint64 middle, KXint64 l
     return sum;
 }
 
-template <class Voxel>
-Voxel toVoxel(double value)
+template <class Voxel> Voxel toVoxel(double value)
 {
     if constexpr (std::is_integral_v<Voxel>)
         return valueCast<Voxel>(std::floor(value + 0.5));
@@ -36,7 +35,7 @@ Voxel toVoxel(double value)
         return Voxel(value);
 }
 
-}
+} // namespace
 
 ImageSmooth::ImageSmooth() : BaseOp(1, 1)
 {
@@ -93,19 +92,22 @@ void ImageSmooth::calcOutSubImage(SubImg* out, int /*output*/, SubImg* in)
             const Voxel* const source = static_cast<const Voxel*>(in->getData()) + plane * inExtent.x * inExtent.y;
             Voxel* const target = static_cast<Voxel*>(out->getData()) + (plane * outExtent.y + y) * outExtent.x;
             std::fill(row.begin(), row.end(), 0.0f);
-            const float rowWeight = forNeighbours(_weights, y + to.first.y - from.first.y, inExtent.y, [&](KXint64 at, float weight) {
-                const Voxel* const line = source + at * inExtent.x;
-                for (size_t x = 0; x < row.size(); ++x)
-                    row[x] += weight * static_cast<float>(static_cast<double>(line[x]));
-            });
+            const float rowWeight =
+                forNeighbours(_weights, y + to.first.y - from.first.y, inExtent.y, [&](KXint64 at, float weight) {
+                    const Voxel* const line = source + at * inExtent.x;
+                    for (size_t x = 0; x < row.size(); ++x)
+                        row[x] += weight * static_cast<float>(static_cast<double>(line[x]));
+                });
             for (KXint64 x = 0; x < width; ++x) {
                 float sum = 0;
-                const float weight = forNeighbours(_weights, x + to.first.x - from.first.x, inExtent.x,
-                    [&](KXint64 at, float share) { sum += share * row[size_t(at)]; });
+                const float weight =
+                    forNeighbours(_weights, x + to.first.x - from.first.x, inExtent.x, [&](KXint64 at, float share) {
+                        sum += share * row[size_t(at)];
+                    });
                 target[x] = toVoxel<Voxel>(double(sum / (weight * rowWeight)));
             }
         }
     });
 }
 
-}
+} // namespace kx

@@ -26,7 +26,7 @@ void loadFormats()
     (void)isDone;
 }
 
-}
+} // namespace
 
 ImageFile::ImageFile(const std::string& name, Use use) : _name(name)
 {
@@ -102,7 +102,8 @@ int ImageFile::describe()
         return kBasalterrBadDataType;
     // The stored values of DICOM images mean something, whichever of them is the brightest.
     if (colorSpace == kBasaltcolorInverted && dataType != kBasaltdataFloat && !isDicom())
-        return BasaltmakeImageParset2D(&_inverted, width(), height(), kBasaltcolorInverted, dataType, std::max(_bitDepth, 2));
+        return BasaltmakeImageParset2D(
+            &_inverted, width(), height(), kBasaltcolorInverted, dataType, std::max(_bitDepth, 2));
     return 0;
 }
 
@@ -191,4 +192,4 @@ void ImageFile::unpackBits(unsigned char* voxels) const
             voxels[y * size_t(width()) + x] = voxels[y * rowBytes + x / 8] >> (7 - x % 8) & 1;
 }
 
-}
+} // namespace kx

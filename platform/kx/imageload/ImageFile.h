@@ -56,4 +56,4 @@ private:
     Basalthandle _inverted = nullptr;
 };
 
-}
+} // namespace kx

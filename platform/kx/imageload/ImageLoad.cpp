@@ -1,10 +1,10 @@
 #include "ImageLoad.h"
 
-#include "TagwoodException.h"
-#include "TagwoodReader.h"
 #include "kxDicomTree.h"
 #include "kxModuleLibrary.h"
 #include "kxPageDispatch.h"
+#include "TagwoodException.h"
+#include "TagwoodReader.h"
 
 #include <algorithm>
 
@@ -25,7 +25,7 @@ void report(KXMessageType type, const std::string& message, const char* handling
     KXErrorOutput.printAndNotify(type, "KX", "Function=", "ImageLoad::load()", message, handling, __FILE__, __LINE__);
 }
 
-}
+} // namespace
 
 ImageLoad::ImageLoad() : BaseOp(0, 1)
 {
@@ -123,7 +123,7 @@ void ImageLoad::calcOutSubImage(SubImg* out, int /*output*/, SubImg* /*in*/)
     _volume->readSlice(position.z, position.t, out->getData());
 }
 
-}
+} // namespace kx
 
 KX_MODULE_LIBRARY(KXImageLoad)
 {

@@ -34,4 +34,4 @@ private:
     double _maxValue = 0;
 };
 
-}
+} // namespace kx

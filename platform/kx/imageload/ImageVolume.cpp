@@ -44,7 +44,8 @@ std::vector<double> normalOf(const std::vector<float>& o)
 {
     if (o.size() != 6)
         return {0, 0, 1};
-    return {double(o[1]) * o[5] - double(o[2]) * o[4], double(o[2]) * o[3] - double(o[0]) * o[5],
+    return {
+        double(o[1]) * o[5] - double(o[2]) * o[4], double(o[2]) * o[3] - double(o[0]) * o[5],
         double(o[0]) * o[4] - double(o[1]) * o[3]};
 }
 
@@ -66,7 +67,7 @@ std::string decimal(double number)
     return text.insert(text.size() - 2, ".");
 }
 
-}
+} // namespace
 
 ImageVolume::ImageVolume(const std::string& path)
 {
@@ -110,8 +111,9 @@ void ImageVolume::takeSeries(const std::string& folder, const ImageFile* wanted)
     }
     if (sets.empty())
         throw std::runtime_error(folder + ": there is no DICOM image in this folder");
-    const auto largest = std::max_element(
-        sets.begin(), sets.end(), [](const auto& one, const auto& other) { return one.second.size() < other.second.size(); });
+    const auto largest = std::max_element(sets.begin(), sets.end(), [](const auto& one, const auto& other) {
+        return one.second.size() < other.second.size();
+    });
     _slices = wanted ? sets[seriesOf(*wanted)] : largest->second;
     if (!wanted && sets.size() > 1)
         _notice += "; the largest of " + std::to_string(sets.size()) + " series in the folder";
@@ -143,7 +145,8 @@ void ImageVolume::sortSlices()
         for (Slice& slice : _slices)
             slice.height += normal[i] * double(slice.position[i]);
     std::stable_sort(_slices.begin(), _slices.end(), [](const Slice& one, const Slice& other) {
-        return std::abs(one.height - other.height) > samePosition ? one.height < other.height : one.instance < other.instance;
+        return std::abs(one.height - other.height) > samePosition ? one.height < other.height
+                                                                  : one.instance < other.instance;
     });
 
     std::vector<size_t> starts;
@@ -161,7 +164,8 @@ void ImageVolume::sortSlices()
         for (const size_t start : starts)
             sorted.push_back(_slices[start + t]);
     if (sorted.size() < _slices.size())
-        _notice += "; " + std::to_string(_slices.size() - sorted.size()) + " further images at the same positions left out";
+        _notice +=
+            "; " + std::to_string(_slices.size() - sorted.size()) + " further images at the same positions left out";
     _slices = std::move(sorted);
     _extent = ImageVector(1, 1, KXint64(starts.size()), 1, KXint64(_slices.size() / starts.size()), 1);
 }
@@ -226,8 +230,9 @@ void ImageVolume::readSlice(KXint64 z, KXint64 t, void* voxels)
     if (!_open || _open->name() != slice.file) {
         _open.reset();
         _open = std::make_unique<ImageFile>(slice.file);
-        const bool isSame = _open->width() == _extent.x && _open->height() == _extent.y && _open->planes() == _extent.c
-            && _open->voxelType() == _voxelType && slice.frame < _open->frames();
+        const bool isSame = _open->width() == _extent.x && _open->height() == _extent.y &&
+                            _open->planes() == _extent.c && _open->voxelType() == _voxelType &&
+                            slice.frame < _open->frames();
         if (!isSame) {
             _open.reset();
             throw std::runtime_error(slice.file + ": the file has changed");
@@ -236,4 +241,4 @@ void ImageVolume::readSlice(KXint64 z, KXint64 t, void* voxels)
     _open->readFrame(slice.frame, voxels);
 }
 
-}
+} // namespace kx

@@ -12,7 +12,8 @@ namespace kx {
 class ImageVolume
 {
 public:
-    /// The path of an image file, of any file of a series, or of the folder that holds one. Throws a std::runtime_error.
+    /// The path of an image file, of any file of a series, or of the folder that holds one. Throws a
+    /// std::runtime_error.
     explicit ImageVolume(const std::string& path);
 
     const ImageVector& extent() const { return _extent; }
@@ -53,4 +54,4 @@ private:
     std::unique_ptr<ImageFile> _open;
 };
 
-}
+} // namespace kx

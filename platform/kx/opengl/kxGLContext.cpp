@@ -12,7 +12,7 @@ EGLSurface surfaceOf(unsigned long handle)
     return reinterpret_cast<EGLSurface>(handle);
 }
 
-}
+} // namespace
 
 GLContext GLContext::current()
 {
@@ -87,8 +87,11 @@ bool GLContext::activate(const GLContext& context)
 {
     if (context.isValid()) {
         if (context._system == System::EGL)
-            return eglMakeCurrent(context._display, surfaceOf(context._draw), surfaceOf(context._read), context._context);
-        return glXMakeContextCurrent(static_cast<Display*>(context._display), context._draw, context._read, static_cast<GLXContext>(context._context));
+            return eglMakeCurrent(
+                context._display, surfaceOf(context._draw), surfaceOf(context._read), context._context);
+        return glXMakeContextCurrent(
+            static_cast<Display*>(context._display), context._draw, context._read,
+            static_cast<GLXContext>(context._context));
     }
     const GLContext now = current();
     if (!now.isValid())
@@ -117,4 +120,4 @@ void GLContext::destroy(GLContext& context)
     context = GLContext();
 }
 
-}
+} // namespace kx

@@ -76,7 +76,7 @@ void GLVertexBuffer::deleteObject(GLuint handle)
 
 GLResourceManager& GLResourceManager::instance()
 {
-    static GLResourceManager* const manager = new GLResourceManager;    // textures may outlive static objects
+    static GLResourceManager* const manager = new GLResourceManager; // textures may outlive static objects
     return *manager;
 }
 
@@ -122,7 +122,8 @@ void OpenGL::clearTextureUnitsAndShaders()
     if (GLEW_ARB_vertex_program)
         glDisable(GL_VERTEX_PROGRAM_ARB);
 
-    static const GLenum fixedTargets[] = {GL_TEXTURE_1D, GL_TEXTURE_2D, GL_TEXTURE_3D, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_RECTANGLE};
+    static const GLenum fixedTargets[] = {
+        GL_TEXTURE_1D, GL_TEXTURE_2D, GL_TEXTURE_3D, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_RECTANGLE};
     GLint fixedUnits = 1, units = 1;
     glGetIntegerv(GL_MAX_TEXTURE_UNITS, &fixedUnits);
     glGetIntegerv(GL_MAX_COMBINED_TEXTURE_IMAGE_UNITS, &units);
@@ -138,4 +139,4 @@ void OpenGL::clearTextureUnitsAndShaders()
     }
 }
 
-}
+} // namespace kx

@@ -140,4 +140,4 @@ public:
     static void clearTextureUnitsAndShaders();
 };
 
-}
+} // namespace kx

@@ -27,124 +27,148 @@ struct StandInType
 namespace {
 
 const StandInType standInTypes[] = {
-    {"Bypass", 1, 1,
-        {
-            {Bool, "ignoreNextNotify noBypass"},
-        }},
-    {"CombineCurves", 0, 0,
-        {
-            {Object, "inCurve1 inCurve2 outCurve"},
-            {Bool, "onlyOneInputConnectedFld"},
-            {Int, "debugLevelFld"},
-            {Float, "arithmeticValueFld"},
-            {String, "mode"},
-        }},
-    {"ConcatCurves", 0, 0,
-        {
-            {Object, "inCurves1 inCurves2 outCurveList"},
-        }},
-    {"CurveFilter", 0, 0,
-        {
-            {Object, "inCurves outCurves"},
-            {Bool, "enableParserOptimization onlyProcessMarkedInterval"},
-            {Float, "markerEnd markerStart parserExtValueA parserExtValueB parserExtValueC parserExtValueD "
-                    "smoothingStrength"},
-            {String, "filterMode parserData parserErrorText parserExpression"},
-        }},
-    {"FindContour2", 1, 1,
-        {
-            {Bool, "checkLowerEdge checkUpperEdge ignoreMaxValues showLowerContour showUpperContour useImgMin "
-                    "useSmoothing useSymmetricParam"},
-            {Float, "backgroundValue debugLevel lowerContourValue lowerEdgeFraction lowerEdgeMinValue "
-                    "lowerLimitToJumps lowerMaxVoxelValue lowerMinDepth lowerMinVoxelValue upperContourValue "
-                    "upperEdgeFraction upperEdgeMinValue upperLimitToJumps upperMaxVoxelValue upperMinDepth "
-                    "upperMinVoxelValue"},
-        }},
-    {"ProfileGraph", 1, 2,
-        {
-            {Object, "outputAverageCurves outputClassificationMarkerlist outputFractionCurves "
-                    "outputLocalVarAboveThreshCurves outputLocalVariationAverageCurves outputLogOfXYStdDevQuotients "
-                    "outputStdDevCurves outputXPosAverageCurves outputXPosStdDevCurves outputXYCG_StdDevMarkerlist "
-                    "outputYPosAverageCurves outputYPosStdDevCurves"},
-            {Notify, "computeCurves"},
-            {Axis, "axisMode"},
-            {Bool, "autoApply countsAndAveragesOnly normalizeAirToZeroMin normalizeLungToZeroMin "
-                    "normalizeReconBGToZeroMin normalizeYPosition posInWorldCoord useAverageDiameter "
-                    "useDiffToMeanForHUAverageAndStdDev useFewMaterials usePhysicalArea writeCurvesToFile"},
-            {Float, "airDiam airLocalVarAboveThresh airLocalVarAverage airMeanHUAverage airMeanHUStdDev airVolume "
-                    "airWeight averageDiamOfDenseVolume axisPosition boneDiam boneLocalVarAboveThresh "
-                    "boneLocalVarAverage boneMeanHUAverage boneMeanHUStdDev boneVolume boneWeight computationTime "
-                    "debugLevel enhancedTissueDiam enhancedTissueLocalVarAboveThresh enhancedTissueLocalVarAverage "
-                    "enhancedTissueMeanHUAverage enhancedTissueMeanHUStdDev enhancedTissueVolume enhancedTissueWeight "
-                    "enhancedVesselDiam enhancedVesselLocalVarAboveThresh enhancedVesselLocalVarAverage "
-                    "enhancedVesselMeanHUAverage enhancedVesselMeanHUStdDev enhancedVesselVolume enhancedVesselWeight "
-                    "fatDiam fatLocalVarAboveThresh fatLocalVarAverage fatMeanHUAverage fatMeanHUStdDev fatVolume "
-                    "fatWeight hardBoneDiam hardBoneLocalVarAboveThresh hardBoneLocalVarAverage hardBoneMeanHUAverage "
-                    "hardBoneMeanHUStdDev hardBoneVolume hardBoneWeight inHUMax inHUMin inputIntercept inputMax "
-                    "inputMin inputSlope internalComputationTime internalMegaVoxelRate internalPercentage lungDiam "
-                    "lungLocalVarAboveThresh lungLocalVarAverage lungMeanHUAverage lungMeanHUStdDev lungVolume "
-                    "lungWeight maxAirValue maxBoneValue maxContrastedVessels maxEnhancedTissue maxFatValue "
-                    "maxHardBone maxLungValue maxReconBG maxSoftTissue maxWaterValue maxYBoundingBox megaVoxelRate "
-                    "metalDiam metalLocalVarAboveThresh metalLocalVarAverage metalMeanHUAverage metalMeanHUStdDev "
-                    "metalVolume metalWeight minAirArea minLungDenseArea minReconBG minYBoundingBox "
-                    "offsetForYNormalization q90DiamOfDenseArea reconBGDiam reconBGLocalVarAboveThresh "
-                    "reconBGLocalVarAverage reconBGMeanHUAverage reconBGMeanHUStdDev reconBGVolume reconBGWeight "
-                    "slicePosition smoothing softTissueDiam softTissueLocalVarAboveThresh softTissueLocalVarAverage "
-                    "softTissueMeanHUAverage softTissueMeanHUStdDev softTissueVolume softTissueWeight "
-                    "totalDenseVolume waterDiam waterLocalVarAboveThresh waterLocalVarAverage waterMeanHUAverage "
-                    "waterMeanHUStdDev waterVolume waterWeight weightOfDenseVolume xyDownsample zDownsample"},
-            {String, "coarseNoiseLevel curveOutputFilename inputType noiseLevelClass patientAreaSizeClass "
-                    "patientMaxSize status"},
-        }},
-    {"ProfileGraphAnalyze", 1, 0,
-        {
-            {Object, "inCurveList outCurve outKeyframeXMarkerListFld"},
-            {Notify, "updateFld"},
-            {Axis, "axisModeFld"},
-            {Bool, "abdomenExistsFld autoUpdateFld calcHeadFld calcLegsFld calcLiver2Fld calcLiverFld "
-                    "calcLowerBonesFld calcLungFld headCompleteExistsFld headExistsFld legsExistsFld liverExistsFld "
-                    "lowerBonesExistsFld lowerLungExistsFld neckExistsFld upperLungExistsFld"},
-            {Int, "debugLevelFld liverIndexFld zoomedScanFld"},
-            {Float, "airLungRatioFld headMinDistFld headMultiFld headSmoothFld liverContrast1Fld liverContrast2Fld "
-                    "liverPercentage1Fld liverPercentage2Fld lowerBonesFractionFld lowerBonesMaxDistFld "
-                    "lowerBonesMinDistFld lowerBonesSmoothFld lungFractionFld lungMaxDist1Fld lungPercent1Fld "
-                    "lungPercent2Fld lungSmoothFld lungVolumeFld"},
-        }},
-    {"SubImage", 1, 1,
-        {
-            {Notify, "apply applyBox"},
-            {Bool, "autoApply autoApplyBox modifyC modifyT modifyU modifyX modifyY modifyZ"},
-            {Float, "c fillValue sc st su sx sy sz t u x y z"},
-            {Box, "boxInput"},
-            {String, "fullSize mode"},
-        }},
-    {"WorldVoxelConvert", 1, 0,
-        {
-            {Bool, "intVoxelCoords voxelMode worldMode"},
-            {Float, "voxelX voxelY voxelZ worldX worldY worldZ"},
-            {Vec3f, "voxelPos worldPos"},
-            {String, "keepConstant"},
-        }},
-    {"XMarkerListContainer", 0, 0,
-        {
-            {Object, "inXMarkerList outXMarkerList"},
-            {Notify, "add delete deleteAll insert update"},
-            {Bool, "applySelect listStringEnable ownsList persistent"},
-            {Float, "actionId actionIndex currentIndex id index maxSize numItems posC posT posU type"},
-            {Vec3f, "posXYZ vecXYZ"},
-            {String, "actionClass listString name overflowMode"},
-        }},
-    {"SelectCurves", 0, 0,
-        {
-            {Object, "inputCurveList outputCurveList"},
-            {Float, "numInputCurvesFld"},
-            {String, "inputCurveIDsFld selectCurvesFld"},
-        }},
-    {"CurveArithmetic", 0, 0,
-        {
-            {Object, "inCurveList outCurve"},
-            {String, "operatorType"},
-        }},
+    {"Bypass",
+     1,
+     1,
+     {
+         {Bool, "ignoreNextNotify noBypass"},
+     }},
+    {"CombineCurves",
+     0,
+     0,
+     {
+         {Object, "inCurve1 inCurve2 outCurve"},
+         {Bool, "onlyOneInputConnectedFld"},
+         {Int, "debugLevelFld"},
+         {Float, "arithmeticValueFld"},
+         {String, "mode"},
+     }},
+    {"ConcatCurves",
+     0,
+     0,
+     {
+         {Object, "inCurves1 inCurves2 outCurveList"},
+     }},
+    {"CurveFilter",
+     0,
+     0,
+     {
+         {Object, "inCurves outCurves"},
+         {Bool, "enableParserOptimization onlyProcessMarkedInterval"},
+         {Float, "markerEnd markerStart parserExtValueA parserExtValueB parserExtValueC parserExtValueD "
+                 "smoothingStrength"},
+         {String, "filterMode parserData parserErrorText parserExpression"},
+     }},
+    {"FindContour2",
+     1,
+     1,
+     {
+         {Bool, "checkLowerEdge checkUpperEdge ignoreMaxValues showLowerContour showUpperContour useImgMin "
+                "useSmoothing useSymmetricParam"},
+         {Float, "backgroundValue debugLevel lowerContourValue lowerEdgeFraction lowerEdgeMinValue "
+                 "lowerLimitToJumps lowerMaxVoxelValue lowerMinDepth lowerMinVoxelValue upperContourValue "
+                 "upperEdgeFraction upperEdgeMinValue upperLimitToJumps upperMaxVoxelValue upperMinDepth "
+                 "upperMinVoxelValue"},
+     }},
+    {"ProfileGraph",
+     1,
+     2,
+     {
+         {Object, "outputAverageCurves outputClassificationMarkerlist outputFractionCurves "
+                  "outputLocalVarAboveThreshCurves outputLocalVariationAverageCurves outputLogOfXYStdDevQuotients "
+                  "outputStdDevCurves outputXPosAverageCurves outputXPosStdDevCurves outputXYCG_StdDevMarkerlist "
+                  "outputYPosAverageCurves outputYPosStdDevCurves"},
+         {Notify, "computeCurves"},
+         {Axis, "axisMode"},
+         {Bool, "autoApply countsAndAveragesOnly normalizeAirToZeroMin normalizeLungToZeroMin "
+                "normalizeReconBGToZeroMin normalizeYPosition posInWorldCoord useAverageDiameter "
+                "useDiffToMeanForHUAverageAndStdDev useFewMaterials usePhysicalArea writeCurvesToFile"},
+         {Float, "airDiam airLocalVarAboveThresh airLocalVarAverage airMeanHUAverage airMeanHUStdDev airVolume "
+                 "airWeight averageDiamOfDenseVolume axisPosition boneDiam boneLocalVarAboveThresh "
+                 "boneLocalVarAverage boneMeanHUAverage boneMeanHUStdDev boneVolume boneWeight computationTime "
+                 "debugLevel enhancedTissueDiam enhancedTissueLocalVarAboveThresh enhancedTissueLocalVarAverage "
+                 "enhancedTissueMeanHUAverage enhancedTissueMeanHUStdDev enhancedTissueVolume enhancedTissueWeight "
+                 "enhancedVesselDiam enhancedVesselLocalVarAboveThresh enhancedVesselLocalVarAverage "
+                 "enhancedVesselMeanHUAverage enhancedVesselMeanHUStdDev enhancedVesselVolume enhancedVesselWeight "
+                 "fatDiam fatLocalVarAboveThresh fatLocalVarAverage fatMeanHUAverage fatMeanHUStdDev fatVolume "
+                 "fatWeight hardBoneDiam hardBoneLocalVarAboveThresh hardBoneLocalVarAverage hardBoneMeanHUAverage "
+                 "hardBoneMeanHUStdDev hardBoneVolume hardBoneWeight inHUMax inHUMin inputIntercept inputMax "
+                 "inputMin inputSlope internalComputationTime internalMegaVoxelRate internalPercentage lungDiam "
+                 "lungLocalVarAboveThresh lungLocalVarAverage lungMeanHUAverage lungMeanHUStdDev lungVolume "
+                 "lungWeight maxAirValue maxBoneValue maxContrastedVessels maxEnhancedTissue maxFatValue "
+                 "maxHardBone maxLungValue maxReconBG maxSoftTissue maxWaterValue maxYBoundingBox megaVoxelRate "
+                 "metalDiam metalLocalVarAboveThresh metalLocalVarAverage metalMeanHUAverage metalMeanHUStdDev "
+                 "metalVolume metalWeight minAirArea minLungDenseArea minReconBG minYBoundingBox "
+                 "offsetForYNormalization q90DiamOfDenseArea reconBGDiam reconBGLocalVarAboveThresh "
+                 "reconBGLocalVarAverage reconBGMeanHUAverage reconBGMeanHUStdDev reconBGVolume reconBGWeight "
+                 "slicePosition smoothing softTissueDiam softTissueLocalVarAboveThresh softTissueLocalVarAverage "
+                 "softTissueMeanHUAverage softTissueMeanHUStdDev softTissueVolume softTissueWeight "
+                 "totalDenseVolume waterDiam waterLocalVarAboveThresh waterLocalVarAverage waterMeanHUAverage "
+                 "waterMeanHUStdDev waterVolume waterWeight weightOfDenseVolume xyDownsample zDownsample"},
+         {String, "coarseNoiseLevel curveOutputFilename inputType noiseLevelClass patientAreaSizeClass "
+                  "patientMaxSize status"},
+     }},
+    {"ProfileGraphAnalyze",
+     1,
+     0,
+     {
+         {Object, "inCurveList outCurve outKeyframeXMarkerListFld"},
+         {Notify, "updateFld"},
+         {Axis, "axisModeFld"},
+         {Bool, "abdomenExistsFld autoUpdateFld calcHeadFld calcLegsFld calcLiver2Fld calcLiverFld "
+                "calcLowerBonesFld calcLungFld headCompleteExistsFld headExistsFld legsExistsFld liverExistsFld "
+                "lowerBonesExistsFld lowerLungExistsFld neckExistsFld upperLungExistsFld"},
+         {Int, "debugLevelFld liverIndexFld zoomedScanFld"},
+         {Float, "airLungRatioFld headMinDistFld headMultiFld headSmoothFld liverContrast1Fld liverContrast2Fld "
+                 "liverPercentage1Fld liverPercentage2Fld lowerBonesFractionFld lowerBonesMaxDistFld "
+                 "lowerBonesMinDistFld lowerBonesSmoothFld lungFractionFld lungMaxDist1Fld lungPercent1Fld "
+                 "lungPercent2Fld lungSmoothFld lungVolumeFld"},
+     }},
+    {"SubImage",
+     1,
+     1,
+     {
+         {Notify, "apply applyBox"},
+         {Bool, "autoApply autoApplyBox modifyC modifyT modifyU modifyX modifyY modifyZ"},
+         {Float, "c fillValue sc st su sx sy sz t u x y z"},
+         {Box, "boxInput"},
+         {String, "fullSize mode"},
+     }},
+    {"WorldVoxelConvert",
+     1,
+     0,
+     {
+         {Bool, "intVoxelCoords voxelMode worldMode"},
+         {Float, "voxelX voxelY voxelZ worldX worldY worldZ"},
+         {Vec3f, "voxelPos worldPos"},
+         {String, "keepConstant"},
+     }},
+    {"XMarkerListContainer",
+     0,
+     0,
+     {
+         {Object, "inXMarkerList outXMarkerList"},
+         {Notify, "add delete deleteAll insert update"},
+         {Bool, "applySelect listStringEnable ownsList persistent"},
+         {Float, "actionId actionIndex currentIndex id index maxSize numItems posC posT posU type"},
+         {Vec3f, "posXYZ vecXYZ"},
+         {String, "actionClass listString name overflowMode"},
+     }},
+    {"SelectCurves",
+     0,
+     0,
+     {
+         {Object, "inputCurveList outputCurveList"},
+         {Float, "numInputCurvesFld"},
+         {String, "inputCurveIDsFld selectCurvesFld"},
+     }},
+    {"CurveArithmetic",
+     0,
+     0,
+     {
+         {Object, "inCurveList outCurve"},
+         {String, "operatorType"},
+     }},
 };
 
 const StandInType& typeOf(const char* name)
@@ -181,7 +205,7 @@ Field* newField(StandInFieldKind kind, const std::string& name)
     return new StringField(name);
 }
 
-}
+} // namespace
 
 StandIn::StandIn(const char* type) : StandIn(typeOf(type)) {}
 
@@ -204,7 +228,7 @@ void StandIn::calcOutImageProps(int output)
     {                                                                                                                  \
         KX_CLASS(Name, BaseOp)                                                                                         \
     public:                                                                                                            \
-        Name() : StandIn(#Name) {}                                                                             \
+        Name() : StandIn(#Name) {}                                                                                     \
     };                                                                                                                 \
     KX_CLASS_SOURCE(Name)
 
@@ -220,7 +244,8 @@ KX_STAND_IN(XMarkerListContainer)
 KX_STAND_IN(SelectCurves)
 KX_STAND_IN(CurveArithmetic)
 
-/// Answers "found nothing" when it is asked, so that nobody takes the values that a network was stored with for a result.
+/// Answers "found nothing" when it is asked, so that nobody takes the values that a network was stored with for a
+/// result.
 class ProfileGraphAnalyze : public StandIn
 {
     KX_CLASS(ProfileGraphAnalyze, BaseOp)
@@ -232,13 +257,14 @@ protected:
     {
         if (field->getName() != "updateFld")
             return;
-        for (const char* region : {"head", "headComplete", "neck", "upperLung", "lowerLung", "abdomen", "lowerBones", "liver", "legs"})
+        for (const char* region :
+             {"head", "headComplete", "neck", "upperLung", "lowerLung", "abdomen", "lowerBones", "liver", "legs"})
             getFieldContainer().getField(std::string(region) + "ExistsFld")->setStringValue("FALSE");
     }
 };
 KX_CLASS_SOURCE(ProfileGraphAnalyze)
 
-}
+} // namespace kx
 
 KX_MODULE_LIBRARY(KXStandIn)
 {

@@ -41,4 +41,4 @@ private:
     NotifyField* _update;
 };
 
-}
+} // namespace kx

@@ -48,4 +48,4 @@ void VolSlicesToKX::calcOutSubImage(SubImg* out, int /*output*/, SubImg* /*in*/)
     std::memcpy(out->getData(), slices[out->getBox().first.z], size_t(out->getNumVoxels()) * sizeof(short));
 }
 
-}
+} // namespace kx

@@ -29,8 +29,7 @@ const ImageVector volumeExtent(512, 512, 400, 1, 1, 1);
 const size_t volumeSize = 512 * 512 * 400;
 
 /// The best of some runs, in seconds.
-template <class Work>
-double timeOf(Work work, int runs = 5)
+template <class Work> double timeOf(Work work, int runs = 5)
 {
     double best = 1e9;
     for (int i = 0; i < runs; ++i) {
@@ -42,14 +41,16 @@ double timeOf(Work work, int runs = 5)
 }
 
 /// The filter: the same code by hand, and in the kernel's module.
-__attribute__((noinline, optimize("O3"))) void scale(const short* from, short* to, size_t count, float factor, float summand)
+__attribute__((noinline, optimize("O3"))) void
+scale(const short* from, short* to, size_t count, float factor, float summand)
 {
     for (size_t i = 0; i < count; ++i)
         to[i] = short(std::clamp(float(from[i]) * factor + summand, -32768.f, 32767.f));
 }
 
 /// The mapping of a tile by hand.
-__attribute__((noinline, optimize("O3"))) void toBytes(const short* from, unsigned char* to, size_t count, double factor, double summand)
+__attribute__((noinline, optimize("O3"))) void
+toBytes(const short* from, unsigned char* to, size_t count, double factor, double summand)
 {
     for (size_t i = 0; i < count; ++i)
         to[i] = static_cast<unsigned char>(std::clamp(double(from[i]) * factor + summand, 0.0, 255.0));
@@ -58,7 +59,10 @@ __attribute__((noinline, optimize("O3"))) void toBytes(const short* from, unsign
 class Volume : public kx::BaseOp
 {
 public:
-    Volume(const short* voxels, const ImageVector& pageExt) : BaseOp(0, 1), _voxels(voxels), _pageExt(pageExt) { setThreadSupport(64); }
+    Volume(const short* voxels, const ImageVector& pageExt) : BaseOp(0, 1), _voxels(voxels), _pageExt(pageExt)
+    {
+        setThreadSupport(64);
+    }
 
 protected:
     void calcOutImageProps(int output) override
@@ -97,7 +101,9 @@ public:
 protected:
     void calcOutSubImage(kx::SubImg* out, int, kx::SubImg* in) override
     {
-        scale(static_cast<const short*>(in->getData()), static_cast<short*>(out->getData()), size_t(out->getNumVoxels()), _factor, _summand);
+        scale(
+            static_cast<const short*>(in->getData()), static_cast<short*>(out->getData()), size_t(out->getNumVoxels()),
+            _factor, _summand);
     }
 
 private:
@@ -126,18 +132,23 @@ void compareTiles(const std::vector<short>& voxels, const ImageVector& pageExt, 
     std::vector<short> copy(count);
     std::vector<unsigned char> bytes(count), byHand(count);
     void* target = copy.data();
-    KXImageGetTile3D(handleOf(volume), &target, 0, 0, 0, 512, 512, slices, 2);    // now the pages are there
+    KXImageGetTile3D(handleOf(volume), &target, 0, 0, 0, 512, 512, slices, 2); // now the pages are there
 
     const int runs = 2000 / slices;
-    const double tile = timeOf([&] { KXImageGetTile3D(handleOf(volume), &target, 0, 0, 0, 512, 512, slices, 2); }, runs);
+    const double tile =
+        timeOf([&] { KXImageGetTile3D(handleOf(volume), &target, 0, 0, 0, 512, 512, slices, 2); }, runs);
     const double memcpyTime = timeOf([&] { std::memcpy(copy.data(), voxels.data(), count * sizeof(short)); }, runs);
     void* scaled = bytes.data();
-    const double mapped = timeOf([&] { KXImageGetScaledTile3D(handleOf(volume), &scaled, 0, 0, 0, 512, 512, slices, 1, 0, 4095, 0, 255.99); }, runs);
+    const double mapped = timeOf(
+        [&] { KXImageGetScaledTile3D(handleOf(volume), &scaled, 0, 0, 0, 512, 512, slices, 1, 0, 4095, 0, 255.99); },
+        runs);
     const double hand = timeOf([&] { toBytes(voxels.data(), byHand.data(), count, 255.99 / 4095, 0); }, runs);
-    std::printf("%2d slices in pages of %3lld x %3lld, million voxels/s: copied %5.0f (memcpy %5.0f, ratio %.2f), "
-                "16 to 8 bit scaled %4.0f (by hand %4.0f, ratio %.2f)%s\n",
-        slices, pageExt.x, pageExt.y, double(count) / tile / 1e6, double(count) / memcpyTime / 1e6, memcpyTime / tile, double(count) / mapped / 1e6,
-        double(count) / hand / 1e6, hand / mapped, bytes == byHand ? "" : " BUT ANOTHER RESULT");
+    std::printf(
+        "%2d slices in pages of %3lld x %3lld, million voxels/s: copied %5.0f (memcpy %5.0f, ratio %.2f), "
+        "16 to 8 bit scaled %4.0f (by hand %4.0f, ratio %.2f)%s\n",
+        slices, pageExt.x, pageExt.y, double(count) / tile / 1e6, double(count) / memcpyTime / 1e6, memcpyTime / tile,
+        double(count) / mapped / 1e6, double(count) / hand / 1e6, hand / mapped,
+        bytes == byHand ? "" : " BUT ANOTHER RESULT");
 }
 
 /// One way to compute the chain. All ways take turns, so that a busy machine slows them alike.
@@ -160,7 +171,8 @@ struct Chain
 {
     Chain(const std::vector<short>& voxels, const ImageVector& pageExt)
         : volume(voxels.data(), pageExt), a(volume, 2.f, 10.f), b(a, 0.5f, -3.f), c(b, 3.f, 1.f)
-    {}
+    {
+    }
     Volume volume;
     Scale a, b, c;
 };
@@ -171,10 +183,10 @@ void compareChains(std::vector<short>& voxels)
     const int cores = int(std::thread::hardware_concurrency());
     std::vector<Way> ways;
     ways.push_back({"by hand, whole volume", [&] {
-        scale(voxels.data(), first.data(), volumeSize, 2.f, 10.f);
-        scale(first.data(), second.data(), volumeSize, 0.5f, -3.f);
-        scale(second.data(), third.data(), volumeSize, 3.f, 1.f);
-    }});
+                        scale(voxels.data(), first.data(), volumeSize, 2.f, 10.f);
+                        scale(first.data(), second.data(), volumeSize, 0.5f, -3.f);
+                        scale(second.data(), third.data(), volumeSize, 3.f, 1.f);
+                    }});
 
     std::vector<std::unique_ptr<Chain>> chains;
     for (int threads : {1, cores}) {
@@ -182,15 +194,16 @@ void compareChains(std::vector<short>& voxels)
             for (int limit : {1000000, 50000}) {
                 chains.push_back(std::make_unique<Chain>(voxels, pageExt));
                 Chain* const chain = chains.back().get();
-                ways.push_back({"kernel, " + std::to_string(threads) + " thread(s), pages of " + std::to_string(pageExt.x) + " x " + std::to_string(pageExt.y)
-                        + ", cache of " + std::to_string(limit / 1000) + " MB",
-                    [=, &result] {
-                        KXSetMaxNumThreads(threads);
-                        KXCacheSetMaxSizeKB(limit);
-                        KXFieldTouch(handleOf(chain->volume));
-                        readVolume(handleOf(chain->c), result.data());
-                        KXCacheClear();
-                    }});
+                ways.push_back(
+                    {"kernel, " + std::to_string(threads) + " thread(s), pages of " + std::to_string(pageExt.x) +
+                         " x " + std::to_string(pageExt.y) + ", cache of " + std::to_string(limit / 1000) + " MB",
+                     [=, &result] {
+                         KXSetMaxNumThreads(threads);
+                         KXCacheSetMaxSizeKB(limit);
+                         KXFieldTouch(handleOf(chain->volume));
+                         readVolume(handleOf(chain->c), result.data());
+                         KXCacheClear();
+                     }});
             }
         }
     }
@@ -211,13 +224,13 @@ void compareChains(std::vector<short>& voxels)
     }
     for (int threads : {1, cores})
         ways.push_back({"VTK, " + std::to_string(threads) + " thread(s)", [&, threads] {
-            for (auto& filter : filters) {
-                filter->SetEnableSMP(threads > 1);
-                filter->SetNumberOfThreads(threads);
-            }
-            import->Modified();
-            filters[2]->Update();
-        }});
+                            for (auto& filter : filters) {
+                                filter->SetEnableSMP(threads > 1);
+                                filter->SetNumberOfThreads(threads);
+                            }
+                            import->Modified();
+                            filters[2]->Update();
+                        }});
 
     for (int round = 0; round < 7; ++round) {
         for (Way& way : ways) {
@@ -228,11 +241,12 @@ void compareChains(std::vector<short>& voxels)
     }
     std::printf("three filters over 512 x 512 x 400%s\n", result == third ? "" : " WITH DIFFERENT RESULTS");
     for (const Way& way : ways)
-        std::printf("  %-68s %.3f s, %.2f times by hand; %.3f s of processor time, %.2f times\n", way.name.c_str(), way.elapsed,
+        std::printf(
+            "  %-68s %.3f s, %.2f times by hand; %.3f s of processor time, %.2f times\n", way.name.c_str(), way.elapsed,
             way.elapsed / ways[0].elapsed, way.cpu, way.cpu / ways[0].cpu);
 }
 
-}
+} // namespace
 
 int main()
 {

@@ -42,13 +42,13 @@ private:
 };
 
 /// Calls a function on every change of a field.
-template <class Function>
-class KXSensor
+template <class Function> class KXSensor
 {
 public:
     KXSensor(void* field, Function function) : _function(function)
     {
-        _sensor = KXCreateFieldSensor(this, [](void* self, void* changed) { static_cast<KXSensor*>(self)->_function(changed); });
+        _sensor = KXCreateFieldSensor(
+            this, [](void* self, void* changed) { static_cast<KXSensor*>(self)->_function(changed); });
         KXFieldSensorAttach(_sensor, field);
     }
     ~KXSensor() { KXDeleteFieldSensor(_sensor); }

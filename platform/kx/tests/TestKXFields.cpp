@@ -1,5 +1,5 @@
-#include "KXHandles.h"
 #include "kxBaseOp.h"
+#include "KXHandles.h"
 
 #include <gtest/gtest.h>
 
@@ -75,7 +75,7 @@ const TextCase textCases[] = {
     {"soNode", "140737488355328", "0"},
 };
 
-}
+} // namespace
 
 TEST(KXFields, textsReadBack)
 {

@@ -1,5 +1,5 @@
-#include "KXHandles.h"
 #include "kxBaseOp.h"
+#include "KXHandles.h"
 #include "kxHost.h"
 #include "kxValueCast.h"
 
@@ -26,7 +26,8 @@ double formula(const ImageVector& at, double offset = 0)
 
 bool isInside(const ImageVector& at, const ImageVector& extent)
 {
-    return ImageVector::componentMin(at, ImageVector(0)) == ImageVector(0) && ImageVector::componentMin(at, extent + -1) == at;
+    return ImageVector::componentMin(at, ImageVector(0)) == ImageVector(0) &&
+           ImageVector::componentMin(at, extent + -1) == at;
 }
 
 template <class T>
@@ -34,8 +35,11 @@ std::vector<T> tile(void* output, const ImageVector& start, const ImageVector& e
 {
     std::vector<T> voxels(size_t(extent.componentProduct()), T(99));
     void* buffer = voxels.data();
-    EXPECT_EQ(KXImageGetTile6D(output, &buffer, int(start.x), int(start.y), int(start.z), int(start.c), int(start.t), int(start.u), int(extent.x),
-                  int(extent.y), int(extent.z), int(extent.c), int(extent.t), int(extent.u), type), expected);
+    EXPECT_EQ(
+        KXImageGetTile6D(
+            output, &buffer, int(start.x), int(start.y), int(start.z), int(start.c), int(start.t), int(start.u),
+            int(extent.x), int(extent.y), int(extent.z), int(extent.c), int(extent.t), int(extent.u), type),
+        expected);
     return voxels;
 }
 
@@ -54,8 +58,7 @@ double voxel(void* output, int x = 0, int y = 0, int z = 0)
     return tile<double>(output, {x, y, z, 0, 0, 0}, ImageVector(1), 7)[0];
 }
 
-template <class Visit>
-void forEachVoxel(const ImageVector& start, const ImageVector& extent, Visit visit)
+template <class Visit> void forEachVoxel(const ImageVector& start, const ImageVector& extent, Visit visit)
 {
     ImageVector at;
     size_t index = 0;
@@ -102,12 +105,13 @@ public:
     int pages = 0;
 };
 
-}
+} // namespace
 
 TEST(KXImages, anyPagingTypeAndBoxGivesTheSamePicture)
 {
     const ImageVector extent(19, 11, 5, 2, 2, 2);
-    const ImageVector pageExtents[] = {{19, 11, 5, 2, 2, 2}, {8, 8, 1, 1, 1, 1}, {7, 20, 2, 1, 2, 1}, {1, 1, 1, 1, 1, 1}, {32, 4, 3, 2, 1, 3}};
+    const ImageVector pageExtents[] = {
+        {19, 11, 5, 2, 2, 2}, {8, 8, 1, 1, 1, 1}, {7, 20, 2, 1, 2, 1}, {1, 1, 1, 1, 1, 1}, {32, 4, 3, 2, 1, 3}};
     const std::pair<ImageVector, ImageVector> boxes[] = {
         {ImageVector(0), extent},
         {{5, 3, 1, 0, 1, 0}, {9, 6, 3, 2, 1, 2}},
@@ -136,7 +140,8 @@ TEST(KXImages, anyPagingTypeAndBoxGivesTheSamePicture)
                                 sum += type == 1 ? std::min(formula(at) + double(x), 255.0) : formula(at) + double(x);
                         expected = KXIsFloatType(type) || type == 13 ? sum / 3 : double(KXint64(sum / 3));
                     }
-                    ASSERT_FLOAT_EQ(voxels[i], float(expected)) << KXNameFromDataType(type) << pageExtent.print(" (", ",", ")") << at.print(" at (", ",", ")");
+                    ASSERT_FLOAT_EQ(voxels[i], float(expected))
+                        << KXNameFromDataType(type) << pageExtent.print(" (", ",", ")") << at.print(" at (", ",", ")");
                 });
             }
         }
@@ -152,11 +157,13 @@ TEST(KXImages, valuesAreMappedAndCutAlikeForAllPairsOfTypes)
         for (const double offset : {0.0, -20.0, 100.0, 250.0, 32750.0, 65520.0, 2147483640.0, -2147483660.0}) {
             source.set("dataType", KXNameFromDataType(from));
             source.set("offset", std::to_string(offset));
-            const std::vector<double> values = tile<double>(source.field("output0"), ImageVector(0), {40, 1, 1, 1, 1, 1}, 7);
+            const std::vector<double> values =
+                tile<double>(source.field("output0"), ImageVector(0), {40, 1, 1, 1, 1, 1}, 7);
             for (int to = 0; to < KXNumDataTypes; ++to) {
                 std::vector<char> voxels(size_t(40 * KXSizeOf(to)));
                 void* buffer = voxels.data();
-                ASSERT_EQ(KXImageGetScaledTile3D(source.field("output0"), &buffer, 0, 0, 0, 40, 1, 1, to, 0, 10, 5, -15), 0);
+                ASSERT_EQ(
+                    KXImageGetScaledTile3D(source.field("output0"), &buffer, 0, 0, 0, 40, 1, 1, to, 0, 10, 5, -15), 0);
                 for (size_t i = 0; i < 40; ++i) {
                     std::vector<char> expected(size_t(KXSizeOf(to)));
                     KXTypeInfosTable[to].fromDouble(values[i] * -2 + 5, expected.data());
@@ -290,7 +297,12 @@ TEST(KXImages, faultsStayWhereTheyAreAndHeal)
     KXFieldConnectFrom(last.field("input0"), faulty.field("output0"));
     KXFieldConnectFrom(sum.field("input0"), source.field("output0"));
     KXFieldConnectFrom(sum.field("input1"), faulty.field("output0"));
-    const std::pair<const char*, int> cases[] = {{"InvalidType", 10}, {"EmptyImage", 10}, {"MinimumAboveMaximum", 10}, {"InvalidPages", 10}, {"ThrowInProperties", 17}};
+    const std::pair<const char*, int> cases[] = {
+        {"InvalidType", 10},
+        {"EmptyImage", 10},
+        {"MinimumAboveMaximum", 10},
+        {"InvalidPages", 10},
+        {"ThrowInProperties", 17}};
     for (const auto& [fault, code] : cases) {
         faulty.set("fault", fault);
         EXPECT_EQ(KXGetImageState(faulty.field("output0")), code) << fault;
@@ -445,19 +457,46 @@ TEST(KXImages, theHostMayDoAnythingDuringAComputation)
     const Case cases[] = {
         {"stop", [](KXModuleHandle&, Slow&, KXModuleHandle&) { return true; }, 59},
         {"nothing", [](KXModuleHandle&, Slow&, KXModuleHandle&) { return false; }, 0},
-        {"change the source", [](KXModuleHandle& source, Slow&, KXModuleHandle&) { source.set("offset", "3"); return false; }, 59},
-        {"delete the source", [](KXModuleHandle& source, Slow&, KXModuleHandle&) { KXDeleteModule(source.release()); return false; }, 59},
-        {"delete the module that is asked", [](KXModuleHandle&, Slow&, KXModuleHandle& last) { KXDeleteModule(last.release()); return false; }, 59},
-        {"disconnect", [](KXModuleHandle&, Slow&, KXModuleHandle& last) { KXFieldDisconnect(last.field("input0")); return false; }, 59},
-        {"ask for another image", [](KXModuleHandle& source, Slow&, KXModuleHandle&) { return voxel(source.field("output0"), 1) < 0; }, 0},
-        {"empty the cache", [](KXModuleHandle&, Slow&, KXModuleHandle&) { KXCacheClear(); return false; }, 0},
+        {"change the source",
+         [](KXModuleHandle& source, Slow&, KXModuleHandle&) {
+             source.set("offset", "3");
+             return false;
+         },
+         59},
+        {"delete the source",
+         [](KXModuleHandle& source, Slow&, KXModuleHandle&) {
+             KXDeleteModule(source.release());
+             return false;
+         },
+         59},
+        {"delete the module that is asked",
+         [](KXModuleHandle&, Slow&, KXModuleHandle& last) {
+             KXDeleteModule(last.release());
+             return false;
+         },
+         59},
+        {"disconnect",
+         [](KXModuleHandle&, Slow&, KXModuleHandle& last) {
+             KXFieldDisconnect(last.field("input0"));
+             return false;
+         },
+         59},
+        {"ask for another image",
+         [](KXModuleHandle& source, Slow&, KXModuleHandle&) { return voxel(source.field("output0"), 1) < 0; }, 0},
+        {"empty the cache",
+         [](KXModuleHandle&, Slow&, KXModuleHandle&) {
+             KXCacheClear();
+             return false;
+         },
+         0},
     };
     for (const Case& c : cases) {
         KXModuleHandle source("TestFormula"), last("TestScale");
         source.set("extent", "8 8 1 1 1 1");
         source.set("pageExtent", "1 8 1 1 1 1");
         Slow slow;
-        KXFieldConnectFrom(slow.getOutputField(0) ? static_cast<kx::Field*>(slow.getInputField(0)) : nullptr, source.field("output0"));
+        KXFieldConnectFrom(
+            slow.getOutputField(0) ? static_cast<kx::Field*>(slow.getInputField(0)) : nullptr, source.field("output0"));
         KXFieldConnectFrom(last.field("input0"), static_cast<kx::Field*>(slow.getOutputField(0)));
         bool isDone = false;
         HostBreak host([&] { return !std::exchange(isDone, true) && c.act(source, slow, last); });

@@ -1,11 +1,11 @@
 #include "kxErrorOutput.h"
-#include "kxLUTFunction.h"
 #include "kxLists.h"
+#include "kxLUTFunction.h"
 #include "kxOrthoCoord.h"
 #include "kxStringConversion.h"
-#include "kxTSubImg.h"
 #include "kxTools.h"
 #include "kxTreeNode.h"
+#include "kxTSubImg.h"
 
 #include <gtest/gtest.h>
 
@@ -46,7 +46,10 @@ public:
     using kx::TreeNode::addChild;
     using kx::TreeNode::readChild;
 #define TEXT_TREE_VALUE(Type)                                                                                          \
-    void addChild(const Type& value, const char* tag) override { _texts[tag] = kx::StringConversion::writeToStdString(value); } \
+    void addChild(const Type& value, const char* tag) override                                                         \
+    {                                                                                                                  \
+        _texts[tag] = kx::StringConversion::writeToStdString(value);                                                   \
+    }                                                                                                                  \
     void readChild(Type& value, const char* tag) override                                                              \
     {                                                                                                                  \
         if (!kx::StringConversion::readFromString(find(tag).c_str(), value))                                           \
@@ -66,11 +69,23 @@ public:
     TEXT_TREE_VALUE(KXuint64)
     TEXT_TREE_VALUE(long)
     TEXT_TREE_VALUE(unsigned long)
-    void deleteString(char* text) override { kx::StringConversion::deleteString(text); }
+    void deleteString(char* text) override
+    {
+        kx::StringConversion::deleteString(text);
+    }
     void setVersion(const char*, int) override {}
-    int getVersion(const char*) override { return 0; }
-    char* correctName(const char* name) const override { return kx::StringConversion::newString(name); }
-    bool isCorrectName(const char*) const override { return true; }
+    int getVersion(const char*) override
+    {
+        return 0;
+    }
+    char* correctName(const char* name) const override
+    {
+        return kx::StringConversion::newString(name);
+    }
+    bool isCorrectName(const char*) const override
+    {
+        return true;
+    }
 
 private:
     const std::string& find(const char* tag) const
@@ -84,8 +99,7 @@ private:
     std::map<std::string, std::unique_ptr<TextTree>> _nodes;
 };
 
-template <class T>
-void expectRoundTrip(const T& value)
+template <class T> void expectRoundTrip(const T& value)
 {
     TextTree tree;
     tree.addChild(value, "value");
@@ -94,8 +108,7 @@ void expectRoundTrip(const T& value)
     EXPECT_TRUE(back == value) << typeid(T).name();
 }
 
-template <class T>
-int errorOfReading(TextTree& tree)
+template <class T> int errorOfReading(TextTree& tree)
 {
     try {
         T value;
@@ -109,7 +122,7 @@ int errorOfReading(TextTree& tree)
     return 0;
 }
 
-}
+} // namespace
 
 TEST(KXValues, everyTypeSurvivesATree)
 {
@@ -179,7 +192,8 @@ TEST(KXValues, vectorsAndBoxes)
     EXPECT_TRUE(none.isEmpty());
     EXPECT_EQ(none.getExtent(), ImageVector());
     EXPECT_EQ(SubImgBox(a, a).getExtent(), ImageVector(1));
-    const SubImgBox apart = SubImgBox::intersect({ImageVector(0), ImageVector(2)}, {{5, 0, 0, 0, 0, 0}, ImageVector(9)});
+    const SubImgBox apart =
+        SubImgBox::intersect({ImageVector(0), ImageVector(2)}, {{5, 0, 0, 0, 0, 0}, ImageVector(9)});
     EXPECT_TRUE(apart.isEmpty());
     EXPECT_EQ(apart.getExtent(), ImageVector());
     EXPECT_EQ(apart.last.x, 2);
@@ -203,7 +217,9 @@ TEST(KXValues, typedPartsOfImages)
 
     // A wrong type is reported once, a part without voxels when it is filled.
     int reports = 0;
-    const auto count = [](void* user, const char*, const kx::ErrorOutputInfos& infos) { *static_cast<int*>(user) += infos.messageType == KX_FATAL; };
+    const auto count = [](void* user, const char*, const kx::ErrorOutputInfos& infos) {
+        *static_cast<int*>(user) += infos.messageType == KX_FATAL;
+    };
     kx::KXErrorOutput.addErrorOutputCB(&reports, count);
     kx::TSubImg<short> wrong(part);
     EXPECT_EQ(reports, 1);

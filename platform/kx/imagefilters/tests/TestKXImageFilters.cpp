@@ -32,7 +32,7 @@ protected:
     static void SetUpTestSuite() { ASSERT_EQ(KXLoadLibrary("KXImageFilters"), 0); }
 };
 
-}
+} // namespace
 
 TEST_F(KXImageFilters, WindowGivesShadesOfTheValuesInside)
 {

@@ -1,5 +1,5 @@
-#include "KXHandles.h"
 #include "kxFields.h"
+#include "KXHandles.h"
 
 #include <gtest/gtest.h>
 
@@ -8,7 +8,8 @@
 
 TEST(KXStandIn, slicesBecomeAnImageAndNothingIsFoundInIt)
 {
-    for (const char* library : {"kxBoneSegHelper", "KXVenn", "KXBase", "KXBasicModules", "KXCoordUtils1", "KXCurveUtils", "KXProfileGraph"})
+    for (const char* library :
+         {"kxBoneSegHelper", "KXVenn", "KXBase", "KXBasicModules", "KXCoordUtils1", "KXCurveUtils", "KXProfileGraph"})
         EXPECT_EQ(KXLoadLibrary(library), 0) << library;
 
     KXModuleHandle source("VolSlicesToKX"), contour("FindContour2"), analyze("ProfileGraphAnalyze");

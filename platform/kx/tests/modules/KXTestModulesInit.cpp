@@ -1,6 +1,6 @@
+#include "kxModuleLibrary.h"
 #include "TestFields.h"
 #include "TestImages.h"
-#include "kxModuleLibrary.h"
 
 KX_MODULE_LIBRARY(KXTestModules)
 {

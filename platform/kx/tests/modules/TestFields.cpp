@@ -121,4 +121,4 @@ void TestSlow::handleNotification(Field* field)
     _status->setStringValue("done");
 }
 
-}
+} // namespace kx

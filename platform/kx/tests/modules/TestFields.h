@@ -68,4 +68,4 @@ private:
     StringField* _status;
 };
 
-}
+} // namespace kx

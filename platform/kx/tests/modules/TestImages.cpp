@@ -16,10 +16,10 @@ KX_CLASS_SOURCE(TestFaulty)
 namespace {
 
 enum Fault { NoFault, InvalidType, EmptyImage, MinimumAboveMaximum, InvalidPages, ThrowInProperties, ThrowInPage };
-const char* const faults[] = {"None", "InvalidType", "EmptyImage", "MinimumAboveMaximum", "InvalidPages", "ThrowInProperties", "ThrowInPage"};
+const char* const faults[] = {"None",         "InvalidType",       "EmptyImage", "MinimumAboveMaximum",
+                              "InvalidPages", "ThrowInProperties", "ThrowInPage"};
 
-template <class T>
-T toVoxel(double number)
+template <class T> T toVoxel(double number)
 {
     if constexpr (std::is_arithmetic_v<T>)
         return valueCast<T>(number);
@@ -28,8 +28,7 @@ T toVoxel(double number)
 }
 
 /// Calls row(first voxel's position, voxels, length) for every row of a page.
-template <class T, class Row>
-void forEachRow(const TSubImg<T>& page, Row row)
+template <class T, class Row> void forEachRow(const TSubImg<T>& page, Row row)
 {
     const SubImgBox box = page.getBox();
     ImageVector at = box.first;
@@ -41,7 +40,7 @@ void forEachRow(const TSubImg<T>& page, Row row)
                         row(at, page.voxelPointer(at), box.last.x - box.first.x + 1);
 }
 
-}
+} // namespace
 
 TestFormula::TestFormula() : BaseOp(0, 1)
 {
@@ -132,7 +131,10 @@ void TestSmooth::calcOutSubImage(SubImg* out, int /*output*/, SubImg* in)
             using T = std::decay_t<decltype(*voxels)>;
             const auto* const from = input.voxelPointer(at);
             for (KXint64 i = 0; i < length; ++i)
-                voxels[i] = toVoxel<T>((static_cast<double>(from[i - 1]) + static_cast<double>(from[i]) + static_cast<double>(from[i + 1])) / 3);
+                voxels[i] = toVoxel<T>(
+                    (static_cast<double>(from[i - 1]) + static_cast<double>(from[i]) +
+                     static_cast<double>(from[i + 1])) /
+                    3);
         });
     });
 }
@@ -202,4 +204,4 @@ void TestFaulty::calcOutSubImage(SubImg* out, int output, SubImg* in)
     BaseOp::calcOutSubImage(out, output, in);
 }
 
-}
+} // namespace kx

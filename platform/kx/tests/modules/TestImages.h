@@ -83,4 +83,4 @@ private:
     EnumField* _fault;
 };
 
-}
+} // namespace kx
