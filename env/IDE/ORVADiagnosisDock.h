@@ -4,17 +4,10 @@
 
 #include <QDockWidget>
 
-class QTextBrowser;
-
-/// The messages of the process, with links to where they come from.
+/// The diagnosis console of the main window, with all messages since the start.
 class ORVAIDE_EXPORT ORVADiagnosisDock : public QDockWidget
 {
     Q_OBJECT
 public:
     explicit ORVADiagnosisDock(QWidget* parent);
-
-private:
-    void append(const QString& message);
-
-    QTextBrowser* _text;
 };
