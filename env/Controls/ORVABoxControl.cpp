@@ -56,7 +56,7 @@ void ORVABoxControl::setup(QWidget* parent)
 void ORVABoxControl::setupChildren()
 {
     QString layoutName;
-    if (QWidget* inner = orvaCreateLayoutOfNode(this, _groupBox, _contextInfo, layoutName)) {
+    if (QWidget* inner = orvaCreateLayoutOfNode(this, _isSecondRun, _groupBox, _contextInfo, layoutName)) {
         _groupBox->layout()->addWidget(inner);
     }
 }

@@ -155,6 +155,10 @@ void ORVAComboBoxControl::setCurrentItem(int idx)
 
 void ORVAComboBoxControl::setCurrentText(const QString& text)
 {
+    // An editable box would only show the text, and keep another entry as the current one.
+    if (const int index = _comboBox->findText(text); index >= 0) {
+        _comboBox->setCurrentIndex(index);
+    }
     _comboBox->setCurrentText(text);
 }
 

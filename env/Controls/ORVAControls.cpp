@@ -50,8 +50,10 @@ void add(const char* tag)
 
 void ORVAControls::init()
 {
+    add<ORVAEventFilterControl>("EventFilter");
     add<ORVAFieldListenerControl>("FieldListener");
     add<ORVAButtonControl>("Button");
+    add<ORVAColorEditControl>("ColorEdit");
     add<ORVAToolButtonControl>("ToolButton");
     add<ORVAVBoxControl>("TabViewItem");
     add<ORVAVBoxControl>("Category");
@@ -64,30 +66,28 @@ void ORVAControls::init()
     add<ORVABoxControl>("Box");
     add<ORVACheckBoxControl>("CheckBox");
     add<ORVALabelControl>("Label");
+    add<ORVAImageControl>("Image");
+    add<ORVAInventorViewerControl>("Viewer");
     add<ORVALineEditControl>("LineEdit");
     add<ORVANumberControl>("NumberEdit");
     add<ORVAComboBoxControl>("ComboBox");
     add<ORVASliderControl>("Slider");
+    add<ORVAProgressBarControl>("ProgressBar");
     add<ORVAEmptyControl>("Empty");
     add<ORVASeparatorControl>("Separator");
     add<ORVAScrollViewControl>("ScrollView");
     add<ORVAVectorControl>("VectorEdit");
+    add<ORVAButtonBarControl>("ButtonBar");
     add<ORVAFieldControl>("Field");
     add<ORVAPanelControl>("Panel");
     add<ORVADynamicFrameControl>("DynamicFrame");
     add<ORVAFreeFloatControl>("FreeFloat");
+    add<ORVAHyperTextControl>("HyperText");
+    add<ORVAHyperLabelControl>("HyperLabel");
     add<ORVAMenuBarControl>("MenuBar");
     add<ORVACustomControl>("CustomWidget");
     add<ORVAThumbWheelControl>("ThumbWheel");
     add<ORVAIntervalSliderControl>("IntervalSlider");
     add<ORVAAccelControl>("Accel");
     add<ORVAPopupMenuControl>("PopupMenu");
-    add<ORVAInventorViewerControl>("Viewer");
-    add<ORVAButtonBarControl>("ButtonBar");
-    add<ORVAColorEditControl>("ColorEdit");
-    add<ORVAProgressBarControl>("ProgressBar");
-    add<ORVAImageControl>("Image");
-    add<ORVAHyperTextControl>("HyperText");
-    add<ORVAEventFilterControl>("EventFilter");
-    add<ORVAHyperLabelControl>("HyperLabel");
 }

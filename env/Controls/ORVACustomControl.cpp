@@ -45,7 +45,7 @@ QWidget* ORVACustomControl::createCustomWidget(QWidget* parent)
     }
     QLibrary library(orvaPrefs->findLibrary(libraryName));
     if (!library.load()) {
-        orvaSemanticError(_tree) << "library could not be loaded: " << libraryName;
+        (orvaSemanticError(_tree) << "library could not be loaded: ").escaped(libraryName);
         return nullptr;
     }
     const auto create = reinterpret_cast<CreateFunction>(library.resolve("createCustomWidget"));

@@ -7,6 +7,7 @@
 #include "ORVAWidgetControlFactory.h"
 
 #include <memory>
+#include <QDir>
 #include <QScrollArea>
 #include <QVBoxLayout>
 
@@ -42,11 +43,12 @@ void ORVADynamicFrameControl::setContentFile(const QString& file)
 {
     // A file whose own frame shows that file again would never end.
     static QStringList filesBeingShown;
-    if (filesBeingShown.contains(file)) {
+    const QString path = QDir::cleanPath(file);
+    if (filesBeingShown.contains(path)) {
         orvaSemanticError(_tree).escaped(QStringLiteral("A content file cannot contain itself: ") + file);
         return;
     }
-    filesBeingShown.append(file);
+    filesBeingShown.append(path);
     setContent([&file](ORVAODLParser& parser) { parser.parseORVAODL(file); });
     filesBeingShown.removeLast();
 }
@@ -103,11 +105,7 @@ void ORVADynamicFrameControl::buildContent()
     }
     _container->layout()->addWidget(content);
     if (qobject_cast<QScrollArea*>(content)) {
-        const auto descendants = content->findChildren<QWidget*>();
-        const auto view = std::find_if(descendants.begin(), descendants.end(), orvaIsGLWidget);
-        if (view != descendants.end()) {
-            content->setFocusProxy(*view);
-        }
+        content->setFocusProxy(orvaFindGLWidget(content));
     }
     if (!_building) {
         content->show();

@@ -182,11 +182,13 @@ ORVAFieldControl::Options ORVAFieldControl::readOptions()
         return found ? found->doubleValue() : 0.0;
     };
     const Qt::Alignment defaultAlign = _kind == Kind::Number ? Qt::AlignRight : Qt::Alignment();
+    // Only a line edit hides what it holds.
+    const bool isSecret = _field && _field->isSecret();
     Options options;
     options.step = number(stepTag);
     options.bigStep = number(bigStepTag);
     options.sliderSnap = number(sliderSnapTag);
-    options.plainLabel = flag(plainLabelTag, false);
+    options.plainLabel = !isSecret && flag(plainLabelTag, false);
     options.sunkenVectorLabels = flag(sunkenTag, true);
     options.wrap = flag(wrapTag, false);
     options.slider = flag(sliderTag, false);
@@ -196,7 +198,7 @@ ORVAFieldControl::Options ORVAFieldControl::readOptions()
     }
     options.editAlign = ORVAEnumResolve::alignmentFlags(constFindLocal(editAlignTag), true, defaultAlign);
     options.textAlign = ORVAEnumResolve::alignmentFlags(constFindLocal(textAlignTag), true, {});
-    options.comboBox = _edit && flag(comboBoxTag, false);
+    options.comboBox = _edit && !isSecret && flag(comboBoxTag, false);
     options.comboCompletes = flag(comboCompletesTag, true);
     options.applyButton = flag(applyButtonTag, _field && _field->inherits("ORVARotationField"));
     options.browseButton = flag(browseButtonTag, false);
@@ -231,7 +233,7 @@ void ORVAFieldControl::fieldChanged()
         const ORVAEnumItem* const current = static_cast<ORVAEnumField*>(_field.data())->currentEnum();
         _comboBox->setCurrentIndex(current ? _comboBox->findData(current->name()) : -1);
     } else if (_kind == Kind::Enum) {
-        showText(enumText());
+        showText(textOf(static_cast<ORVAEnumField*>(_field.data())->currentEnum()));
     } else if (_kind == Kind::Number && !_edit) {
         showText(numberField()->formattedStringValue(_format));
     } else if (_kind == Kind::String && (_comboBox || _valueLabel)) {
@@ -250,9 +252,8 @@ void ORVAFieldControl::showText(const QString& text)
     }
 }
 
-QString ORVAFieldControl::enumText() const
+QString ORVAFieldControl::textOf(const ORVAEnumItem* item) const
 {
-    const ORVAEnumItem* const item = static_cast<ORVAEnumField*>(_field.data())->currentEnum();
     if (!item) {
         return tr("Invalid");
     }
@@ -271,9 +272,11 @@ void ORVAFieldControl::updateField()
     } else if (_kind == Kind::Enum && _comboBox && _comboBox->currentIndex() >= 0) {
         _field->setChangedFromGUI(true);
         _field->setStringValue(_comboBox->currentData().toString());
-    } else if (_kind == Kind::String && (_comboBox || _lineEdit)) {
+    } else if (_kind == Kind::String && _comboBox) {
         _field->setChangedFromGUI(true);
-        _field->setStringValue(_comboBox ? _comboBox->currentText() : _lineEdit->text());
+        _field->setStringValue(_comboBox->currentText());
+    } else if (_kind == Kind::String && _lineEdit) {
+        _lineEdit->updateFieldOnReturn();
     }
 }
 

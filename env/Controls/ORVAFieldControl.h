@@ -6,6 +6,7 @@
 
 class ORVAColorWidget;
 class ORVAComboBox;
+class ORVAEnumItem;
 class ORVALabel;
 class ORVALabelWidget;
 class ORVALineEditWidget;
@@ -96,18 +97,20 @@ private:
     // The row, in ORVAFieldControlRow.cpp.
     void setupFieldGUI(const Options& options);
     void addLabel(const Options& options);
+    void addEditor(const Options& options);
     void addToRow(QWidget* widget);
     void addStringEditor(const Options& options);
     void addTextComboBox(const Options& options);
     void addBrowseButton();
     void addNumberEditor(const Options& options);
     void addSlider(const Options& options);
-    void addEnumEditor();
+    void addEnumEditor(const Options& options);
     void addVectorEditor(const Options& options);
     void addReadOnlyText(ORVAField* shownField, const Options& options);
     QSizePolicy::Policy editorPolicy() const;
 
-    QString enumText() const;
+    /// "Invalid" for null.
+    QString textOf(const ORVAEnumItem* item) const;
     void showText(const QString& text);
 
     static void fieldChangedCB(void* control, ORVAField* field);

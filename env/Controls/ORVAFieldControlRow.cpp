@@ -37,22 +37,49 @@ void ORVAFieldControl::setupFieldGUI(const Options& options)
 {
     _widget->setSizePolicy(_expandX ? QSizePolicy::Expanding : QSizePolicy::Maximum, QSizePolicy::Fixed);
     addLabel(options);
+    if (options.editField || _kind == Kind::Other) {
+        addEditor(options);
+    }
+    if (_kind == Kind::String && options.browseButton) {
+        addBrowseButton();
+    } else if (_kind == Kind::Number && options.slider) {
+        addSlider(options);
+    }
+    _label->setBuddy(getWidget(1));
+    _maxRowIndex = 0;
+    _maxColIndex = countWidgets() - 1;
+}
+
+void ORVAFieldControl::addEditor(const Options& options)
+{
     switch (_kind) {
     case Kind::String:
-        if (options.editField) {
-            addStringEditor(options);
-        }
-        if (options.browseButton) {
-            addBrowseButton();
-        }
+        addStringEditor(options);
+        break;
+    case Kind::Bool:
+        _checkBox = new QCheckBox(_widget);
+        _checkBox->setFocusPolicy(Qt::StrongFocus);
+        _checkBox->setEnabled(_edit);
+        connect(_checkBox, &QCheckBox::clicked, this, &ORVAFieldControl::updateField);
+        addToRow(_checkBox);
         break;
     case Kind::Number:
-        if (options.editField) {
-            addNumberEditor(options);
-        }
-        if (options.slider) {
-            addSlider(options);
-        }
+        addNumberEditor(options);
+        break;
+    case Kind::Enum:
+        addEnumEditor(options);
+        break;
+    case Kind::Trigger:
+        _button = new ORVAPushButton(_scaleFactor, _title, _widget);
+        connect(_button, &QPushButton::clicked, this, &ORVAFieldControl::touchField);
+        addToRow(_button);
+        break;
+    case Kind::Color:
+        addToRow(new ORVAColorWidget(_field, QString(), _widget));
+        _widgets.last()->setEnabled(_edit);
+        break;
+    case Kind::Vector:
+        addVectorEditor(options);
         break;
     case Kind::Other:
         if (_field) {
@@ -62,35 +89,7 @@ void ORVAFieldControl::setupFieldGUI(const Options& options)
             addToRow(_valueLabel);
         }
         break;
-    default:
-        if (!options.editField) {
-            break;
-        }
-        if (_kind == Kind::Bool) {
-            _checkBox = new QCheckBox(_widget);
-            _checkBox->setFocusPolicy(Qt::StrongFocus);
-            _checkBox->setEnabled(_edit);
-            connect(_checkBox, &QCheckBox::clicked, this, &ORVAFieldControl::updateField);
-            addToRow(_checkBox);
-        } else if (_kind == Kind::Enum && _edit) {
-            addEnumEditor();
-        } else if (_kind == Kind::Enum) {
-            addReadOnlyText(nullptr, options);
-        } else if (_kind == Kind::Trigger) {
-            _button = new ORVAPushButton(_scaleFactor, _title, _widget);
-            connect(_button, &QPushButton::clicked, this, &ORVAFieldControl::touchField);
-            addToRow(_button);
-        } else if (_kind == Kind::Color) {
-            auto* color = new ORVAColorWidget(_field, QString(), _widget);
-            color->setEnabled(_edit);
-            addToRow(color);
-        } else {
-            addVectorEditor(options);
-        }
     }
-    _label->setBuddy(getWidget(1));
-    _maxRowIndex = 0;
-    _maxColIndex = countWidgets() - 1;
 }
 
 void ORVAFieldControl::addLabel(const Options& options)
@@ -241,13 +240,17 @@ void ORVAFieldControl::addSlider(const Options& options)
     addToRow(_slider);
 }
 
-void ORVAFieldControl::addEnumEditor()
+void ORVAFieldControl::addEnumEditor(const Options& options)
 {
+    if (!_edit) {
+        addReadOnlyText(nullptr, options);
+        return;
+    }
     _comboBox = new ORVAComboBox(_widget);
     _comboBox->setPlaceholderText(tr("Invalid"));
     const QList<ORVAEnumItem*> items = static_cast<ORVAEnumField*>(_field.data())->enums();
     for (const ORVAEnumItem* item : items) {
-        _comboBox->addItem(!_enumAutoFormat && item->hasAutomaticTitle() ? item->name() : item->title(), item->name());
+        _comboBox->addItem(textOf(item), item->name());
     }
     connect(_comboBox, &ORVAComboBox::textChosen, this, &ORVAFieldControl::updateField);
     addToRow(_comboBox);

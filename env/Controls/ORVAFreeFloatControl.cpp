@@ -5,8 +5,6 @@
 #include "ORVAWidgetControlContextInfo.h"
 #include "ORVAWidgetControlFactory.h"
 
-#include <algorithm>
-
 ORVAFreeFloatControl::ORVAFreeFloatControl()
 {
     _controlType = FreeFloatType;
@@ -50,8 +48,7 @@ void ORVAFreeFloatControl::setupChildren()
         _layout->setGeometry(_widget->geometry());
         _widget->setMinimumSize(_layout->sizeHint());
     }
-    const auto descendants = _widget->findChildren<QWidget*>();
-    if (std::any_of(descendants.begin(), descendants.end(), orvaIsGLWidget)) {
+    if (orvaFindGLWidget(_widget)) {
         const auto children = _widget->findChildren<QWidget*>(QString(), Qt::FindDirectChildrenOnly);
         for (QWidget* child : children) {
             child->setAutoFillBackground(true);

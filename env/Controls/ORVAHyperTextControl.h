@@ -47,10 +47,9 @@ private:
     QString _currentText;
 };
 
-/// The tag "HyperLabel": the same as a label, which grows to the size of its text.
+/// The tag "HyperLabel": the same as a label, which grows to the size of its text. Scripts see the same class.
 class ORVACONTROLS_EXPORT ORVAHyperLabelControl : public ORVAHyperTextControl
 {
-    Q_OBJECT
 public:
     ORVAHyperLabelControl() { _controlType = HyperLabelType; }
 };

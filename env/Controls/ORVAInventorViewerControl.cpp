@@ -3,6 +3,7 @@
 #include "ORVAInventorViewer.h"
 #include "ORVAMenuCreator.h"
 #include "ORVAMessage.h"
+#include "ORVAMovieCreationHandler.h"
 #include "ORVAPrefs.h"
 #include "ORVASoNodeField.h"
 
@@ -39,6 +40,7 @@ void ORVAInventorViewerControl::setup(QWidget* parent)
     _widget = _viewer;
     _viewer->showDelayed(isOn(delayTag, true));
     _viewer->setHandleEventCB(handleViewerEventCB, this);
+    _viewer->setMovieCB(handleMovieCB, this);
     _viewer->setSizeHint(QSize(200, 200));
     if (_border) {
         _viewer->setFrameStyle(QFrame::Panel | QFrame::Sunken);
@@ -152,6 +154,21 @@ bool ORVAInventorViewerControl::handleViewerEvent(QEvent* event)
     default:
         return false;
     }
+}
+
+void ORVAInventorViewerControl::handleMovieCB(
+    void* control, void*, const char* prefix, const char* suffix, int count, float rate, const char* file)
+{
+    static_cast<ORVAInventorViewerControl*>(control)->handleMovie(prefix, suffix, count, rate, file);
+}
+
+void ORVAInventorViewerControl::handleMovie(const char* prefix, const char* suffix, int count, float rate, const char* file)
+{
+    auto* const handler = new ORVAMovieCreationHandler; // deletes itself
+    handler->createMovie(
+        QString::fromLocal8Bit(prefix), QString::fromLocal8Bit(suffix), count, rate, QString::fromUtf8(file), false,
+        applicationName(), _module ? _module->type() : QString(), _module ? _module->name() : QString(), QString(),
+        QString());
 }
 
 #include "moc_ORVAInventorViewerControl.cpp"

@@ -5,12 +5,12 @@
 #include "ORVAWidgetControlContextInfo.h"
 #include "ORVAWidgetControlFactory.h"
 
-QWidget* orvaCreateLayoutOfNode(
-    ORVAWidgetControl* control, QWidget* parent, ORVAWidgetControlContextInfo* contextInfo, QString& layoutName)
+QWidget* orvaCreateLayoutOfNode(ORVAWidgetControl* control, bool isLayoutItself, QWidget* parent,
+                                ORVAWidgetControlContextInfo* contextInfo, QString& layoutName)
 {
     static const QString* const layoutTag = ORVATree::constString("layout");
     layoutName = QStringLiteral("Vertical");
-    if (ORVATree* layout = control->constFindLocal(layoutTag)) {
+    if (ORVATree* layout = control->constFindLocal(layoutTag); layout && !isLayoutItself) {
         if (ORVAWidgetControlFactory::hasWidgetControl(layout->getValue())) {
             layoutName = layout->getValue();
         } else {

@@ -9,5 +9,7 @@ class QWidget;
 
 /// Builds a control's own node once more as the container that its "layout" tag names ("Vertical" without one), so that
 /// the node's children become that container's. The container is registered as NAMELayout.
-QWidget* orvaCreateLayoutOfNode(
-    ORVAWidgetControl* control, QWidget* parent, ORVAWidgetControlContextInfo* contextInfo, QString& layoutName);
+///
+/// A control that is such a container itself gets "Vertical": the tag would name it again, without end.
+QWidget* orvaCreateLayoutOfNode(ORVAWidgetControl* control, bool isLayoutItself, QWidget* parent,
+                                ORVAWidgetControlContextInfo* contextInfo, QString& layoutName);

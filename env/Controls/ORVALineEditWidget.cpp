@@ -11,6 +11,9 @@ ORVALineEditWidget::ORVALineEditWidget(
 {
     auto* const number = qobject_cast<ORVANumberField*>(field);
     setShowLeftSide(number);
+    if (field && field->isSecret()) {
+        setEchoMode(Password);
+    }
     if (!validatorPattern.isEmpty()) {
         setValidator(new QRegularExpressionValidator(QRegularExpression(validatorPattern), this));
     } else if (number) {
@@ -49,6 +52,7 @@ void ORVALineEditWidget::fieldChanged()
     }
     const QString value = _field->stringValue();
     setText(hasFocus() ? value : ORVAWidgetControl::trimString(value, this, _trimMode));
+    _shownText = text();
     if (alignment() == Qt::AlignLeft) {
         home(false);
     } else {
@@ -77,7 +81,7 @@ void ORVALineEditWidget::updateField()
 void ORVALineEditWidget::updateFieldOnReturn()
 {
     if (_field) {
-        write(text());
+        write(isModified() || text() != _shownText ? text() : _field->stringValue());
     }
 }
 

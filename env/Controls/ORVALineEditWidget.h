@@ -34,5 +34,7 @@ private:
     void write(const QString& text);
 
     QPointer<ORVAField> _field;
+    /// What fieldChanged showed last, which may be cut short: a text that still says so stands for the whole value.
+    QString _shownText;
     ORVAWidgetControl::_trim _trimMode = ORVAWidgetControl::TrimNone;
 };

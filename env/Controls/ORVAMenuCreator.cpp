@@ -9,6 +9,7 @@
 #include "ORVAScriptMenu.h"
 #include "ORVAScriptMenuItemSignalReceiver.h"
 #include "ORVAScriptSignalHandler.h"
+#include "ORVATriggerField.h"
 
 #include <QDir>
 #include <QMenuBar>
@@ -101,7 +102,7 @@ void ORVAMenuCreator::createMenu(
     Actions* namedItems, ORVAModule* module, int windowId)
 {
     for (ORVATree* item : tree->children()) {
-        createItem(menu, item, {receiver, receivers, actions, namedItems, module, windowId});
+        createMenuInternal(menu, item, {receiver, receivers, actions, namedItems, module, windowId});
     }
 }
 
@@ -111,13 +112,18 @@ void ORVAMenuCreator::createMenuBar(
 {
     const Context context = {receiver, receivers, actions, namedItems, module, windowId};
     for (ORVATree* item : tree->children()) {
-        if (item->getName() != QLatin1String("SubMenu")) {
-            continue;
-        }
-        QMenu* const menu = createSubMenu(item, widget, context, nullptr);
-        menu->setTitle(translated(item, module));
-        nameItem(nullptr, item, menuBar->addMenu(menu), namedItems);
+        createMenuBarInternal(menuBar, item, widget, context);
     }
+}
+
+void ORVAMenuCreator::createMenuBarInternal(QMenuBar* menuBar, ORVATree* item, QWidget* widget, const Context& context)
+{
+    if (item->getName() != QLatin1String("SubMenu")) {
+        return;
+    }
+    QMenu* const menu = createSubMenu(item, widget, context, nullptr);
+    menu->setTitle(translated(item, context.module));
+    nameItem(nullptr, item, menuBar->addMenu(menu), context.namedItems);
 }
 
 QMenu* ORVAMenuCreator::createSubMenu(
@@ -136,12 +142,12 @@ QMenu* ORVAMenuCreator::createSubMenu(
         }
     }
     for (ORVATree* item : tree->children()) {
-        createItem(menu, item, context);
+        createMenuInternal(menu, item, context);
     }
     return menu;
 }
 
-void ORVAMenuCreator::createItem(QMenu* menu, ORVATree* item, const Context& context)
+void ORVAMenuCreator::createMenuInternal(QMenu* menu, ORVATree* item, const Context& context)
 {
     QAction* action = nullptr;
     if (item->getName() == QLatin1String("Separator")) {
@@ -184,6 +190,9 @@ QAction* ORVAMenuCreator::createMenuItem(QMenu* menu, ORVATree* item, const Cont
     ORVAField* const field = fieldTag ? context.module->lookupField(fieldTag) : nullptr;
     ORVATree* const checked = attribute(item, "checked");
     auto* const boolField = qobject_cast<ORVABoolField*>(field);
+    if (field && !boolField && !qobject_cast<ORVATriggerField*>(field)) {
+        orvaSemanticError(fieldTag) << "A menu item needs a Bool or Trigger field";
+    }
     const bool isCheckable = checked || boolField;
     const char* const signal = isCheckable ? SIGNAL(toggled(bool)) : SIGNAL(triggered(bool));
     if (isCheckable) {

@@ -90,13 +90,13 @@ ORVATreePtr ORVAPanelControl::findPanelTree(bool& isWindow)
     if (ORVATree* module = constFindLocal(moduleTag)) {
         _panelModule = _module->module(module->getValue());
         if (!_panelModule) {
-            orvaSemanticError(module) << "Module not found: " << module->getValue();
+            (orvaSemanticError(module) << "Module not found: ").escaped(module->getValue());
             return nullptr;
         }
     }
 
     ORVATree* const definition = _panelModule->odlTree();
-    const auto report = [](ORVATree* tag) { orvaSemanticError(tag) << "Panel not found: " << tag->getValue(); };
+    const auto report = [](ORVATree* tag) { (orvaSemanticError(tag) << "Panel not found: ").escaped(tag->getValue()); };
     if (ORVATree* panel = constFindLocal(panelTag)) {
         ORVATree* found = definition ? findNode(definition, [&](const ORVATree* tree) {
             const ORVATree* name = tree->constFindLocal(panelNameTag);
@@ -126,7 +126,7 @@ ORVATreePtr ORVAPanelControl::findPanelTree(bool& isWindow)
     const QString name = window ? window->getValue() : QStringLiteral("_default");
     const ORVATreePtr found = _panelModule->findWindowTreeWithName(name);
     if (!found) {
-        orvaSemanticError(window ? window : _tree.get()) << "Window not found: " << name;
+        (orvaSemanticError(window ? window : _tree.get()) << "Window not found: ").escaped(name);
     }
     return found;
 }

@@ -69,7 +69,7 @@ ORVAScriptMenu* ORVAPopupMenuControl::findNamedItem(const QString& name, QAction
             return menu;
         }
     }
-    orvaSemanticError(_tree) << "item not found: " << name;
+    (orvaSemanticError(_tree) << "item not found: ").escaped(name);
     return nullptr;
 }
 

@@ -32,9 +32,9 @@ void ORVAScrollViewControl::setupChildren()
     static const QString* const horizontalTag = ORVATree::constString("hscroller");
 
     QString layoutName;
-    QWidget* inner = orvaCreateLayoutOfNode(this, nullptr, _contextInfo, layoutName);
+    QWidget* inner = orvaCreateLayoutOfNode(this, _isSecondRun, nullptr, _contextInfo, layoutName);
     if (!inner) {
-        orvaSemanticError(_tree) << "Layout could not be created: " << layoutName;
+        (orvaSemanticError(_tree) << "Layout could not be created: ").escaped(layoutName);
         return;
     }
     QStyleOptionSlider option;

@@ -17,13 +17,23 @@ bool canGrow(QSizePolicy::Policy policy)
     return policy != QSizePolicy::Fixed && policy != QSizePolicy::Maximum;
 }
 
-/// Takes what controls without a widget (listeners, shortcuts) left in a page that waits for its content.
+/// A menu stays a pop-up.
+void changeParent(QObject* object, QWidget* parent)
+{
+    if (auto* widget = qobject_cast<QWidget*>(object)) {
+        widget->setParent(parent, widget->windowFlags());
+    } else {
+        object->setParent(parent);
+    }
+}
+
+/// Takes what controls without a widget (listeners, shortcuts, menus) left in a page that waits for its content.
 void takeInvisibleControls(QWidget* page, QObjectList& taken)
 {
     const QObjectList children = page->children();
     for (QObject* child : children) {
-        if (!child->isWidgetType() && child != page->layout()) {
-            child->setParent(nullptr);
+        if (child != page->layout()) {
+            changeParent(child, nullptr);
             taken.append(child);
         }
     }
@@ -69,8 +79,8 @@ void ORVATabViewControl::setup(QWidget* parent)
 
 void ORVATabViewControl::setupChildren()
 {
-    // Pages added to a disabled tab widget would stay disabled for good.
-    const bool isDisabled = _tabs && !_tabs->isEnabled();
+    // Not when only a parent is disabled: the tabs would stay so after the parent has woken.
+    const bool isDisabled = _tabs && _tabs->testAttribute(Qt::WA_ForceDisabled);
     if (isDisabled) {
         _tabs->setEnabled(true);
     }
@@ -98,7 +108,7 @@ void ORVATabViewControl::setupChildren()
         replaceTabsByStack();
     }
     for (QObject* control : qAsConst(invisibleControls)) {
-        control->setParent(_widget);
+        changeParent(control, _widget);
     }
     if (_tabs && _initialIndex == 0) {
         // It is there from the start: only leaving it counts.
@@ -177,6 +187,9 @@ void ORVATabViewControl::replaceTabsByStack()
     _stack->setFont(_tabs->font());
     _stack->setToolTip(_tabs->toolTip());
     _stack->setWhatsThis(_tabs->whatsThis());
+    if (_tabs->isHidden() && _tabs->testAttribute(Qt::WA_WState_ExplicitShowHide)) {
+        _stack->hide();
+    }
     for (const Page& page : qAsConst(_pages)) {
         _stack->addWidget(page.widget);
     }
@@ -254,7 +267,7 @@ void ORVATabViewControl::selectTab(ORVAWidgetControl* control)
         }
     }
     orvaWarning(metaObject()->className())
-        << "TabView " << objectName() << ": Cannot select tab " << control->objectName();
+        .escaped(QStringLiteral("TabView %1: Cannot select tab %2").arg(objectName(), control->objectName()));
 }
 
 int ORVATabViewControl::currentTab() const

@@ -72,6 +72,14 @@ bool isRunning(QObject* object, int timerId)
     return std::any_of(timers.begin(), timers.end(), [timerId](const auto& timer) { return timer.timerId == timerId; });
 }
 
+/// Qt drops a second deleteLater() of an object for which events wait, so a stand-in is deleted and takes it along.
+void deleteLaterAgain(QObject* object)
+{
+    auto* standIn = new QObject;
+    QObject::connect(standIn, &QObject::destroyed, object, [object] { delete object; });
+    standIn->deleteLater();
+}
+
 } // namespace
 
 void ORVAGlobalEventFilter::init()
@@ -288,7 +296,7 @@ void ORVAGlobalEventFilter::sendDelayedEvents()
     const auto deletes = std::exchange(_delayedDeletes, {});
     for (const auto& object : deletes) {
         if (object) {
-            object->deleteLater();
+            deleteLaterAgain(object);
         }
     }
     _sendingDelayedEvents = false;
@@ -429,7 +437,7 @@ bool ORVAGlobalEventFilter::holdSystemEvent(QObject* watched, QEvent* event)
 {
     switch (event->type()) {
     case QEvent::DeferredDelete:
-        _delayedDeletes.emplace_back(watched);
+        rememberDeferredDelete(watched);
         return true;
     case QEvent::Paint:
         if (_passTimersAndPaints || !orvaIsGLWidget(watched)) {
@@ -437,21 +445,24 @@ bool ORVAGlobalEventFilter::holdSystemEvent(QObject* watched, QEvent* event)
         }
         hold(watched, new QPaintEvent(static_cast<QPaintEvent*>(event)->rect()));
         return true;
-    case QEvent::Timer: {
+    case QEvent::Timer:
         if (_passTimersAndPaints || !isTimerHeld(watched)) {
             return false;
         }
-        const int id = static_cast<QTimerEvent*>(event)->timerId();
-        const bool isHeld = std::any_of(_delayedTimers.begin(), _delayedTimers.end(), [&](const HeldTimer& timer) {
-            return timer.receiver == watched && timer.id == id;
-        });
-        if (!isHeld) {
-            _delayedTimers.push_back({watched, id});
-        }
+        rememberTimerEvent(watched, static_cast<QTimerEvent*>(event));
         return true;
-    }
     default:
         return false;
+    }
+}
+
+void ORVAGlobalEventFilter::rememberTimerEvent(QObject* object, const QTimerEvent* event)
+{
+    const bool isHeld = std::any_of(_delayedTimers.begin(), _delayedTimers.end(), [&](const HeldTimer& timer) {
+        return timer.receiver == object && timer.id == event->timerId();
+    });
+    if (!isHeld) {
+        _delayedTimers.push_back({object, event->timerId()});
     }
 }
 

@@ -78,6 +78,8 @@ private:
     bool handleDebugClick(QWidget* widget, QEvent* event);
     void checkStopButton(QObject* watched, const QEvent* event);
     void hold(QObject* receiver, QEvent* copy);
+    void rememberTimerEvent(QObject* object, const QTimerEvent* event);
+    void rememberDeferredDelete(QObject* object) { _delayedDeletes.emplace_back(object); }
     void showNextWaitCursor();
     void sendDelayedEvents();
     void* takeBreakObject();

@@ -52,7 +52,7 @@ ORVAMovieCreationDialog::ORVAMovieCreationDialog(QWidget* parent, float frameRat
     layout->addWidget(_dontAskAgain);
     layout->addWidget(buttons);
 
-    connect(_createVideo, &QRadioButton::toggled, _encoderGroup, &QWidget::setEnabled);
+    connect(_createVideo, &QRadioButton::toggled, this, &ORVAMovieCreationDialog::radioChanged);
     const bool createsMovie = orvaPrefs->registryBool(createKey);
     (createsMovie ? _createVideo : _keepFrames)->setChecked(true);
     _encoderGroup->setEnabled(createsMovie);
@@ -101,10 +101,10 @@ QWidget* ORVAMovieCreationDialog::createTargetGroup(const QString& outputFile)
     auto* browse = new QPushButton(tr("&Browse..."));
     connect(browse, &QPushButton::clicked, this, &ORVAMovieCreationDialog::browseOutputFile);
 
-    auto* row = new QWidget;
-    row->setEnabled(!outputFile.isEmpty());
-    connect(_useGallery, &QCheckBox::toggled, row, &QWidget::setDisabled);
-    auto* rowLayout = new QHBoxLayout(row);
+    _fileRow = new QWidget;
+    useScreenshotGalleryChanged();
+    connect(_useGallery, &QCheckBox::toggled, this, &ORVAMovieCreationDialog::useScreenshotGalleryChanged);
+    auto* rowLayout = new QHBoxLayout(_fileRow);
     rowLayout->setContentsMargins(0, 0, 0, 0);
     rowLayout->addWidget(new QLabel(tr("Filename:")));
     rowLayout->addWidget(_fileName);
@@ -112,7 +112,7 @@ QWidget* ORVAMovieCreationDialog::createTargetGroup(const QString& outputFile)
 
     auto* layout = new QVBoxLayout(group);
     layout->addWidget(_useGallery);
-    layout->addWidget(row);
+    layout->addWidget(_fileRow);
     return group;
 }
 
@@ -149,6 +149,16 @@ void ORVAMovieCreationDialog::setMovieCreateOnly()
     _dontAskAgain->hide();
     _text->setText(tr("<center>Please choose a movie encoder, the resulting movie will be put in the "
                       "ScreenshotGallery</center>"));
+}
+
+void ORVAMovieCreationDialog::radioChanged(int)
+{
+    _encoderGroup->setEnabled(shouldCreateMovie());
+}
+
+void ORVAMovieCreationDialog::useScreenshotGalleryChanged()
+{
+    _fileRow->setEnabled(!_useGallery->isChecked());
 }
 
 void ORVAMovieCreationDialog::browseOutputFile()

@@ -37,11 +37,15 @@ public:
 
     void accept() override;
 
+public slots:
+    void radioChanged(int);
+    void browseOutputFile();
+    void useScreenshotGalleryChanged();
+
 private:
     QWidget* createKindGroup();
     QWidget* createEncoderGroup(float frameRate);
     QWidget* createTargetGroup(const QString& outputFile);
-    void browseOutputFile();
 
     static bool _askAgain;
 
@@ -53,6 +57,7 @@ private:
     QSpinBox* _quality;
     QLineEdit* _frameRate;
     QCheckBox* _useGallery;
+    QWidget* _fileRow;
     QLineEdit* _fileName;
     QCheckBox* _dontAskAgain;
 };

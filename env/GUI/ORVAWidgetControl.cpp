@@ -136,7 +136,7 @@ void ORVAWidgetControl::setupScaleFactor()
     }();
 
     _scaleFactor = _contextInfo->scale();
-    if (ORVATree* scale = constFindLocal(scaleTag)) {
+    if (ORVATree* scale = constFindLocal(scaleTag); scale && !_isSecondRun) {
         _scaleFactor *= factors[static_cast<size_t>(qBound(-32, scale->intValue(), 31) + 32)];
     }
 }

@@ -210,7 +210,8 @@ protected:
     QSize defaultIconSize() const;
 
     bool _registered = false;
-    /// Made from a node that another control was made from before; commands, visibility and enabling are that one's.
+    /// Made from a node that an enclosing control was made from: commands, visibility, enabling, scale, sizes and the
+    /// own alignment groups are that one's.
     bool _isSecondRun = false;
     bool _needsPostLayout = true;
     bool _ignoreAutoLayout = false;

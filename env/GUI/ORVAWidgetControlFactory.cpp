@@ -39,22 +39,35 @@ ORVATree* parentOfPrototype(ORVATree* prototype)
     return prototype ? prototype->constFindLocal(parentTag) : nullptr;
 }
 
-using StaticAction = void (*)(ORVATree* tree, ORVAModule* module, ORVAWidgetControlContextInfo* contextInfo);
-
 /// A tag that acts while the panel is built.
 class StaticCreator : public ORVAWidgetControlCreatorBase
 {
-public:
-    explicit StaticCreator(StaticAction action) : _action(action) {}
     ORVAWidgetControl* createControl() override { return nullptr; }
     bool isStatic() const override { return true; }
+};
+
+class ORVAWidgetControlExecute : public StaticCreator
+{
     void execute(QWidget*, ORVATree* tree, ORVAModule* module, ORVAWidgetControlContextInfo* contextInfo) override
     {
-        _action(tree, module, contextInfo);
+        ORVAScriptSignalHandler::callScript(tree, nullptr, module, contextInfo->windowID());
     }
+};
 
-private:
-    StaticAction _action;
+class ORVAWidgetControlColors : public StaticCreator
+{
+    void execute(QWidget*, ORVATree* tree, ORVAModule*, ORVAWidgetControlContextInfo*) override
+    {
+        orvaPrefs->addColorsToMap(tree);
+    }
+};
+
+class ORVAWidgetControlDefineStyle : public StaticCreator
+{
+    void execute(QWidget*, ORVATree* tree, ORVAModule*, ORVAWidgetControlContextInfo* contextInfo) override
+    {
+        ORVAStyle::addStyle(tree, contextInfo->stylePrefix(), contextInfo->styleFallbackPrefix());
+    }
 };
 
 /// Stands in for a plug-in's creator until the plug-in is loaded.
@@ -103,20 +116,9 @@ void ORVAWidgetControlFactory::init()
     qRegisterMetaType<ORVAWindowControl*>();
     qRegisterMetaType<ORVAStyle*>("ORVAStyle*");
     ORVAModule::setModuleCreateWindowControllerCB(createWindowControllerCB, nullptr);
-    addWidgetControlCreator(
-        QStringLiteral("Execute"),
-        new StaticCreator([](ORVATree* tree, ORVAModule* module, ORVAWidgetControlContextInfo* contextInfo) {
-            ORVAScriptSignalHandler::callScript(tree, nullptr, module, contextInfo->windowID());
-        }));
-    addWidgetControlCreator(
-        QStringLiteral("Colors"), new StaticCreator([](ORVATree* tree, ORVAModule*, ORVAWidgetControlContextInfo*) {
-            orvaPrefs->addColorsToMap(tree);
-        }));
-    addWidgetControlCreator(
-        QStringLiteral("DefineStyle"),
-        new StaticCreator([](ORVATree* tree, ORVAModule*, ORVAWidgetControlContextInfo* contextInfo) {
-            ORVAStyle::addStyle(tree, contextInfo->stylePrefix(), contextInfo->styleFallbackPrefix());
-        }));
+    addWidgetControlCreator(QStringLiteral("Execute"), new ORVAWidgetControlExecute);
+    addWidgetControlCreator(QStringLiteral("Colors"), new ORVAWidgetControlColors);
+    addWidgetControlCreator(QStringLiteral("DefineStyle"), new ORVAWidgetControlDefineStyle);
     addWidgetControlCreator(QStringLiteral("Window"), new ORVAWidgetControlCreator<ORVAWindowControl>);
     addWidgetControlsFromGlobalTree();
 }

@@ -107,7 +107,7 @@ void ORVAWidgetControl::setupControlTags()
     };
     const QString groupX = group(tags.alignGroupX, noAlignGroup());
     const QString groupY = group(tags.alignGroupY, noAlignGroup());
-    if (verifyThatParentsHaveDifferentAlignGroups(groupX, groupY)) {
+    if (!_isSecondRun && verifyThatParentsHaveDifferentAlignGroups(groupX, groupY)) {
         _alignGroupX = groupX == noAlignGroup() ? _alignGroupX : groupX;
         _alignGroupY = groupY == noAlignGroup() ? _alignGroupY : groupY;
     }
@@ -156,9 +156,10 @@ void ORVAWidgetControl::setupCommandTags()
 void ORVAWidgetControl::setupExplicitSizeTags()
 {
     static const SizeTags tags;
-    if (!_isSecondRun) {
-        setupCommandTags();
+    if (_isSecondRun) {
+        return;
     }
+    setupCommandTags();
     if (ORVATree* accept = constFindLocal(tags.acceptDrops)) {
         _widget->setAcceptDrops(accept->boolValue());
     }

@@ -1,6 +1,7 @@
 #include "ORVAWindowControl.h"
 
 #include "ORVACoreServices.h"
+#include "ORVAGLWidgets.h"
 #include "ORVAGlobalEventFilter.h"
 #include "ORVAMessage.h"
 #include "ORVAPanelManager.h"
@@ -13,7 +14,6 @@
 
 #include <QBitmap>
 #include <QDialog>
-#include <QGLWidget>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLayout>
@@ -221,7 +221,8 @@ bool ORVAWindowControl::checkShouldCloseCommand()
     if (_module) {
         emit shouldCloseCommand();
     }
-    return alive && _closeAllowed;
+    // Without the module there is no script that could take its veto back.
+    return alive && (_closeAllowed || !_module);
 }
 
 bool ORVAWindowControl::handleClose(QEvent* event)
@@ -269,8 +270,8 @@ void ORVAWindowControl::dragTo(const QPoint& position)
         }
     }
     _widget->move(target);
-    if (auto* view = _widget->findChild<QGLWidget*>()) {
-        view->updateGL();
+    if (QWidget* view = orvaFindGLWidget(_widget)) {
+        view->repaint();
     }
 }
 
@@ -429,6 +430,10 @@ void ORVAWindowControl::applyWindowMode(int mode)
     if (_content) {
         _mainWindow->setCentralWidget(_content);
     }
+    // Emptied, the old window has only the limits that were asked for, and none that followed its content.
+    old->layout()->activate();
+    _mainWindow->setMinimumSize(old->minimumSize());
+    _mainWindow->setMaximumSize(old->maximumSize());
     if (_savedGeometry.isValid()) {
         _mainWindow->setGeometry(_savedGeometry);
     }

@@ -195,7 +195,8 @@ void ORVAIDEServiceImpl::showFieldContextMenu(ORVAField* field)
     QMenu menu;
     menu.addSection(field->nameAndType());
     menu.addAction(QObject::tr("Copy Name"), [&] { QApplication::clipboard()->setText(field->fullName()); });
-    menu.addAction(QObject::tr("Copy Value"), [&] { QApplication::clipboard()->setText(field->stringValue()); });
+    menu.addAction(QObject::tr("Copy Value"), [&] { QApplication::clipboard()->setText(field->stringValue()); })
+        ->setEnabled(!field->isSecret());
     QAction* const paste = menu.addAction(QObject::tr("Paste Value"));
     paste->setEnabled(!QApplication::clipboard()->text().isEmpty() && !field->isOutput());
     QAction* const touch = menu.addAction(QObject::tr("Touch"));

@@ -55,6 +55,23 @@ bool isEnum(const ORVAField* field)
     return field->metaObject() == &ORVAEnumField::staticMetaObject;
 }
 
+/// What a window of the definition edits as a password is a secret also while that window was never opened.
+void markPasswordFields(ORVAModule* module, const ORVATree* tree)
+{
+    static const QString* const editModeTag = ORVATree::constString("editMode");
+    static const QString* const interfaceTag = ORVATree::constString("Interface");
+
+    for (const ORVATree* child : tree->children()) {
+        if (child->constName() == editModeTag && child->getValue() == QLatin1String("password")) {
+            if (ORVAField* field = module->lookupField(tree->getValue())) {
+                field->setSecret(true);
+            }
+        } else if (child->constName() != interfaceTag) {
+            markPasswordFields(module, child);
+        }
+    }
+}
+
 } // namespace
 
 // --- interface fields ------------------------------------------------------------------------------------------------
@@ -233,6 +250,9 @@ void ORVAModule::setupInterfaceField(
                 ORVAField* from = isNew ? internalField : field;
                 ORVAField* to = isNew ? field : internalField;
                 to->setFromField(from);
+            }
+            if (internalField->isSecret()) {
+                field->setSecret(true);
             }
             _fieldSynchronizers.append(new ORVAFieldSynchronizer(this, internalField, field));
         }
@@ -437,6 +457,7 @@ void ORVAModule::setupFieldSettings(ORVATree*)
         setupScripts(commands);
     }
     setupFieldTags(false);
+    markPasswordFields(this, _tree);
     emit moduleInit();
     createFieldListeners();
 }

@@ -120,6 +120,34 @@ double timeOfDrag(QSlider* slider)
     return time;
 }
 
+/// With the mouse, while as many editors as there are observers show the value, and the screen drawn after each step.
+void measureDragOnScreen(PanelEnvironment& environment)
+{
+    ORVAWindowControl* window = environment.show(
+        QStringLiteral("Vertical { Slider level { name = x w = 1100 } Horizontal { %1 } }")
+            .arg(QStringLiteral("Vertical { %1 } ").arg(QStringLiteral("Field level { slider = yes } ").repeated(observers / 5)).repeated(5)),
+        QStringLiteral("Interface { Parameters { Field level { type = Double min = 0 max = 1 } } }"));
+    QWidget* slider = window->control(QStringLiteral("x"))->widget();
+    int changes = 0;
+    window->module()->field(QStringLiteral("level"))->addObserver(&changes, [](void* count, ORVAField*) {
+        ++*static_cast<int*>(count);
+    });
+    QPoint place(5, slider->height() / 2);
+    QTest::mousePress(slider, Qt::LeftButton, {}, place);
+    QElapsedTimer timer;
+    timer.start();
+    for (int i = 0; i < dragSteps; ++i) {
+        ++place.rx();
+        QMouseEvent move(QEvent::MouseMove, place, Qt::NoButton, Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(slider, &move);
+        QCoreApplication::processEvents();
+    }
+    std::printf("dragging with %d editors redrawn: %.0f steps a second (%d steps, %d changes)\n", observers,
+                dragSteps / milliseconds(timer) * 1000, dragSteps, changes);
+    QTest::mouseRelease(slider, Qt::LeftButton, {}, place);
+    window->module()->remove();
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -154,5 +182,7 @@ int main(int argc, char** argv)
     const double plain = best(5, [&] { return timeOfDrag(&plainSlider); });
     std::printf("%d slider steps with %d observers: %.2f ms (%d notifications), QSlider %.2f ms, ratio %.2f\n", dragSteps,
                 observers, ours, perStep, plain, ours / plain);
+    window->close();
+    measureDragOnScreen(environment);
     return 0;
 }

@@ -44,6 +44,10 @@ private slots:
     void librariesBringWidgets();
     void badDefinitionsAreReported_data();
     void badDefinitionsAreReported();
+    void tabsWakeWithTheirParent();
+    void controlsWithoutWidgetsAreNoPages();
+    void tagsOfBoxesActOnce();
+    void layoutsDontHoldThemselves();
 
 private:
     QWidget* widget(const char* name) { return _panel->control(name)->widget(); }
@@ -379,6 +383,8 @@ void TestContainers::badDefinitionsAreReported_data()
     QTest::newRow("box layout") << "Box A { layout = Round }" << "layout unknown, using Vertical";
     QTest::newRow("scroll layout") << "ScrollView { layout = Round }" << "layout unknown, using Vertical";
     QTest::newRow("module") << "Panel { module = nobody }" << "Module not found: nobody";
+    QTest::newRow("markup") << "Panel { module = \"<b>x\" }" << "Module not found: &lt;b>x";
+    QTest::newRow("enum item") << "PopupMenu { MenuItem A { field = mode } }" << "A menu item needs a Bool or Trigger field";
     QTest::newRow("panel") << "Panel { panel = nothing }" << "Panel not found: nothing";
     QTest::newRow("title") << "Panel { panelByGroupTitle = nothing }" << "Panel not found: nothing";
     QTest::newRow("window") << "Panel { window = nothing }" << "Window not found: nothing";
@@ -394,6 +400,61 @@ void TestContainers::badDefinitionsAreReported()
     QVERIFY(_panel->open(tags + QStringLiteral(" Label After { name = x }")));
     const QString messages = NetworkEnvironment::takeMessages();
     QVERIFY2(messages.contains(message), qPrintable(messages));
+}
+
+void TestContainers::tabsWakeWithTheirParent()
+{
+    QVERIFY(_panel->open(QStringLiteral(
+        "Vertical { dependsOn = held TabView { Category A { Label A { name = x } } Category B { Label B {} } } }")));
+    QVERIFY(!widget("x")->isEnabled());
+    _panel->field("held")->setStringValue(QStringLiteral("TRUE"));
+    QVERIFY(widget("x")->isEnabled());
+}
+
+void TestContainers::controlsWithoutWidgetsAreNoPages()
+{
+    QVERIFY(_panel->open(QStringLiteral(R"(
+        TabView { name = x
+            Category A { Label A {} }
+            Accel { key = "Ctrl+K" field = go }
+            PopupMenu { name = menu MenuItem A {} }
+        }
+        TabView { name = hidden visibleOn = held Label A {} FieldListener go {} })")));
+    QCOMPARE(qobject_cast<ORVATabViewControl*>(_panel->control("x"))->countTabs(), 1);
+    QVERIFY(!widget("hidden")->isVisible());
+    _panel->field("held")->setStringValue(QStringLiteral("TRUE"));
+    QVERIFY(widget("hidden")->isVisible());
+
+    const Arrivals touches(_panel->field("go"));
+    QTest::keyClick(widget("x"), Qt::Key_K, Qt::ControlModifier);
+    QCOMPARE(touches.count(), 1);
+    QVERIFY(_panel->control("menu"));
+    QMetaObject::invokeMethod(_panel->control("menu"), "popup");
+    QVERIFY(QApplication::activePopupWidget());
+    QApplication::activePopupWidget()->close();
+}
+
+void TestContainers::tagsOfBoxesActOnce()
+{
+    QVERIFY(_panel->open(QStringLiteral(R"(
+        Box A { name = x scale = 1 fw = 100 Label A { name = inner } }
+        Horizontal { Box A { name = narrow alignGroupX = boxes expandX = no Empty { fw = 10 } } Empty {} }
+        Horizontal { Box B { name = wide alignGroupX = boxes expandX = no Empty { fw = 150 } } Empty {} }
+        ScrollView { name = view fh = 60 Empty { fh = 200 } Empty { name = last fh = 200 } })")));
+    QCOMPARE(NetworkEnvironment::takeMessages(), QString());
+    QCOMPARE(_panel->control("inner")->scaleFactor(), 1.2f);
+    QVERIFY(widget("x")->rect().contains(place("inner")));
+    QCOMPARE(widget("narrow")->width(), widget("wide")->width());
+    QVERIFY(widget("last")->parentWidget()->rect().contains(widget("last")->geometry()));
+    QVERIFY(qobject_cast<QScrollArea*>(widget("view"))->verticalScrollBar()->maximum() >= 340);
+}
+
+void TestContainers::layoutsDontHoldThemselves()
+{
+    for (const char* tags : {"Box A { layout = Box", "Box A { layout = ScrollView", "ScrollView { layout = ScrollView"}) {
+        QVERIFY(_panel->open(QLatin1String(tags) + QStringLiteral(" Label Inside { name = x } }")));
+        QVERIFY(widget("x")->isVisible());
+    }
 }
 
 QTEST_MAIN(TestContainers)

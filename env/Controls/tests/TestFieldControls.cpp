@@ -91,6 +91,7 @@ private slots:
     void commandsMayCloseTheirPanel_data();
     void commandsMayCloseTheirPanel();
     void passwordsStayInTheField();
+    void passwordsAreSecretBeforeTheirPanelOpens();
 
 private:
     std::unique_ptr<FieldPanel> _panel;
@@ -538,6 +539,23 @@ void TestFieldControls::passwordsStayInTheField()
     QVERIFY(!field->infoString().contains(QStringLiteral("sesame")));
     field->setPersistent(true);
     QVERIFY(field->needsToBeStored());
+}
+
+void TestFieldControls::passwordsAreSecretBeforeTheirPanelOpens()
+{
+    ORVAModule* const module = _panel->createModule(QStringLiteral(R"(
+        Interface { Parameters { Field word { type = String } } }
+        Window Login { Box { LineEdit word { editMode = password } } }
+        Window Other { Vertical { Field word {} Field word { edit = no crashAt5OClock = yes } Field word { comboBox = yes } } })"));
+    module->field(QStringLiteral("word"))->setStringValue(QStringLiteral("open sesame"));
+    QVERIFY(!module->field(QStringLiteral("word"))->needsToBeStored());
+
+    const auto edits = module->showWindow(QStringLiteral("Other"))->widget()->findChildren<QLineEdit*>();
+    QCOMPARE(edits.size(), 3);
+    for (const QLineEdit* edit : edits) {
+        QVERIFY(!edit->displayText().contains(QStringLiteral("sesame")));
+    }
+    module->remove();
 }
 
 QTEST_MAIN(TestFieldControls)

@@ -2,10 +2,45 @@
 #include "ORVANumberField.h"
 #include "ORVAStepButtons.h"
 
+#include <map>
 #include <QAbstractButton>
 #include <QAbstractSlider>
 #include <QComboBox>
+#include <QDropEvent>
 #include <QLineEdit>
+#include <QMimeData>
+
+namespace {
+
+/// Uses whatever the row offers: types, chooses, clicks or drops a colour.
+void changeLastValue(ORVAWidgetControl* row, const char* number)
+{
+    const auto edits = row->widget()->findChildren<QLineEdit*>();
+    if (!edits.isEmpty()) {
+        QLineEdit* const edit = edits.last();
+        edit->setFocus();
+        QTest::keyClick(edit, Qt::Key_End);
+        QTest::keyClick(edit, Qt::Key_Home, Qt::ShiftModifier);
+        const QString before = edit->text().left(edit->text().lastIndexOf(QLatin1Char(' ')) + 1);
+        QTest::keyClicks(edit, before.simplified() + QLatin1String(before.isEmpty() ? "" : " ") + QLatin1String(number));
+        QTest::keyClick(edit, Qt::Key_Return);
+    }
+    auto* const button = FieldPanel::part<QAbstractButton>(row);
+    if (auto* box = FieldPanel::part<QComboBox>(row)) {
+        QTest::keyClick(box, Qt::Key_Down);
+    } else if (button && button->acceptDrops()) {
+        QMimeData color;
+        color.setColorData(QColor(0, 51, 255));
+        QDragEnterEvent enter({5, 5}, Qt::CopyAction, &color, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(button, &enter);
+        QDropEvent drop({5, 5}, Qt::CopyAction, &color, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(button, &drop);
+    } else if (button) {
+        QTest::mouseClick(button, Qt::LeftButton, {}, {5, button->height() / 2});
+    }
+}
+
+} // namespace
 
 /// Each editor of a field, used as a user does: nothing changes by itself, and every input arrives once and exactly.
 class TestFieldEditors : public QObject
@@ -24,6 +59,8 @@ private slots:
     void dragsArriveOncePerStep();
     void clicksArriveOnce_data();
     void clicksArriveOnce();
+    void returnKeepsWhatTheEditCantHold();
+    void onePanelHoldsEveryType();
 
 private:
     std::unique_ptr<FieldPanel> _panel;
@@ -302,6 +339,71 @@ void TestFieldEditors::clicksArriveOnce()
     Arrivals arrivals(_panel->field(qPrintable(name)));
     FieldPanel::part<QAbstractButton>(control)->click();
     QCOMPARE(arrivals.text(), arrived);
+}
+
+void TestFieldEditors::returnKeepsWhatTheEditCantHold()
+{
+    const QString value(40000, QLatin1Char('x'));
+    auto* const edit = FieldPanel::part<QLineEdit>(_panel->open(QStringLiteral("Field text { name = x }")));
+    _panel->field("text")->setStringValue(value);
+    const Arrivals arrivals(_panel->field("text"));
+    QTest::keyClick(edit, Qt::Key_Return);
+    QCOMPARE(arrivals.count(), 1);
+    QCOMPARE(_panel->field("text")->stringValue().size(), value.size());
+}
+
+void TestFieldEditors::onePanelHoldsEveryType()
+{
+    // The last number that the row shows is replaced by 0.5, or by 5 where only whole numbers go.
+    static const struct {
+        const char* type;
+        const char* tags;
+        const char* arrived;
+    } types[] = {
+        {"String", "value = 7", "user 0.5"},
+        {"Int", "value = 7", "user 5"},
+        {"Float", "value = 7.1234567", "user 0.5"},
+        {"Double", "value = 7.123456789", "user 0.5"},
+        {"Vec2f", "value = \"1.25 2\"", "user 1.25 0.5"},
+        {"Vec3f", "value = \"1.25 2 3\"", "user 1.25 2 0.5"},
+        {"Vec4f", "value = \"1.25 2 3 4\"", "user 1.25 2 3 0.5"},
+        {"Plane", "value = \"0 0 1 4\"", "user 0 0 1 0.5"},
+        {"Rotation", "value = \"0 0 1 1\"", "user 0 0 1 0.5"},
+        {"Matrix", "value = \"1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1\"", "user 1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 0.5"},
+        {"Bool", "", "user TRUE"},
+        {"Trigger", "", "user "},
+        {"Enum", "items { item a {} item b {} }", "user b"},
+        {"Color", "value = \"0.1234567 0 0\"", "user 0 0.2 1"},
+        {"Image", "", ""},
+        {"SoNode", "", ""},
+        {"KXBase", "", ""},
+    };
+    QString parameters;
+    QString inputs;
+    QString rows;
+    for (const auto& type : types) {
+        (*type.arrived ? parameters : inputs) += QStringLiteral("Field a%1 { type = %1 %2 } ").arg(type.type, type.tags);
+        rows += QStringLiteral("Field a%1 { name = %1 } ").arg(type.type);
+    }
+    _panel->close();
+    ORVAModule* const module = _panel->createModule(
+        QStringLiteral("Interface { Parameters { %1 } Inputs { %2 } } Window { Vertical { %3 } }").arg(parameters, inputs, rows));
+    std::map<QString, Arrivals> arrivals;
+    for (const auto& type : types) {
+        arrivals.try_emplace(type.type, module->field(QStringLiteral("a") + type.type));
+    }
+    ORVAWindowControl* const window = module->showWindow(QString(), ORVAModule::ParameterWindowFlags);
+    window->widget()->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(window->widget()));
+
+    for (const auto& type : types) {
+        QCOMPARE(arrivals.at(type.type).text(), QString());
+        changeLastValue(window->control(type.type), qstrcmp(type.type, "Int") == 0 ? "5" : "0.5");
+    }
+    for (const auto& type : types) {
+        QCOMPARE(arrivals.at(type.type).text().simplified(), QString(type.arrived).trimmed());
+    }
+    module->remove();
 }
 
 QTEST_MAIN(TestFieldEditors)

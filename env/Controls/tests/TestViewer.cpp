@@ -3,7 +3,9 @@
 #include "ORVAInventorModule.h"
 #include "ORVAInventorViewer.h"
 #include "ORVAInventorViewerControl.h"
+#include "ORVAMovieCreationDialog.h"
 #include "sceneBridgeGUI.h"
+#include "SoViewerNode.h"
 
 #include <QGLWidget>
 #include <QMenu>
@@ -33,6 +35,7 @@ private slots:
     void eventsComeToThePanelFirst();
     void otherWidgetsTakeTheFocus();
     void hiddenBeforeItAppears();
+    void recordedFramesBecomeAMovie();
 
 private:
     /// A window of a scene module with a green cube below it; the text is the window's content.
@@ -197,6 +200,24 @@ void TestViewer::hiddenBeforeItAppears()
     QVERIFY(container->isHidden());
     viewer.show();
     QTRY_VERIFY(container->isVisible());
+}
+
+void TestViewer::recordedFramesBecomeAMovie()
+{
+    ORVAWindowControl* const window = show(QStringLiteral("Viewer self { name = viewer }"), QStringLiteral("SoExaminerViewer"));
+    QVERIFY(window);
+    QDir().mkpath(_environment->path(QStringLiteral("frames")));
+    const QString prefix = _environment->path(QStringLiteral("frames/frame"));
+    QVERIFY(glWidget(window));
+    QVERIFY(window->control(QStringLiteral("viewer"))->createScreenshot(prefix + QStringLiteral("0.png")));
+    const QString movie = _environment->path(QStringLiteral("m\u00f6vie.avi"));
+
+    orvaPrefs->setupDefaultRegistrySettings();
+    ORVAMovieCreationDialog::setShouldAsk(false);
+    static_cast<SoViewerNode*>(_module->internalModule())
+        ->generateMovie(QFile::encodeName(prefix).constData(), ".png", 1, 25, movie.toUtf8().constData());
+    QTRY_VERIFY(!QFile::exists(prefix + QStringLiteral("0.png")));
+    QVERIFY(QFileInfo(movie).size() > 0);
 }
 
 QTEST_MAIN(TestViewer)

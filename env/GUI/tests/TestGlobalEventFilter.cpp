@@ -31,6 +31,7 @@ private slots:
     void idleUsersAreNoticed();
     void controlClickLeadsToTheDefinition();
     void eventsHaveNames();
+    void widgetsWithHeldInputAreStillDeleted();
 
 private:
     using Step = std::function<void()>;
@@ -321,6 +322,23 @@ void TestGlobalEventFilter::eventsHaveNames()
     QCOMPARE(names.first(), QStringLiteral("Timer"));
     QCOMPARE(names.last(), QStringLiteral("HelpRequest"));
     QVERIFY(!names.contains(QStringLiteral("X")) && !names.contains(QStringLiteral("None")));
+}
+
+void TestGlobalEventFilter::widgetsWithHeldInputAreStillDeleted()
+{
+    const QPointer<QWidget> widget = new QWidget(_window->widget());
+    compute({
+        [&] {
+            QTest::keyClick(widget, Qt::Key_A);
+            widget->deleteLater();
+            QCoreApplication::sendPostedEvents(widget, QEvent::DeferredDelete);
+        },
+        [&] {
+            QVERIFY(widget);
+            pressStop();
+        },
+    });
+    QTRY_VERIFY(!widget);
 }
 
 QTEST_MAIN(TestGlobalEventFilter)

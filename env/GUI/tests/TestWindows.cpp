@@ -47,6 +47,7 @@ private slots:
     void windowsStandBesideControls();
     void emptyWindowsSaySo();
     void timersEndWithTheirWindow();
+    void windowsWithoutModuleCanBeClosed();
 
 private:
     ORVAWindowControl* show(const QString& window, int flags, const QString& moreOfModule = QString())
@@ -200,7 +201,7 @@ void TestWindows::titlesFollowTheModule()
 void TestWindows::openPanelsChangeTheirForm()
 {
     ORVAWindowControl* window = show(
-        QStringLiteral("resizeCommand = resized ") + smallWindow, ORVAModule::ParameterWindowFlags,
+        QStringLiteral("resizeCommand = resized mw = 222 ") + smallWindow, ORVAModule::ParameterWindowFlags,
         QStringLiteral("Interface { Parameters { Field size { type = String } } } Commands { source = %1 }")
             .arg(_environment->write(QStringLiteral("resize.js"), QStringLiteral(
                 "function resized() { ctx.field('size').setStringValue(String(ctx.window().width())); }"))));
@@ -216,6 +217,7 @@ void TestWindows::openPanelsChangeTheirForm()
     QVERIFY(window->isVisible() && window->control(QStringLiteral("x"))->isVisible());
     QCOMPARE(window->geometry(), QRect(100, 120, 300, 200));
     QCOMPARE(window->title(), title);
+    QCOMPARE(window->minWidth(), 222);
     window->resize(345, 210);
     QTRY_COMPARE(module->field(QStringLiteral("size"))->stringValue(), QStringLiteral("345"));
     window->close();
@@ -358,6 +360,18 @@ void TestWindows::timersEndWithTheirWindow()
     QTest::qWait(70);
     QCOMPARE(module->field(QStringLiteral("count"))->stringValue(), QStringLiteral("0"));
     QTRY_COMPARE(module->field(QStringLiteral("count"))->stringValue(), QStringLiteral("1"));
+}
+
+void TestWindows::windowsWithoutModuleCanBeClosed()
+{
+    const QPointer<ORVAWindowControl> window = show(smallWindow, ORVAModule::ParameterWindowFlags);
+    window->setCloseAllowed(false);
+    delete window->module();
+    if (window) {
+        window->close();
+    }
+    destroyClosedWindows();
+    QVERIFY(!window);
 }
 
 QTEST_MAIN(TestWindows)
