@@ -58,6 +58,7 @@ void ORVAToolButtonControl::setupTypicalTags()
     QIcon icon;
     if (createIconSet(icon, _button, _autoScale)) {
         _button->setIcon(icon);
+        keepTitleVisible();
     }
     if (QMenu* menu = createPopupMenu()) {
         _button->setMenu(menu);
@@ -73,6 +74,7 @@ void ORVAToolButtonControl::setTitle(const QString& title)
     _button->setText(title);
     _button->setToolTip(title);
     _button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
+    keepTitleVisible();
 }
 
 void ORVAToolButtonControl::setPixmapFile(const QString& filename)
@@ -86,6 +88,15 @@ void ORVAToolButtonControl::setPixmap(const QPixmap& pixmap)
     _button->setIcon(pixmap);
     _button->setIconSize(size);
     _button->setMinimumSize(size);
+    keepTitleVisible();
+}
+
+/// Layouts press a button down to its minimum size, and that of the icon alone leaves no room for a title.
+void ORVAToolButtonControl::keepTitleVisible()
+{
+    if (_button->toolButtonStyle() != Qt::ToolButtonIconOnly && _button->minimumSize() == _button->iconSize()) {
+        _button->setMinimumSize(0, 0);
+    }
 }
 
 #include "moc_ORVAToolButtonControl.cpp"

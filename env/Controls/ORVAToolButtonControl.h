@@ -23,6 +23,8 @@ public slots:
     void setPixmap(const QPixmap& pixmap);
 
 private:
+    void keepTitleVisible();
+
     ORVAToolButton* _button = nullptr;
     /// Icons get the default size instead of their own.
     bool _autoScale = false;

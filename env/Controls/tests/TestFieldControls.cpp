@@ -92,6 +92,7 @@ private slots:
     void commandsMayCloseTheirPanel();
     void passwordsStayInTheField();
     void passwordsAreSecretBeforeTheirPanelOpens();
+    void toolButtonsHaveRoomForTheirTitle();
 
 private:
     std::unique_ptr<FieldPanel> _panel;
@@ -556,6 +557,15 @@ void TestFieldControls::passwordsAreSecretBeforeTheirPanelOpens()
         QVERIFY(!edit->displayText().contains(QStringLiteral("sesame")));
     }
     module->remove();
+}
+
+void TestFieldControls::toolButtonsHaveRoomForTheirTitle()
+{
+    ORVAWidgetControl* const control =
+        _panel->open(QStringLiteral("Horizontal { ToolButton go { name = x title = Tool } Button go {} }"));
+    QVERIFY(QMetaObject::invokeMethod(control, "setPixmap", Q_ARG(QPixmap, QPixmap(40, 40))));
+    _panel->window()->updateFrame();
+    QTRY_VERIFY(control->height() >= 40 + control->widget()->fontMetrics().height());
 }
 
 QTEST_MAIN(TestFieldControls)

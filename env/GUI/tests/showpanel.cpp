@@ -11,9 +11,11 @@
 // A display is needed: tools/with-display build/dev/tests/showpanel ...
 
 #include "../../Controls/tests/PanelEnvironment.h"
+#include "sceneBridgeGUI.h"
 
 #include <cstdio>
 #include <QFileInfo>
+#include <QTimer>
 
 namespace {
 
@@ -37,7 +39,9 @@ QWidget* partForKeys(QWidget* widget)
 bool doStep(ORVAModule* module, ORVAWindowControl* window, const QString& step)
 {
     if (step.startsWith(QLatin1Char('+'))) {
-        QTest::qWait(1000 * step.midRef(1).toInt());
+        QEventLoop loop;
+        QTimer::singleShot(1000 * step.midRef(1).toInt(), &loop, &QEventLoop::quit);
+        loop.exec();
         return true;
     }
     const QString name = step.section(QLatin1Char('='), 0, 0);
@@ -73,9 +77,10 @@ void printControls(const QWidget* window)
             continue;
         }
         const QPoint place = widget->mapTo(window, QPoint(0, 0));
-        print(QStringLiteral("%1 %2 at %3 %4 size %5 %6%7%8")
+        print(QStringLiteral("%1 %2 at %3 %4 size %5 %6 hint %7 %8%9%10")
                   .arg(control->getType(), control->getName())
                   .arg(place.x()).arg(place.y()).arg(widget->width()).arg(widget->height())
+                  .arg(widget->sizeHint().width()).arg(widget->sizeHint().height())
                   .arg(widget->isEnabled() ? QString() : QStringLiteral(" disabled"),
                        widget->isVisible() ? QString() : QStringLiteral(" hidden")));
     }
@@ -90,10 +95,14 @@ int main(int argc, char** argv)
         std::fputs("usage: showpanel FILE.def PICTURE.png [STEP ...]\n", stderr);
         return 1;
     }
+    InvInitToolkit();
     PanelEnvironment environment;
+    orvaPrefs->loadLibrary(QStringLiteral("ORVAQSA"));
+    ORVAModuleDatabase::self()->parseFileAndUpdateModules(
+        QString::fromLocal8Bit(buildFolder()) + QStringLiteral("/OrvaModules/std/scene/nodes.def"), true, false);
     ORVAModuleDatabase::self()->parseFileAndUpdateModules(QFileInfo(argv[1]).absoluteFilePath(), true, false);
     ORVAModule* module = environment.network().createModule(QFileInfo(argv[1]).completeBaseName());
-    ORVAWindowControl* window = module ? module->showWindow() : nullptr;
+    const QPointer<ORVAWindowControl> window = module ? module->showWindow() : nullptr;
     if (!window || !QTest::qWaitForWindowExposed(window->widget())) {
         print(environment.takeMessages());
         return 1;
@@ -103,6 +112,10 @@ int main(int argc, char** argv)
             print(QStringLiteral("impossible: ") + QString::fromLocal8Bit(argv[i]));
         }
         QTest::qWait(50);
+        if (!window) {
+            print(QStringLiteral("the window was closed"));
+            return 1;
+        }
     }
     printControls(window->widget());
     for (ORVAField* field : module->parameterFields()) {
