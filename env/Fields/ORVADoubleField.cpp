@@ -61,7 +61,8 @@ void ORVADoubleField::setStringValue(const QString& value)
 
 QString ORVADoubleField::formattedStringValue(const QString& cformat)
 {
-    return orvaFormatted(cformat, value(), internalStringValue());
+    const double number = value();
+    return orvaFormatted(cformat, number, internalStringValue());
 }
 
 QString ORVADoubleField::internalStringValue()

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -55,6 +56,8 @@ NumberReader inventorNumberReader(const char* type)
         {"SoSFDouble", readNumber<double, InvSFDoubleFieldGetValue>},
         {"SFInt32", readNumber<int, InvSFInt32FieldGetValue>},
         {"SFUInt32", readUnsigned},
+        {"SFShort", readNumber<int, InvSFShortFieldGetValue>},
+        {"SFUShort", readNumber<int, InvSFUShortFieldGetValue>},
         {"SFBool", readNumber<int, InvSFBoolFieldGetValue>},
         {"SFVec2f", readVector<InvSFVec2fGetValue, 2>},
         {"SFVec3f", readVector<InvSFVec3fGetValue, 3>},
@@ -88,7 +91,8 @@ ORVAField::~ORVAField()
         watch->_field = nullptr;
     releaseFromAll();
     _validator.reset();
-    deleteSensor();
+    deleteInventorSensor();
+    deleteKXSensor();
 }
 
 // ---- identity ----
@@ -463,41 +467,61 @@ void ORVAField::setPriority(int aPriority)
     if (aPriority == _priority)
         return;
     _priority = static_cast<qint16>(aPriority);
-    if (has(WrapsInventor) && _sensor)
+    if (inventorSensor())
         InvFieldSensorSetPriority(_sensor, _priority);
+}
+
+void* ORVAField::inventorSensor() const
+{
+    return has(WrapsInventor) ? _sensor : nullptr;
+}
+
+void* ORVAField::KXSensor() const
+{
+    return has(WrapsKX) ? _sensor : nullptr;
+}
+
+void ORVAField::createInventorSensor()
+{
+    if (!_sensor)
+        _sensor = InvCreateFieldSensor(this, inventorFieldChangedCB, _priority);
+}
+
+void ORVAField::createKXSensor()
+{
+    if (!_sensor)
+        _sensor = KXCreateFieldSensor(this, KXFieldChangedCB);
+}
+
+void ORVAField::deleteInventorSensor()
+{
+    if (inventorSensor())
+        InvDeleteFieldSensor(std::exchange(_sensor, nullptr));
+}
+
+void ORVAField::deleteKXSensor()
+{
+    if (KXSensor())
+        KXDeleteFieldSensor(std::exchange(_sensor, nullptr));
 }
 
 void ORVAField::attachSensor()
 {
     if (has(WrapsInventor) && !has(EngineOutput)) {
-        if (!_sensor)
-            _sensor = InvCreateFieldSensor(this, inventorFieldChangedCB, _priority);
+        createInventorSensor();
         InvFieldSensorAttach(_sensor, _wrappedField);
     } else if (has(WrapsKX)) {
-        if (!_sensor)
-            _sensor = KXCreateFieldSensor(this, KXFieldChangedCB);
+        createKXSensor();
         KXFieldSensorAttach(_sensor, _wrappedField);
     }
 }
 
 void ORVAField::detachSensor()
 {
-    if (!_sensor)
-        return;
-    if (has(WrapsInventor))
+    if (inventorSensor())
         InvFieldSensorDetach(_sensor);
-    else
+    else if (KXSensor())
         KXFieldSensorDetach(_sensor);
-}
-
-void ORVAField::deleteSensor()
-{
-    if (!_sensor)
-        return;
-    if (has(WrapsInventor))
-        InvDeleteFieldSensor(_sensor);
-    else
-        KXDeleteFieldSensor(_sensor);
 }
 
 void ORVAField::inventorFieldChangedCB(void* user, void*)
@@ -512,12 +536,17 @@ void ORVAField::KXFieldChangedCB(void* user, void*)
 
 void ORVAField::inventorFieldChanged()
 {
-    // With priority 0 the sensor fires inside the change, where the re-entry guards still hold.
+    // With priority 0 the sensor fires inside the change, where the re-entry flags still hold.
+    if (_priority == 0) {
+        wrappedFieldChanged();
+        return;
+    }
     const Watch watch(this);
-    mark(LateNotification, _priority != 0);
+    const Change change = lateChange();
+    const Change* const outer = std::exchange(_runningChange, &change);
     wrappedFieldChanged();
     if (watch.alive())
-        mark(LateNotification, false);
+        _runningChange = outer;
 }
 
 void ORVAField::KXFieldChanged()

@@ -161,9 +161,9 @@ public:
     static void KXFieldChangedCB(void* user, void* data);
     static void connectedFieldChangedCB(void* user, ORVAField* field);
 
-    /// Copies a change that source has just reported. A late scene-graph sensor fires when the re-entry guards are down
-    /// again: where the change may have come from here, it is not copied when the value is the same.
-    void copyChange(ORVAField* source, bool mayBeEcho);
+    /// Copies a change that source has just reported. guard names the connection or synchronizer that copies, and is
+    /// null where the change cannot come round to it again.
+    void copyChange(ORVAField* source, const void* guard);
 
 protected:
     enum Flag : quint32 {
@@ -189,11 +189,9 @@ protected:
         Utf8Text = 1u << 19,
         Notifying = 1u << 20,
         ObserversRemoved = 1u << 21,
-        /// The change comes from a scene-graph sensor that fired after it.
-        LateNotification = 1u << 22,
-        TakesNumbers = 1u << 23,
-        Secret = 1u << 24,
-        PersistentOnRequest = 1u << 25,
+        TakesNumbers = 1u << 22,
+        Secret = 1u << 23,
+        PersistentOnRequest = 1u << 24,
     };
     bool has(Flag flag) const { return _flags & flag; }
     void mark(Flag flag, bool on) { _flags = on ? _flags | flag : _flags & ~quint32(flag); }
@@ -219,6 +217,8 @@ protected:
     /// Writes the value to the wrapped field and runs the observers, at once or when that field reports the change.
     /// An observer may have deleted the field when this returns.
     virtual void notify();
+    /// Runs the observers and tells the field monitor of a change by the user.
+    void emitValueChanged();
     /// Brings the value in from the wrapped field.
     void updateValue();
 
@@ -231,7 +231,17 @@ protected:
     /// Equal for two fields when copying one into the other would change nothing; null for events and images.
     virtual QString valueKey();
 
+    /// The sensor on the wrapped field; null before the first observer and for a field of another kind.
+    void* inventorSensor() const;
+    void* KXSensor() const;
+    void createInventorSensor();
+    void createKXSensor();
+    void deleteInventorSensor();
+    void deleteKXSensor();
+
     bool isConnectionPossible(ORVAField* field, bool messages);
+    void addOutput(ORVAField* field);
+    void removeOutput(ORVAField* field);
     /// Ends all connections of a field that is being destroyed, also while it connects or disconnects.
     void releaseFromAll();
     /// The field at the start of the connection chain, this one when unconnected; null for a ring.
@@ -244,16 +254,31 @@ private:
         void* user;
     };
 
-    void emitValueChanged();
+    /// A change on its way along connections and synchronizers.
+    ///
+    /// Re-entry flags end a ring only while its copies call each other. A scene-graph sensor fires later, when they are
+    /// down again, so the change itself remembers where it has been.
+    struct Change
+    {
+        /// It has come through such a sensor.
+        bool isLate = false;
+        std::vector<const void*> passedGuards;
+        /// The valueKey that it left in the scene graph.
+        QString value;
+    };
+
+    /// The first field of the connection chain, from this one on, that is wanted, or else its start; null for a ring.
+    template <class Predicate>
+    ORVAField* findUpstream(Predicate isWanted);
+    bool isEcho(const Change& change, ORVAField* source, const void* guard);
+    /// The copied change that a late sensor reports, or a new one when the scene graph has changed the value itself.
+    Change lateChange();
     void wrappedFieldChanged();
     void pullText(int (*read)(void* field, char* buffer, int size));
     QByteArray encodedValue();
-    void addOutput(ORVAField* field);
-    void removeOutput(ORVAField* field);
     bool makeConnection(ORVAField* source);
     void attachSensor();
     void detachSensor();
-    void deleteSensor();
 
     quint32 _flags;
     QString _comment;
@@ -266,6 +291,10 @@ private:
     int (*_readInventorNumbers)(void* field, double* numbers) = nullptr;
     std::unique_ptr<ORVAFieldValidator> _validator;
     Watch* _watch = nullptr;
+    /// While the field copies a change or reports a late one.
+    const Change* _runningChange = nullptr;
+    /// The last change that was copied into the scene graph and may come round again.
+    std::unique_ptr<Change> _writtenChange;
     int _observerCount = 0;
     /// Buffer size for the wrapped field's text, from the last read.
     int _textSize = 256;

@@ -7,6 +7,9 @@
 #include "kxCAPI.h"
 #include "sceneBridge.h"
 
+#include <algorithm>
+#include <utility>
+
 // Connections of ORVAField. Owners, hooks and signals run in the middle of connecting and disconnecting and may delete
 // either end: every step after them asks the watches.
 
@@ -277,6 +280,22 @@ void ORVAField::disconnectAllUndoable()
 
 // ---- values along connections ----
 
+template <class Predicate>
+ORVAField* ORVAField::findUpstream(Predicate isWanted)
+{
+    // A second walker at half the pace is met only in a ring.
+    ORVAField* field = this;
+    ORVAField* behind = this;
+    for (bool stepBehind = false; field->_connectedField && !isWanted(field); stepBehind = !stepBehind) {
+        field = field->_connectedField;
+        if (stepBehind)
+            behind = behind->_connectedField;
+        if (field == behind)
+            return nullptr;
+    }
+    return field;
+}
+
 void ORVAField::connectedFieldChangedCB(void* user, ORVAField*)
 {
     static_cast<ORVAField*>(user)->connectedFieldChanged();
@@ -289,26 +308,63 @@ void ORVAField::connectedFieldChanged()
     const Watch watch(this);
     const bool isInRing = !chainStart();
     mark(Copying, true);
-    copyChange(_connectedField, isInRing);
+    copyChange(_connectedField, isInRing ? this : nullptr);
     if (watch.alive())
         mark(Copying, false);
 }
 
-void ORVAField::copyChange(ORVAField* source, bool mayBeEcho)
+void ORVAField::copyChange(ORVAField* source, const void* guard)
 {
-    const bool isLate = source->has(LateNotification);
-    if (isLate && mayBeEcho) {
-        const QString value = valueKey();
-        if (!value.isNull() && value == source->valueKey())
+    // Connections inside the kernel and the scene graph carry a change on without this function.
+    const ORVAField* const sender = source->findUpstream(
+        [](const ORVAField* field) { return field->_runningChange || field->has(ConnectedByCopy); });
+    Change change = sender && sender->_runningChange ? *sender->_runningChange : Change();
+    if (guard) {
+        if (isEcho(change, source, guard))
             return;
+        change.passedGuards.push_back(guard);
     }
-    // Whoever takes the value on from here may be the one who sent it.
+
     const Watch watch(this);
-    const bool wasLate = has(LateNotification);
-    mark(LateNotification, isLate || wasLate);
+    const Change* const outer = std::exchange(_runningChange, &change);
     setFromField(source);
-    if (watch.alive())
-        mark(LateNotification, wasLate);
+    if (!watch.alive())
+        return;
+    _runningChange = outer;
+    if (has(WrapsInventor) && has(NotifyEnabled) && !change.passedGuards.empty()) {
+        change.value = valueKey();
+        _writtenChange = std::make_unique<Change>(std::move(change));
+    }
+}
+
+bool ORVAField::isEcho(const Change& change, ORVAField* source, const void* guard)
+{
+    if (!change.isLate)
+        return false;
+    const auto passes = std::count(change.passedGuards.begin(), change.passedGuards.end(), guard);
+    const QString value = valueKey();
+    if (value.isNull())
+        return passes > 0;
+    // A value may come back once, as the scene graph has stored it. Rotations and values of different types would go on
+    // for ever without becoming the same.
+    return passes > 1 || value == source->valueKey();
+}
+
+ORVAField::Change ORVAField::lateChange()
+{
+    Change change;
+    ORVAField* const written = findUpstream(
+        [](const ORVAField* field) { return field->_writtenChange || field->has(ConnectedByCopy); });
+    if (written && written->_writtenChange) {
+        const bool isUnchanged = written->valueKey() == written->_writtenChange->value;
+        if (isUnchanged)
+            change = *written->_writtenChange;
+        // A value's change is kept for the sensors of the fields behind; an event can't be told from the next one.
+        if (!isUnchanged || change.value.isNull())
+            written->_writtenChange.reset();
+    }
+    change.isLate = true;
+    return change;
 }
 
 void ORVAField::setFromField(ORVAField* field)
@@ -338,16 +394,7 @@ void ORVAField::delegateDisconnecting()
 
 ORVAField* ORVAField::chainStart()
 {
-    ORVAField* field = this;
-    ORVAField* behind = this;
-    for (bool stepBehind = false; field->_connectedField; stepBehind = !stepBehind) {
-        field = field->_connectedField;
-        if (stepBehind)
-            behind = behind->_connectedField;
-        if (field == behind)
-            return nullptr;
-    }
-    return field;
+    return findUpstream([](const ORVAField*) { return false; });
 }
 
 ORVAField* ORVAField::getInputField()

@@ -29,7 +29,7 @@ void ORVAFieldSynchronizer::fieldChanged(ORVAField* field)
     bool deleted = false;
     _deleted = &deleted;
     _copying = true;
-    other->copyChange(field, true);
+    other->copyChange(field, this);
     if (deleted)
         return;
     _copying = false;

@@ -61,7 +61,8 @@ void ORVAFloatField::setStringValue(const QString& value)
 
 QString ORVAFloatField::formattedStringValue(const QString& cformat)
 {
-    return orvaFormatted(cformat, value(), internalStringValue());
+    const double number = value();
+    return orvaFormatted(cformat, number, internalStringValue());
 }
 
 QString ORVAFloatField::internalStringValue()

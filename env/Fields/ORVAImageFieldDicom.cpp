@@ -13,10 +13,23 @@ namespace {
 
 using TagPointer = boost::shared_ptr<const Tagwood::Tag>;
 
+/// What read returns, or an empty result when the DICOM library can't give it.
+template <class Read>
+auto orEmpty(Read read) -> decltype(read())
+{
+    try {
+        return read();
+    } catch (const Tagwood::Exception&) {
+        return {};
+    }
+}
+
 /// Null when the image has no such tag.
 TagPointer findDicomTag(const boost::shared_ptr<const Tagwood::Tree>& tree, const QString& name)
 {
-    return tree ? tree->getTag(name.toLatin1().toStdString(), Tagwood::ALL_TAGS) : TagPointer();
+    if (!tree)
+        return TagPointer();
+    return orEmpty([&]() -> TagPointer { return tree->getTag(name.toLatin1().toStdString(), Tagwood::ALL_TAGS); });
 }
 
 TagPointer findDicomTagByKey(const boost::shared_ptr<const Tagwood::Tree>& tree, const QString& key,
@@ -26,10 +39,10 @@ TagPointer findDicomTagByKey(const boost::shared_ptr<const Tagwood::Tree>& tree,
         return TagPointer();
     Tagwood::TagId id;
     if (!kx::getTagIdByATString(key.toLatin1().toStdString(), id)) {
-        orvaError("ORVAImageField") << complaint << key;
+        (orvaError("ORVAImageField") << complaint).escaped(key);
         return TagPointer();
     }
-    return tree->getTag(id, Tagwood::ALL_TAGS);
+    return orEmpty([&]() -> TagPointer { return tree->getTag(id, Tagwood::ALL_TAGS); });
 }
 
 }
@@ -50,22 +63,14 @@ boost::shared_ptr<const Tagwood::Tree> ORVAImageField::getDicomTree()
 
 QString ORVAImageField::getDicomTagValueByName(const QString& name)
 {
-    try {
-        const TagPointer tag = findDicomTag(getDicomTree(), name);
-        return tag ? QString::fromStdString(tag->toString()) : QString();
-    } catch (const Tagwood::Exception&) {
-        return QString();
-    }
+    const TagPointer tag = findDicomTag(getDicomTree(), name);
+    return tag ? orEmpty([&] { return QString::fromStdString(tag->toString()); }) : QString();
 }
 
 QString ORVAImageField::getDicomTagValueByKey(const QString& name)
 {
-    try {
-        const TagPointer tag = findDicomTagByKey(getDicomTree(), name, "Got an invalid tag id from at string: ");
-        return tag ? QString::fromStdString(tag->toString(0)) : QString();
-    } catch (const Tagwood::Exception&) {
-        return QString();
-    }
+    const TagPointer tag = findDicomTagByKey(getDicomTree(), name, "Got an invalid tag id from at string: ");
+    return tag ? orEmpty([&] { return QString::fromStdString(tag->toString(0)); }) : QString();
 }
 
 QVariantMap ORVAImageField::getDicomTagByName(const QString& name)

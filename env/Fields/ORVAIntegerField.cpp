@@ -63,7 +63,8 @@ void ORVAIntegerField::setStringValue(const QString& value)
 
 QString ORVAIntegerField::formattedStringValue(const QString& cformat)
 {
-    return orvaFormatted(cformat, value(), internalStringValue());
+    const int number = value();
+    return orvaFormatted(cformat, number, internalStringValue());
 }
 
 QString ORVAIntegerField::internalStringValue()

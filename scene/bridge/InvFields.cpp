@@ -294,6 +294,16 @@ void InvSFUInt32FieldSetValue(void* field, unsigned int value)
     setValueOf<SoSFUInt32>(field, __func__, value);
 }
 
+int InvSFShortFieldGetValue(void* field)
+{
+    return valueOf<SoSFShort>(field, __func__);
+}
+
+int InvSFUShortFieldGetValue(void* field)
+{
+    return valueOf<SoSFUShort>(field, __func__);
+}
+
 float InvSFFloatFieldGetValue(void* field)
 {
     return valueOf<SoSFFloat>(field, __func__);

@@ -113,6 +113,8 @@ SCENEBRIDGE_EXPORT int InvSFInt32FieldGetValue(void* field);
 SCENEBRIDGE_EXPORT void InvSFInt32FieldSetValue(void* field, int value);
 SCENEBRIDGE_EXPORT unsigned int InvSFUInt32FieldGetValue(void* field);
 SCENEBRIDGE_EXPORT void InvSFUInt32FieldSetValue(void* field, unsigned int value);
+SCENEBRIDGE_EXPORT int InvSFShortFieldGetValue(void* field);
+SCENEBRIDGE_EXPORT int InvSFUShortFieldGetValue(void* field);
 SCENEBRIDGE_EXPORT float InvSFFloatFieldGetValue(void* field);
 SCENEBRIDGE_EXPORT void InvSFFloatFieldSetValue(void* field, float value);
 SCENEBRIDGE_EXPORT double InvSFDoubleFieldGetValue(void* field);

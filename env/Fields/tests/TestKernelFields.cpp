@@ -51,6 +51,28 @@ std::unique_ptr<ORVAImageField> makeProxy()
     return proxy;
 }
 
+kx::PagedImg& imageOf(const KXModuleHandle& module)
+{
+    return static_cast<kx::OutputConnectorField*>(module.field("output0"))->getConnector().getImage();
+}
+
+/// Gives the module's present image an empty DICOM data set.
+boost::shared_ptr<Tagwood::Tree> attachDicomTree(const KXModuleHandle& module)
+{
+    const auto tree = boost::make_shared<Tagwood::Tree>();
+    tree->setDict(Tagwood::Dict::singleton(nullptr));
+    imageOf(module).getImagePropertyExtensions().append(new kx::DicomTreeImagePropertyExtension(tree, "one.dcm"));
+    return tree;
+}
+
+template <class... Values>
+void addTag(Tagwood::Tree& tree, const char* name, Values... values)
+{
+    const auto tag = boost::make_shared<Tagwood::Tag>(tree.getDict()->tagInfo(std::string(name)));
+    (tag->addValue(values), ...);
+    tree.addTag(tag);
+}
+
 }
 
 /// Fields that stay in step with the fields of kernel modules. Runs in a German locale as well.
@@ -90,7 +112,11 @@ void TestKernelFields::everyKind()
     module.set("string", "M\xc3\xbcller \"1\"");
     module.set("vec3f", "0.1 0.2 1e-07");
     module.set("matrix", "0.5 0 0 1.25");
+    module.set("bool", "TRUE");
+    for (const char* name : {"vec2f", "vec4f", "color", "plane", "rotation", "progress"})
+        module.set(name, "0.5 0.25 0.75 1");
     module.set("doubleMulti", "0.5 1.5");
+    const KXModuleHandle fresh("TestFields");
     for (int i = 0; i < KXModuleGetNumFields(module.get()); ++i) {
         void* const kernelField = KXModuleGetIndexedField(module.get(), i);
         const std::string before = module.valueOf(kernelField);
@@ -98,9 +124,11 @@ void TestKernelFields::everyKind()
         const QString text = field->stringValue();
         if (field->needsToBeStored() && !qobject_cast<ORVAFloatField*>(field.get()))
             QCOMPARE(text.simplified(), QString::fromUtf8(before.c_str()).simplified());
-        field->setStringValue(text);
-        QVERIFY2(module.valueOf(kernelField) == before, KXFieldGetName(kernelField));
-        QCOMPARE(field->stringValue(), text);
+        void* const freshField = KXModuleGetIndexedField(fresh.get(), i);
+        const auto other = wrap(freshField);
+        other->setStringValue(text);
+        QVERIFY2(fresh.valueOf(freshField) == before, KXFieldGetName(kernelField));
+        QCOMPARE(other->stringValue(), text);
     }
 }
 
@@ -215,7 +243,7 @@ void TestKernelFields::imageBehindProxies()
     auto* const image = qobject_cast<ORVAImageField*>(input.get());
     QCOMPARE(image->size3D(), (QVariantList{0, 0, 0}));
     QCOMPARE(image->dataType(), QString("invalid"));
-    QCOMPARE(image->worldToVoxelMatrix(), QVariantList(image->worldToVoxelMatrix()));
+    QCOMPARE(image->worldToVoxelMatrix().value(0).toList(), (QVariantList{0.0, 0.0, 0.0, 0.0}));
 
     // From the inside to the outside, so that the last connection completes the chain.
     auto outer = makeProxy();
@@ -234,9 +262,14 @@ void TestKernelFields::imageBehindProxies()
     formula.set("extent", "50 40 5 1 1 1");
     QCOMPARE(image->sizeX(), 50);
     QCOMPARE(qobject_cast<ORVAImageField*>(result.get())->sizeX(), 50);
-    QCOMPARE(image->voxelSize(), (QVariantList{1.0, 1.0, 1.0}));
-    const QVariantList voxel = image->mapWorldToVoxel({1.0, 2.0, 3.0});
-    QCOMPARE(image->mapVoxelToWorld(voxel), (QVariantList{1.0, 2.0, 3.0}));
+    const float toWorld[16] = {0.5f, 0, 0, 10, 0, 2, 0, 20, 0, 0, 4, 30, 0, 0, 0, 1};
+    imageOf(formula).setToWorldMatrix(toWorld);
+    addTag(*attachDicomTree(formula), "PatientName", std::string("Doe^Jane"));
+    QCOMPARE(image->voxelSize(), (QVariantList{0.5, 2.0, 4.0}));
+    QCOMPARE(image->voxelToWorldMatrix().value(1).toList(), (QVariantList{0.0, 2.0, 0.0, 20.0}));
+    QCOMPARE(image->mapVoxelToWorld({2.0, 2.0, 2.0}), (QVariantList{11.0, 24.0, 38.0}));
+    QCOMPARE(image->mapWorldToVoxel({11.0, 24.0, 38.0}), (QVariantList{2.0, 2.0, 2.0}));
+    QCOMPARE(image->getDicomTagValueByName("PatientName"), QString("Doe^Jane"));
     QCOMPARE(image->mapVoxelToWorld({1.0, 2.0}), QVariantList());
 
     // A macro module in the middle is deleted: the kernel input is really free.
@@ -318,24 +351,17 @@ void TestKernelFields::dicomTags()
     QVERIFY(input.sizeX() > 0);
     QCOMPARE(input.getDicomTagByName("Rows"), (QVariantMap{{"valid", 0}}));
 
-    const auto tree = boost::make_shared<Tagwood::Tree>();
-    tree->setDict(Tagwood::Dict::singleton(nullptr));
-    const auto addTag = [&tree](const char* name, auto... values) {
-        const auto tag = boost::make_shared<Tagwood::Tag>(tree->getDict()->tagInfo(std::string(name)));
-        (tag->addValue(values), ...);
-        tree->addTag(tag);
-    };
-    addTag("Rows", static_cast<unsigned short>(512));
-    addTag("ImagePositionPatient", std::string("-1.5\\2\\0.25"));
-    addTag("PatientName", std::string("M\xc3\xbcller^Eva"));
-    addTag("Columns");
-    kx::PagedImg& image = static_cast<kx::OutputConnectorField*>(source.field("output0"))->getConnector().getImage();
-    image.getImagePropertyExtensions().append(new kx::DicomTreeImagePropertyExtension(tree, "one.dcm"));
+    const auto tree = attachDicomTree(source);
+    addTag(*tree, "Rows", static_cast<unsigned short>(512));
+    addTag(*tree, "ImagePositionPatient", std::string("-1.5\\2\\0.25"));
+    addTag(*tree, "PatientName", std::string("M\xc3\xbcller^Eva"));
+    addTag(*tree, "Columns");
 
     QCOMPARE(input.getDicomTagValueByName("ImagePositionPatient"), QString("-1.5\\2\\0.25"));
     QCOMPARE(input.getDicomTagValueByKey("(0020,0032)"), QString("-1.5"));
     QCOMPARE(input.getDicomTagValueByName("PatientName"), QString::fromUtf8("M\xc3\xbcller^Eva"));
     QVERIFY(input.getDicomTagValueByName("PatientAge").isNull());
+    QCOMPARE(input.getDicomTagByName("NoKeyword"), (QVariantMap{{"valid", 0}}));
     QCOMPARE(input.getDicomTagByName("Rows"),
         (QVariantMap{{"valid", 1}, {"stringValue", "512"}, {"vr", "US"}, {"isString", false}, {"isNumeric", true},
             {"isInteger", true}, {"value", 512}, {"values", QVariantList{512}}}));

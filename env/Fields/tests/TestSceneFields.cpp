@@ -6,6 +6,7 @@
 #include "ORVAFieldFactory.h"
 #include "ORVAFieldSynchronizer.h"
 #include "ORVAFloatField.h"
+#include "ORVARotationField.h"
 #include "ORVASoNodeField.h"
 #include "ORVAStringField.h"
 #include "ORVATriggerField.h"
@@ -28,6 +29,11 @@ QByteArray sceneText(SoField* field)
     return text.getString();
 }
 
+std::unique_ptr<SoField> makeSceneField(const QString& type)
+{
+    return std::unique_ptr<SoField>(static_cast<SoField*>(SoType::fromName(type.toLatin1().constData()).createInstance()));
+}
+
 }
 
 /// Fields that stay in step with the fields of scene-graph nodes. Runs in a German locale as well.
@@ -44,7 +50,11 @@ private slots:
     void changesTravelBothWaysOnce();
     void observerMayCorrectOrDelete();
     void ringsThroughTheSceneComeToRest();
+    void ringsOfUnlikeValuesComeToRest_data();
+    void ringsOfUnlikeValuesComeToRest();
+    void linkedCamerasComeToRest();
     void triggersAlwaysFire();
+    void triggersDoNotComeBack();
     void engineOutputs();
     void nodes();
 };
@@ -114,8 +124,7 @@ void TestSceneFields::valuesKeepTheirDigits()
 {
     QFETCH(QString, type);
     QFETCH(QString, text);
-    const std::unique_ptr<SoField> sceneField(
-        static_cast<SoField*>(SoType::fromName(type.toLatin1().constData()).createInstance()));
+    const auto sceneField = makeSceneField(type);
     const auto field = wrap(sceneField.get());
     field->setStringValue(text);
     // A second field sees what the first one wrote.
@@ -157,6 +166,8 @@ void TestSceneFields::changesTravelBothWaysOnce()
     QVERIFY(settleScene());
     QCOMPARE(seen.calls, 2);
     QCOMPARE(plain.value(), 5.0);
+    cone.set("height", "5.5");
+    QCOMPARE(qobject_cast<ORVANumberField*>(wrap(cone.field("height")).get())->formattedStringValue("%s"), QString("5.5"));
 
     // The same value again is a change like any other.
     height->setStringValue("5");
@@ -228,6 +239,80 @@ void TestSceneFields::ringsThroughTheSceneComeToRest()
     radius->setStringValue("3");
     QVERIFY(settleScene());
     QCOMPARE(height->stringValue(), QString("3"));
+}
+
+void TestSceneFields::ringsOfUnlikeValuesComeToRest_data()
+{
+    QTest::addColumn<QString>("sceneType");
+    QTest::addColumn<QString>("plainType");
+    QTest::newRow("number and flag") << "SFFloat" << "bool";
+    QTest::newRow("flag and number") << "SFBool" << "int";
+    QTest::newRow("vectors of two lengths") << "SFVec3f" << "vec4f";
+}
+
+void TestSceneFields::ringsOfUnlikeValuesComeToRest()
+{
+    QFETCH(QString, sceneType);
+    QFETCH(QString, plainType);
+    const std::unique_ptr<SoField> sceneFields[] = {makeSceneField(sceneType), makeSceneField(sceneType)};
+    const auto first = wrap(sceneFields[0].get());
+    const auto second = wrap(sceneFields[1].get());
+    const std::unique_ptr<ORVAField> plain(ORVAFieldFactory::getCreator(plainType)->newField(nullptr));
+    first->setStringValue("1");
+    // One step of the ring is inside the scene graph.
+    QVERIFY(second->connectFrom(first.get()));
+    QVERIFY(plain->connectFrom(second.get()));
+    QVERIFY(first->connectFrom(plain.get()));
+    QVERIFY(settleScene());
+    plain->setStringValue("1");
+    QVERIFY(settleScene());
+}
+
+void TestSceneFields::linkedCamerasComeToRest()
+{
+    // Two macro modules that show their cameras' orientations, connected both ways. An axis and an angle seldom come
+    // back from the scene graph with the same digits.
+    SoSFRotation cameras[2];
+    const std::unique_ptr<ORVAField> inner[] = {wrap(&cameras[0]), wrap(&cameras[1])};
+    ORVARotationField left(nullptr);
+    ORVARotationField right(nullptr);
+    const ORVAFieldSynchronizer leftMacro(nullptr, &left, inner[0].get());
+    const ORVAFieldSynchronizer rightMacro(nullptr, &right, inner[1].get());
+    left.setValue(0, 0, 1, 0);
+    QVERIFY(right.connectFrom(&left));
+    QVERIFY(left.connectFrom(&right));
+    QVERIFY(settleScene());
+    const FieldObserver seen(&left);
+    for (int i = 1; i < 100; ++i) {
+        const SbRotation turn(SbVec3f(1, float(i), 7), 0.03f * float(i));
+        cameras[i % 2] = turn;
+        const int before = seen.calls;
+        QVERIFY(settleScene());
+        QVERIFY(seen.calls - before <= 4);
+        QVERIFY(cameras[0].getValue().equals(turn, 1e-4f) && cameras[1].getValue().equals(turn, 1e-4f));
+    }
+}
+
+void TestSceneFields::triggersDoNotComeBack()
+{
+    SoSFTrigger sceneTrigger;
+    const auto inner = wrap(&sceneTrigger);
+    ORVATriggerField outer(nullptr);
+    const FieldObserver fired(&outer);
+    {
+        const ORVAFieldSynchronizer synchronizer(nullptr, &outer, inner.get());
+        outer.touch();
+        QVERIFY(settleScene());
+        QCOMPARE(fired.calls, 1);
+        sceneTrigger.touch();
+        QVERIFY(settleScene());
+        QCOMPARE(fired.calls, 2);
+    }
+    QVERIFY(inner->connectFrom(&outer));
+    QVERIFY(outer.connectFrom(inner.get()));
+    sceneTrigger.touch();
+    QVERIFY(settleScene());
+    QCOMPARE(fired.calls, 3);
 }
 
 void TestSceneFields::triggersAlwaysFire()
