@@ -1,7 +1,7 @@
 #include "SoViewerProxy.h"
 
 namespace {
-constexpr int _numPredefinedShapes = 40;
+constexpr int _numPredefinedShapes = SoViewerProxy::slicingCursor + 1;
 int _nextFreeShapeID = _numPredefinedShapes;
 }
 

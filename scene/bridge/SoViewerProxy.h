@@ -4,10 +4,53 @@
 
 /// The viewer as nodes see it: somebody who can change the mouse cursor. This base has no viewer.
 ///
-/// Cursor shapes are numbers. 0 to 39 are predefined, others are made with defineCursor.
+/// Cursor shapes are numbers. 0 to 39 are predefined and have names, others are made with defineCursor.
 class SCENEBRIDGE_EXPORT SoViewerProxy
 {
 public:
+    enum Shape {
+        defaultCursor,
+        forbiddenCursor,
+        pointingHandCursor,
+        openHandCursor,
+        closedHandCursor,
+        moveAllCursor,
+        moveHoriCursor,
+        moveVertCursor,
+        moveFDiagCursor,
+        moveBDiagCursor,
+        moveInOutCursor,
+        rotateXCursor,
+        rotateYCursor,
+        rotateZCursor,
+        rotateXYCursor,
+        zoomCursor,
+        zoomInCursor,
+        zoomOutCursor,
+        crossCursor,
+        crossPlusCursor,
+        crossMinusCursor,
+        crossMoveCursor,
+        crossRotateCursor,
+        crossRectCursor,
+        crossOvalCursor,
+        crossVectorCursor,
+        crossFreeFormCursor,
+        crossPointCursor,
+        crossLineCursor,
+        crossCurveCursor,
+        crossPolyLineCursor,
+        crossPolygonCursor,
+        crossFillCursor,
+        crossLinkCursor,
+        cross0Cursor,
+        cross1Cursor,
+        cross2Cursor,
+        cross3Cursor,
+        lutCursor,
+        slicingCursor,
+    };
+
     virtual ~SoViewerProxy();
 
     virtual void setCursor(int shape);

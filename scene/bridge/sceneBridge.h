@@ -212,6 +212,7 @@ SCENEBRIDGE_EXPORT void* InvCreateTimerSensor(void* userData, InvSensorCB* callb
 SCENEBRIDGE_EXPORT void InvTimerSensorSetInterval(void* sensor, int seconds, int microseconds);
 SCENEBRIDGE_EXPORT void InvTimerSensorSchedule(void* sensor);
 SCENEBRIDGE_EXPORT void InvTimerSensorUnschedule(void* sensor);
+/// Not from the timer's own callback.
 SCENEBRIDGE_EXPORT void InvDeleteTimerSensor(void* sensor);
 
 /// Called whenever a sensor is scheduled or unscheduled.

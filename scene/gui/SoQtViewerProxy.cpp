@@ -41,49 +41,47 @@ constexpr std::pair<const char*, Qt::CursorShape> _desktopCursors[] = {
 };
 
 constexpr PredefinedCursor _imageCursors[] = {
-    { 10, "moveInOutCursor", 8, 7 },
-    { 11, "rotateXCursor", 10, 8 },
-    { 12, "rotateYCursor", 8, 10 },
-    { 13, "rotateZCursor", 8, 8 },
-    { 14, "rotateXYCursor", 12, 12 },
-    { 15, "zoomCursor", 7, 7 },
-    { 16, "zoomInCursor", 7, 7 },
-    { 17, "zoomOutCursor", 7, 7 },
-    { 18, "crossCursor", 8, 8 },
-    { 19, "crossPlusCursor", 8, 8 },
-    { 20, "crossMinusCursor", 8, 8 },
-    { 21, "crossMoveCursor", 8, 8 },
-    { 22, "crossRotateCursor", 8, 8 },
-    { 23, "crossRectCursor", 8, 8 },
-    { 24, "crossOvalCursor", 8, 8 },
-    { 25, "crossVectorCursor", 8, 8 },
-    { 26, "crossFreeFormCursor", 8, 8 },
-    { 27, "crossPointCursor", 8, 8 },
-    { 28, "crossLineCursor", 8, 8 },
-    { 29, "crossCurveCursor", 8, 8 },
-    { 30, "crossPolyLineCursor", 8, 8 },
-    { 31, "crossPolygonCursor", 8, 8 },
-    { 32, "crossFillCursor", 8, 8 },
-    { 33, "crossLinkCursor", 8, 8 },
-    { 34, "cross0Cursor", 8, 8 },
-    { 35, "cross1Cursor", 8, 8 },
-    { 36, "cross2Cursor", 8, 8 },
-    { 37, "cross3Cursor", 8, 8 },
-    { 38, "lutCursor", 8, 8 },
-    { 39, "slicingCursor", 8, 8 },
+    { SoViewerProxy::moveInOutCursor, "moveInOutCursor", 8, 7 },
+    { SoViewerProxy::rotateXCursor, "rotateXCursor", 10, 8 },
+    { SoViewerProxy::rotateYCursor, "rotateYCursor", 8, 10 },
+    { SoViewerProxy::rotateZCursor, "rotateZCursor", 8, 8 },
+    { SoViewerProxy::rotateXYCursor, "rotateXYCursor", 12, 12 },
+    { SoViewerProxy::zoomCursor, "zoomCursor", 7, 7 },
+    { SoViewerProxy::zoomInCursor, "zoomInCursor", 7, 7 },
+    { SoViewerProxy::zoomOutCursor, "zoomOutCursor", 7, 7 },
+    { SoViewerProxy::crossCursor, "crossCursor", 8, 8 },
+    { SoViewerProxy::crossPlusCursor, "crossPlusCursor", 8, 8 },
+    { SoViewerProxy::crossMinusCursor, "crossMinusCursor", 8, 8 },
+    { SoViewerProxy::crossMoveCursor, "crossMoveCursor", 8, 8 },
+    { SoViewerProxy::crossRotateCursor, "crossRotateCursor", 8, 8 },
+    { SoViewerProxy::crossRectCursor, "crossRectCursor", 8, 8 },
+    { SoViewerProxy::crossOvalCursor, "crossOvalCursor", 8, 8 },
+    { SoViewerProxy::crossVectorCursor, "crossVectorCursor", 8, 8 },
+    { SoViewerProxy::crossFreeFormCursor, "crossFreeFormCursor", 8, 8 },
+    { SoViewerProxy::crossPointCursor, "crossPointCursor", 8, 8 },
+    { SoViewerProxy::crossLineCursor, "crossLineCursor", 8, 8 },
+    { SoViewerProxy::crossCurveCursor, "crossCurveCursor", 8, 8 },
+    { SoViewerProxy::crossPolyLineCursor, "crossPolyLineCursor", 8, 8 },
+    { SoViewerProxy::crossPolygonCursor, "crossPolygonCursor", 8, 8 },
+    { SoViewerProxy::crossFillCursor, "crossFillCursor", 8, 8 },
+    { SoViewerProxy::crossLinkCursor, "crossLinkCursor", 8, 8 },
+    { SoViewerProxy::cross0Cursor, "cross0Cursor", 8, 8 },
+    { SoViewerProxy::cross1Cursor, "cross1Cursor", 8, 8 },
+    { SoViewerProxy::cross2Cursor, "cross2Cursor", 8, 8 },
+    { SoViewerProxy::cross3Cursor, "cross3Cursor", 8, 8 },
+    { SoViewerProxy::lutCursor, "lutCursor", 8, 8 },
+    { SoViewerProxy::slicingCursor, "slicingCursor", 8, 8 },
 };
 
 /// Cursors hold pixmaps, which must not outlive the application.
 void keepCursor(int shape, const QCursor& cursor)
 {
-    static const bool isCleanedUp = [] {
+    if (_cursors.empty()) {
         qAddPostRoutine([] {
             _cursors.clear();
             _arePredefinedCursorsLoaded = false;
         });
-        return true;
-    }();
-    (void)isCleanedUp;
+    }
     _cursors[shape] = cursor;
 }
 

@@ -57,9 +57,9 @@ void closeWand()
     delete _activationDialog;
 }
 
-void pollWand(void*, SoSensor*)
+void pollWand()
 {
-    SO_TRACE("SoQtWiiMote.cpp:SoQtWiiMotePrivate::timerCB");
+    SO_TRACE("SoQtWiiMote.cpp:SoQtWiiMotePrivate::timer");
     WandLink* link = WandLink::instance();
     const QPointer<QWidget> target = inputTarget();
     WiiRemoteEvent event;
@@ -69,13 +69,19 @@ void pollWand(void*, SoSensor*)
     }
 }
 
+void pollWandCB(void*, SoSensor*)
+{
+    SO_TRACE("SoQtWiiMote.cpp:SoQtWiiMotePrivate::timerCB");
+    pollWand();
+}
+
 } // namespace
 
 SoQtWiiMote::SoQtWiiMote(Mask mask) : _mask(mask)
 {
     SO_TRACE("SoQtWiiMote.cpp:SoQtWiiMote::SoQtWiiMote");
     InvInitInput();
-    _pollTimer = std::make_unique<SoTimerSensor>(pollWand, nullptr);
+    _pollTimer = std::make_unique<SoTimerSensor>(pollWandCB, nullptr);
     _pollTimer->setInterval(SbTime(0.05));
     _pollTimer->schedule();
     _locationEvent = std::make_unique<SoLocation2Event>();

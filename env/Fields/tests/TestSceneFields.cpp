@@ -13,7 +13,7 @@
 
 #include "sceneBridge.h"
 
-#include <Inventor/errors/SoDebugError.h>
+#include <Inventor/engines/SoEngine.h>
 #include <Inventor/fields/SoFields.h>
 #include <Inventor/nodes/SoNode.h>
 #include <QTest>
@@ -69,10 +69,10 @@ void TestSceneFields::everyFieldOfEveryNode()
 {
     SoTypeList types;
     SoType::getAllDerivedFrom(SoNode::getClassTypeId(), types);
+    SoType::getAllDerivedFrom(SoEngine::getClassTypeId(), types);
     std::set<std::string> kinds;
     for (int t = 0; t < types.getLength(); ++t) {
-        // The first crashes inside Coin when its type name is set to its own default, the second turns its plane itself.
-        if (!types[t].canCreateInstance() || types[t].getName() == "VertexAttribute" || types[t].getName() == "ClipPlaneManip")
+        if (!types[t].canCreateInstance())
             continue;
         const SceneNode node(types[t].getName().getString());
         for (int i = 0; i < InvNodeGetNumFields(node.handle()); ++i) {
@@ -83,7 +83,13 @@ void TestSceneFields::everyFieldOfEveryNode()
             kinds.insert(InvFieldGetType(sceneField));
             const QByteArray before = sceneText(sceneField);
             const QString text = field->stringValue();
+            const FieldObserver pushed(field.get());
+            field->setPriority(0);
             field->setStringValue(text);
+            // The first has no type name to begin with, which can't be set; the second turns its plane itself.
+            if (place.startsWith("VertexAttribute.typeName") || place.startsWith("ClipPlaneManip.plane"))
+                continue;
+            QVERIFY2(pushed.calls > 0 || !field->needsToBeStored(), place);
             QVERIFY2(sceneText(sceneField) == before, place);
             QVERIFY2(field->stringValue() == text, place);
         }

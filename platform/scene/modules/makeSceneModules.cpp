@@ -54,7 +54,8 @@ constexpr std::pair<const char*, const char*> _genres[] = {
     { "Node", "Appearance" },
 };
 
-/// Made by programs or by the scene graph itself; a user could do nothing with them.
+/// Made by programs or by the scene graph itself, or with fields that are not known beforehand; a user could do nothing
+/// with them.
 const std::set<std::string> _hiddenTypes = {
     "Callback",
     "Concatenate",
@@ -66,6 +67,7 @@ const std::set<std::string> _hiddenTypes = {
     "SoDummy",
     "SoViewerNode",
     "UnknownNode",
+    "VertexAttribute",
     "VRMLScript",
     "VRMLSound",
 };

@@ -6,6 +6,24 @@
 
 namespace {
 
+/// Tells its node when the user switches between moving the camera and picking.
+class Examiner : public SceneArea<SoQtExaminerViewer>
+{
+public:
+    Examiner(QWidget* parent, SoExaminerViewer& node) : SceneArea(parent), _node(node) {}
+
+    void setViewing(SbBool enable) override
+    {
+        SceneArea::setViewing(enable);
+        if (_node.viewing.getValue() != isViewing()) {
+            _node.viewing = isViewing();
+        }
+    }
+
+private:
+    SoExaminerViewer& _node;
+};
+
 SoQtExaminerViewer* examinerOf(SoQtRenderArea* area)
 {
     return static_cast<SoQtExaminerViewer*>(area);
@@ -34,9 +52,8 @@ SoExaminerViewer::~SoExaminerViewer() = default;
 
 SoQtRenderArea* SoExaminerViewer::makeArea(QWidget* parent, Announcement& announcement)
 {
-    using Area = SceneArea<SoQtExaminerViewer>;
-    auto* area = new Area(parent);
-    announcement = { Area::announceCB, area };
+    auto* area = new Examiner(parent, *this);
+    announcement = { Examiner::announceCB, static_cast<SceneArea<SoQtExaminerViewer>*>(area) };
     return area;
 }
 

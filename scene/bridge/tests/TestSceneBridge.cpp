@@ -123,6 +123,16 @@ TEST_F(SceneBridge, TextThatDoesNotParseIsReportedAndRefused)
         EXPECT_EQ(textOfField(InvNodeGetField(cone, "height")), "2");
     }
 
+    // The scene graph would take these and crash.
+    void* attribute = make("SoVertexAttribute");
+    printedBy([&] {
+        EXPECT_EQ(InvNodeSetFieldValue(make("SoTimeCounter"), "step", "0"), 0);
+        EXPECT_EQ(InvNodeSetFieldValue(attribute, "typeName", "tall"), 0);
+    });
+    EXPECT_EQ(InvNodeSetFieldValue(make("SoTimeCounter"), "step", "2"), 1);
+    EXPECT_EQ(InvNodeSetFieldValue(attribute, "typeName", "MFVec3f"), 1);
+    EXPECT_NE(InvNodeGetField(attribute, "values"), nullptr);
+
     EXPECT_EQ(printedBy([&] { EXPECT_EQ(InvNodeSetFieldValue(cone, "width", "1"), 0); }),
         "SceneBridge: wrong field index! width\n");
     EXPECT_EQ(printedBy([&] { EXPECT_EQ(InvNodeGetField(cone, "width"), nullptr); }),
@@ -476,6 +486,14 @@ TEST_F(SceneBridge, TheFirstNodeOfATextIsRead)
 
 namespace {
 
+bool areCloseNumbers(const std::string& left, const std::string& right)
+{
+    char* leftRest = nullptr;
+    char* rightRest = nullptr;
+    const double difference = strtod(left.c_str(), &leftRest) - strtod(right.c_str(), &rightRest);
+    return std::abs(difference) <= 1e-5 && std::string(leftRest) == rightRest;
+}
+
 /// Texts may differ in the last digits of their numbers: rotations are kept as quaternions.
 bool isSameValue(const std::string& left, const std::string& right)
 {
@@ -484,7 +502,7 @@ bool isSameValue(const std::string& left, const std::string& right)
     std::string a;
     std::string b;
     while (leftWords >> a) {
-        if (!(rightWords >> b) || (a != b && std::abs(atof(a.c_str()) - atof(b.c_str())) > 1e-5)) {
+        if (!(rightWords >> b) || (a != b && !areCloseNumbers(a, b))) {
             return false;
         }
     }
@@ -542,7 +560,7 @@ TEST_F(SceneBridge, SceneFilesSurviveWalkingChangingWritingAndReading)
     const std::filesystem::path startFolder = std::filesystem::current_path();
     int numFiles = 0;
     for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/inventor/data")) {
-        if (entry.path().extension() != ".iv") {
+        if (entry.path().extension() != ".iv" && entry.path().extension() != ".env") {
             continue;
         }
         SCOPED_TRACE(entry.path());
@@ -570,5 +588,5 @@ TEST_F(SceneBridge, SceneFilesSurviveWalkingChangingWritingAndReading)
         InvNodeUnref(scene);
     }
     std::filesystem::current_path(startFolder);
-    EXPECT_GE(numFiles, 97);
+    EXPECT_GE(numFiles, 100);
 }

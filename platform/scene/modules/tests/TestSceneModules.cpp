@@ -9,7 +9,7 @@ class TestSceneModules : public QObject
 
 private slots:
     void initTestCase();
-    void allCanBeCreated();
+    void allCanBeCreatedSavedAndLoaded();
     void sceneIsAssembled();
 
 private:
@@ -23,7 +23,7 @@ void TestSceneModules::initTestCase()
         NetworkEnvironment::read(QString::fromLocal8Bit(buildFolder()) + "/OrvaModules/std/scene/nodes.def"));
 }
 
-void TestSceneModules::allCanBeCreated()
+void TestSceneModules::allCanBeCreatedSavedAndLoaded()
 {
     ORVANetwork network;
     int numModules = 0;
@@ -39,6 +39,19 @@ void TestSceneModules::allCanBeCreated()
         ++numModules;
     }
     QVERIFY2(numModules > 200, qPrintable(QString::number(numModules)));
+
+    const QString first = _environment->path(QStringLiteral("first.orva"));
+    const QString second = _environment->path(QStringLiteral("second.orva"));
+    QVERIFY(network.saveToFile(first));
+    ORVANetwork loaded;
+    QVERIFY(loaded.loadFromFile(first));
+    QVERIFY(loaded.saveToFile(second));
+    const QString messages = NetworkEnvironment::takeMessages();
+    QVERIFY2(!messages.contains(QLatin1String("Error")), qPrintable(messages));
+    // A manipulator takes its plane through a rotation.
+    const QRegularExpression roundingError(QStringLiteral("-?[0-9.]+e-07"));
+    const auto textOf = [&](const QString& file) { return NetworkEnvironment::read(file).replace(roundingError, "0"); };
+    QVERIFY(textOf(second) == textOf(first));
 }
 
 void TestSceneModules::sceneIsAssembled()

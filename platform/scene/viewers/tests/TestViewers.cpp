@@ -2,6 +2,7 @@
 
 #include "SoMouseWheelEvent.h"
 #include "SoViewerElement.h"
+#include "SoViewerProxy.h"
 #include "SoViewers.h"
 #include "sceneBridge.h"
 #include "sceneBridgeGUI.h"
@@ -208,6 +209,12 @@ void TestViewers::fieldsSetTheViewer()
     QVERIFY(!static_cast<SoQtViewer*>(static_cast<SoQtRenderArea*>(viewer.viewer))->isViewing());
     QTRY_COMPARE(viewer.middle(), QColor(Qt::blue));
     QCOMPARE(viewer.glWidget()->mapTo(&viewer.window, QPoint()), QPoint());
+
+    // What the user switches stays so when another field changes.
+    QTest::keyClick(viewer.glWidget(), Qt::Key_Escape);
+    QCOMPARE(InvSFBoolFieldGetValue(InvNodeGetField(viewer.node, "viewing")), 1);
+    InvNodeSetFieldValue(viewer.node, "background", "0 1 0");
+    QVERIFY(static_cast<SoQtViewer*>(static_cast<SoQtRenderArea*>(viewer.viewer))->isViewing());
 }
 
 void TestViewers::sceneMayComeLater()
@@ -271,7 +278,7 @@ void TestViewers::nodesAskForCursors()
 {
     ViewerWindow viewer("SoRenderArea", "Cone {}");
     static int shape;
-    shape = 15;
+    shape = SoViewerProxy::zoomCursor;
     auto* node = new SoEventCallback;
     node->addEventCallback(SoEvent::getClassTypeId(), [](void*, SoEventCallback* callback) {
         SoViewerElement::setCursor(callback->getAction()->getState(), shape);
@@ -282,7 +289,7 @@ void TestViewers::nodesAskForCursors()
     QTRY_COMPARE(viewer.glWidget()->cursor().shape(), Qt::BitmapCursor);
     QCOMPARE(viewer.glWidget()->cursor().pixmap().toImage(), QPixmap(":/cursors/zoomCursor.png").toImage());
 
-    shape = 2;
+    shape = SoViewerProxy::pointingHandCursor;
     QTest::mouseMove(viewer.glWidget(), QPoint(60, 50));
     QTRY_COMPARE(viewer.glWidget()->cursor().shape(), Qt::PointingHandCursor);
     shape = -1;
