@@ -5,10 +5,11 @@ build="$root/build/release"
 
 install_packages()
 {
-    local name reason missing=() admin=()
+    local name reason installed missing=() admin=()
+    installed=$(dpkg-query -W -f '${Package} ${db:Status-Status}\n')
     while read -r name reason; do
         case "$name" in ''|'#'*) continue ;; esac
-        dpkg-query -W -f '${Status}' "$name" 2>/dev/null | grep -q 'ok installed' && continue
+        [[ $'\n'$installed == *$'\n'"$name installed"* ]] && continue
         missing+=("$name")
         echo "Missing package $name: $reason"
     done < "$root/packages.txt"
@@ -28,7 +29,9 @@ build_targets()
 {
     local begin=$SECONDS log="$root/build/configure.log"
     mkdir -p "$root/build"
-    if ! cmake -S "$root" --preset release > "$log" 2>&1; then
+    # Once it is configured, the build knows by itself when to configure again.
+    if [ ! "$build/build.ninja" -nt "$root/CMakePresets.json" ] &&
+        ! cmake -S "$root" --preset release > "$log" 2>&1; then
         cat "$log" >&2
         return 1
     fi

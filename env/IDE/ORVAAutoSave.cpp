@@ -4,50 +4,49 @@
 #include "ORVAMessage.h"
 #include "ORVANetwork.h"
 #include "ORVAPrefs.h"
-#include "ORVATree.h"
-#include "ORVAUndoManager.h"
 
-#include <csignal>
-#include <QCoreApplication>
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
-#include <QRegularExpression>
-#include <QSaveFile>
-#include <QTextStream>
+#include <QSet>
+#include <QUuid>
+#include <sys/file.h>
+#include <utility>
 
 namespace {
 
-constexpr int delay = 10000; // ms from the first change to its copy
+constexpr int autoSaveDelay = 3000; // ms from the first change to its copy
+const QString noteExtension = QStringLiteral(".note");
 
-QString unnamedFolder()
+QString autoSaveFolder()
 {
-    QString projects = orvaPrefs->variable(QStringLiteral("UserProjectsPath"));
-    if (projects.isEmpty()) {
-        projects = orvaGetHomeDirPath();
-    }
-    return projects + QStringLiteral("/.orvaAutoSave");
+    const QString projects = orvaPrefs->variable(QStringLiteral("UserProjectsPath"));
+    return (projects.isEmpty() ? orvaGetHomeDirPath() : projects) + QStringLiteral("/.orvaAutoSave");
 }
 
-bool isRunning(qint64 process)
+/// The system drops the lock when the file is closed, however its process ends.
+bool lockNote(const QFile& note)
 {
-    return process > 0 && kill(static_cast<pid_t>(process), 0) == 0;
+    return flock(note.handle(), LOCK_EX | LOCK_NB) == 0;
+}
+
+bool holdsNewerWork(const QString& copy, const QString& networkFile)
+{
+    const QFileInfo copyInfo(copy);
+    const QFileInfo fileInfo(networkFile);
+    return copyInfo.exists() && (!fileInfo.exists() || copyInfo.lastModified() > fileInfo.lastModified());
 }
 
 } // namespace
 
-ORVAAutoSave::ORVAAutoSave(ORVANetwork* network) : QObject(network), _network(network)
+ORVAAutoSave::ORVAAutoSave(ORVANetwork* network) :
+    _network(network),
+    _stem(autoSaveFolder() + QLatin1Char('/') + QUuid::createUuid().toString(QUuid::Id128)),
+    _note(_stem + noteExtension)
 {
-    static int lastNumber = 0;
-    _number = ++lastNumber;
     _timer.setSingleShot(true);
-    _timer.setInterval(delay);
+    _timer.setInterval(autoSaveDelay);
     connect(&_timer, &QTimer::timeout, this, &ORVAAutoSave::saveNow);
-    if (ORVAUndoManager* undo = network->undoManager()) {
-        connect(undo, &ORVAUndoManager::undoRedoChanged, this, &ORVAAutoSave::networkChanged);
-        connect(undo, &ORVAUndoManager::flagHasChanged, this, &ORVAAutoSave::networkChanged);
-    }
-    connect(network, &ORVANetwork::needsRedraw, this, &ORVAAutoSave::networkChanged);
 }
 
 ORVAAutoSave::~ORVAAutoSave() = default;
@@ -59,75 +58,86 @@ QString ORVAAutoSave::copyOf(const QString& networkFile)
 
 bool ORVAAutoSave::isNewer(const QString& networkFile)
 {
-    const QFileInfo copy(copyOf(networkFile));
-    return copy.exists() && copy.lastModified() > QFileInfo(networkFile).lastModified();
+    return holdsNewerWork(copyOf(networkFile), networkFile);
 }
 
-QStringList ORVAAutoSave::lostDocuments()
+QList<ORVAAutoSave::LostDocument> ORVAAutoSave::lostDocuments()
 {
-    static const QRegularExpression name(QStringLiteral("^unnamed-(\\d+)-\\d+\\.orva\\.auto$"));
-    QStringList result;
-    const QFileInfoList files =
-        QDir(unnamedFolder()).entryInfoList({QStringLiteral("*.auto")}, QDir::Files | QDir::Hidden, QDir::Time);
-    for (const QFileInfo& file : files) {
-        const auto match = name.match(file.fileName());
-        if (match.hasMatch() && !isRunning(match.captured(1).toLongLong())) {
-            result += file.absoluteFilePath();
+    QList<LostDocument> result;
+    QSet<QString> listed;
+    const QFileInfoList notes =
+        QDir(autoSaveFolder()).entryInfoList({QLatin1Char('*') + noteExtension}, QDir::Files, QDir::Time);
+    for (const QFileInfo& info : notes) {
+        QFile note(info.absoluteFilePath());
+        // An empty one is about to be locked by its writer.
+        if (info.size() == 0 || !note.open(QIODevice::ReadOnly) || !lockNote(note)) {
+            continue;
         }
+        const QList<QByteArray> paths = note.readAll().split('\0');
+        const LostDocument lost{QString::fromUtf8(paths.value(0)), QString::fromUtf8(paths.value(1))};
+        if (listed.contains(lost.copy) || !holdsNewerWork(lost.copy, lost.networkFile)) {
+            note.remove();
+            continue;
+        }
+        listed += lost.copy;
+        result += lost;
     }
     return result;
 }
 
-void ORVAAutoSave::networkChanged()
+void ORVAAutoSave::schedule()
 {
-    const ORVAUndoManager* const undo = _network->undoManager();
-    if (undo && undo->hasChanged() && !undo->isAutoSaveValid() && !_timer.isActive()) {
+    if (!_timer.isActive()) {
         _timer.start();
     }
 }
 
-QString ORVAAutoSave::fileName() const
+bool ORVAAutoSave::writeNote(const QString& copy)
 {
-    if (!_network->filename().isEmpty()) {
-        return copyOf(_network->filename());
+    if (!_note.isOpen()) {
+        QDir().mkpath(QFileInfo(_note).absolutePath());
+        if (!_note.open(QIODevice::WriteOnly | QIODevice::Unbuffered)) {
+            return false;
+        }
+        lockNote(_note);
     }
-    return QStringLiteral("%1/unnamed-%2-%3.orva.auto")
-        .arg(unnamedFolder())
-        .arg(QCoreApplication::applicationPid())
-        .arg(_number);
+    const QByteArray text = copy.toUtf8() + '\0' + _network->filename().toUtf8() + '\0';
+    return _note.seek(0) && _note.write(text) == text.size();
 }
 
-void ORVAAutoSave::saveNow()
+bool ORVAAutoSave::saveNow()
 {
-    const QString name = fileName();
-    QDir().mkpath(QFileInfo(name).absolutePath());
-    QSaveFile file(name);
-    bool isWritten = file.open(QIODevice::WriteOnly);
-    if (isWritten) {
-        QTextStream stream(&file);
-        _network->storeToTree()->writeToTextStream(ORVATree::Utf8, stream, true);
-        stream.flush();
-        isWritten = stream.status() == QTextStream::Ok && file.commit();
+    _timer.stop();
+    if (!_network) {
+        return false;
     }
-    if (!isWritten) {
-        (orvaWarning("ORVAAutoSave") << "The network could not be auto-saved to ").escaped(name);
-        return;
+    const QString file = _network->filename();
+    const bool fitsBeside = !file.isEmpty() && QFileInfo(QFileInfo(file).absolutePath()).isWritable();
+    const QString copy = fitsBeside ? copyOf(file) : copyOf(_stem + QStringLiteral(".orva"));
+    // The note comes first, so that the next start finds every copy. One beside its file does without, if it must: it
+    // is offered when that file is opened.
+    if (!(writeNote(copy) || fitsBeside) || !_network->saveToFile(copy)) {
+        if (!std::exchange(_hasWarned, true)) {
+            (orvaWarning("ORVAAutoSave") << "The network could not be auto-saved to ").escaped(copy);
+        }
+        return false;
     }
-    if (_written != name) {
-        discard();
-        _written = name;
+    if (!_copy.isEmpty() && _copy != copy) {
+        QFile::remove(_copy);
     }
-    if (ORVAUndoManager* undo = _network->undoManager()) {
-        undo->setAutoSaved();
-    }
+    _copy = copy;
+    _hasWarned = false;
+    return true;
 }
 
 void ORVAAutoSave::discard()
 {
     _timer.stop();
-    if (!_written.isEmpty()) {
-        QFile::remove(_written);
-        _written.clear();
+    if (!_copy.isEmpty()) {
+        QFile::remove(std::exchange(_copy, QString()));
+    }
+    if (_note.isOpen()) {
+        _note.remove();
     }
 }
 

@@ -1,7 +1,6 @@
 #include "ORVACommandLine.h"
 
 #include <QFileInfo>
-#include <QHash>
 
 namespace {
 
@@ -10,63 +9,80 @@ enum class Option {
     RunApplication, RunApplicationCommand, RunMacro, FullScreen, Maximized, SingleInstance, LogMessage, Style
 };
 
-const struct {
+const struct OptionEntry
+{
     const char* name;
     Option option;
-    /// Shown in the usage text; null for a second name.
+    bool isOnlyForIDE;
+    /// These two are shown in the usage text.
+    const char* value;
     const char* description;
 } options[] = {
-    {"-help", Option::Help, "print this text"},
-    {"-h", Option::Help, nullptr},
-    {"-prefs", Option::Preferences, "FILE  read this preference file after all others"},
-    {"-ignoreprefs", Option::IgnorePreferences, "read no user preference files"},
-    {"-noide", Option::NoIDE, "no IDE window"},
-    {"-nowelcome", Option::NoWelcome, "no welcome panel"},
-    {"-nosplash", Option::NoSplash, "no splash screen"},
-    {"-scan", Option::Scan, "always scan the module paths"},
-    {"-noscan", Option::NoScan, "never scan the module paths"},
-    {"-install", Option::Install, "create the module cache, then exit"},
-    {"-console", Option::Console, "print messages to the console"},
-    {"-diagnosis", Option::Diagnosis, "open the diagnosis console at start-up"},
-    {"-runapp", Option::RunApplication, "NAME ...  run an application with the remaining arguments"},
-    {"-runappbatch", Option::RunApplicationCommand, "NAME ...  run only an application's command, without a window"},
-    {"-runmacro", Option::RunMacro, "NAME ...  run a macro's console command with the remaining arguments"},
-    {"-showfullscreen", Option::FullScreen, "show the application's window full screen"},
-    {"-showmaximized", Option::Maximized, "show the application's window maximised"},
-    {"-singleinstance", Option::SingleInstance, "raise the window of a running instance instead of starting another"},
-    {"-logmsg", Option::LogMessage, "TEXT  log this text at start-up"},
-    {"-style", Option::Style, "NAME  use this widget style"},
+    {"-help", Option::Help, false, "", "print this text"},
+    {"-h", Option::Help, false, "", "the same"},
+    {"-prefs", Option::Preferences, false, "FILE", "read this preference file after all others"},
+    {"-ignoreprefs", Option::IgnorePreferences, false, "", "read no user preference files"},
+    {"-noide", Option::NoIDE, true, "", "no IDE window"},
+    {"-nowelcome", Option::NoWelcome, false, "", "no welcome panel"},
+    {"-nosplash", Option::NoSplash, false, "", "no splash screen"},
+    {"-scan", Option::Scan, false, "", "always scan the module paths"},
+    {"-noscan", Option::NoScan, false, "", "never scan the module paths"},
+    {"-install", Option::Install, true, "", "create the module cache, then exit"},
+    {"-console", Option::Console, true, "", "print messages to the console"},
+    {"-diagnosis", Option::Diagnosis, false, "", "open the diagnosis console; keep running after -runappbatch"},
+    {"-runapp", Option::RunApplication, false, "NAME ...", "run an application with the remaining arguments"},
+    {"-runappbatch", Option::RunApplicationCommand, false, "NAME ...", "run only its command, without a window"},
+    {"-runmacro", Option::RunMacro, true, "NAME ...", "run a macro's console command with the remaining arguments"},
+    {"-showfullscreen", Option::FullScreen, false, "", "show the application's window full screen"},
+    {"-showmaximized", Option::Maximized, false, "", "show the application's window maximised"},
+    {"-singleinstance", Option::SingleInstance, false, "", "raise a running instance instead of starting another"},
+    {"-logmsg", Option::LogMessage, false, "TEXT", "log this text at start-up"},
+    {"-style", Option::Style, false, "NAME", "use this widget style"},
 };
+
+const OptionEntry* findOption(const QString& name, bool standalone)
+{
+    for (const OptionEntry& entry : options) {
+        if (name.compare(QLatin1String(entry.name), Qt::CaseInsensitive) == 0 && !(standalone && entry.isOnlyForIDE)) {
+            return &entry;
+        }
+    }
+    return nullptr;
+}
 
 } // namespace
 
-QString ORVACommandLine::usage()
+QString ORVACommandLine::usage() const
 {
-    QString text = QStringLiteral("Usage: orvane [options] [network.orva ...]\n");
-    for (const auto& entry : options) {
-        if (entry.description) {
-            text += QStringLiteral("  %1  %2\n").arg(QLatin1String(entry.name), -16).arg(QLatin1String(entry.description));
+    QString text = isStandalone ? QStringLiteral("Options:\n")
+                                : QStringLiteral("Usage: orvane [options] [network.orva ...]\n");
+    for (const OptionEntry& entry : options) {
+        if (!(isStandalone && entry.isOnlyForIDE)) {
+            const QString call = QStringLiteral("%1 %2").arg(QLatin1String(entry.name), QLatin1String(entry.value));
+            text += QStringLiteral("  %1 %2\n").arg(call, -22).arg(QLatin1String(entry.description));
         }
     }
     return text;
 }
 
-ORVACommandLine::ORVACommandLine(const QStringList& arguments)
+bool ORVACommandLine::needsDisplay() const
 {
-    static const QHash<QString, Option> byName = [] {
-        QHash<QString, Option> result;
-        for (const auto& entry : options) {
-            result.insert(QString::fromLatin1(entry.name), entry.option);
-        }
-        return result;
-    }();
+    if (help || install || !errors.isEmpty()) {
+        return false;
+    }
+    return showIDE || diagnosis || run == Run::Application;
+}
 
+ORVACommandLine::ORVACommandLine(const QStringList& arguments, bool standalone) : isStandalone(standalone)
+{
     for (int i = 0; i < arguments.size(); ++i) {
         const QString& argument = arguments[i];
-        const auto found = byName.find(argument.toLower());
-        if (found == byName.end()) {
+        const OptionEntry* const found = findOption(argument, standalone);
+        if (!found) {
             if (argument.startsWith(QLatin1Char('-'))) {
                 errors += QStringLiteral("Unknown option: %1").arg(argument);
+            } else if (standalone) {
+                errors += QStringLiteral("Unsupported file argument: %1").arg(argument);
             } else if (!argument.endsWith(QLatin1String(".orva"), Qt::CaseInsensitive)) {
                 errors += QStringLiteral("Unsupported file extension: %1").arg(argument);
             } else {
@@ -87,12 +103,12 @@ ORVACommandLine::ORVACommandLine(const QStringList& arguments)
             runArguments = arguments.mid(i + 1);
             i = arguments.size();
         };
-        switch (*found) {
+        switch (found->option) {
         case Option::Help:
             help = true;
             break;
         case Option::Preferences:
-            preferencesFile = value();
+            preferencesFile = QFileInfo(value()).absoluteFilePath();
             break;
         case Option::IgnorePreferences:
             ignorePreferences = true;
@@ -148,7 +164,7 @@ ORVACommandLine::ORVACommandLine(const QStringList& arguments)
             break;
         }
     }
-    if (run == Run::Application || run == Run::ApplicationCommand) {
+    if (standalone || run == Run::Application || run == Run::ApplicationCommand) {
         showIDE = false;
         for (const QString& file : qAsConst(networks)) {
             errors += QStringLiteral("Unsupported file argument: %1").arg(file);

@@ -20,17 +20,17 @@ public:
         Macro
     };
 
-    /// The arguments without the program's own name.
-    explicit ORVACommandLine(const QStringList& arguments);
+    /// The arguments without the program's own name. A stand-alone application knows fewer options than the IDE.
+    explicit ORVACommandLine(const QStringList& arguments, bool standalone = false);
 
-    static QString usage();
+    QString usage() const;
+    bool needsDisplay() const;
 
-    /// False when the IDE is to stay away: an application has the process for itself.
-    bool isIDE() const { return run != Run::Application && run != Run::ApplicationCommand; }
-
+    bool isStandalone;
     bool help = false;
     QString preferencesFile;
     bool ignorePreferences = false;
+    /// False also when an application has the process for itself.
     bool showIDE = true;
     bool showWelcome = true;
     bool showSplash = true;

@@ -3,10 +3,13 @@
 #include "kxCAPI.h"
 #include "ORVAField.h"
 #include "ORVAFieldList.h"
+#include "ORVAGlobalEventFilter.h"
 #include "ORVAModule.h"
 #include "ORVAModuleDatabase.h"
 #include "ORVANetwork.h"
 #include "ORVAPrefs.h"
+
+#include <QAbstractEventDispatcher>
 
 namespace {
 
@@ -43,6 +46,13 @@ ORVAGlobalModules::ORVAGlobalModules() : _network(std::make_unique<ORVANetwork>(
     connect(
         orvaPrefs, &ORVAPrefs::globalScreenshotCreated, this,
         [this](const QString& file) { setField("globalScreenshotFileWritten", file); });
+    connect(ORVAGlobalEventFilter::self(), &ORVAGlobalEventFilter::message, this, [this](const QString& text) {
+        setField("globalStatus", text);
+    });
+    // The cache changes only while the program is at work, so no timer has to wake it for a look.
+    connect(
+        QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this,
+        &ORVAGlobalModules::updateCacheFields);
     updateCacheFields();
 }
 
@@ -59,16 +69,13 @@ void ORVAGlobalModules::setField(const char* name, const QString& value)
     }
 }
 
-void ORVAGlobalModules::showStatus(const QString& text)
-{
-    setField("globalStatus", text);
-    updateCacheFields();
-}
-
 void ORVAGlobalModules::updateCacheFields()
 {
     const int size = KXCacheGetCurrentSizeKB();
     const int maximum = KXCacheGetMaxSizeKB();
+    if (std::exchange(_shownCache, {size, maximum}) == std::pair(size, maximum)) {
+        return;
+    }
     setField("globalCacheSize", QString::number(size));
     setField("globalCacheMaxSize", QString::number(maximum));
     setField("globalCacheStatus", QStringLiteral("%1 of %2 MB").arg(size / 1024).arg(maximum / 1024));

@@ -5,6 +5,7 @@
 #include <memory>
 #include <QObject>
 #include <QPointer>
+#include <utility>
 
 class ORVAModule;
 class ORVANetwork;
@@ -21,17 +22,14 @@ public:
     ORVAGlobalModules();
     ~ORVAGlobalModules() override;
 
-public slots:
-    void showStatus(const QString& text);
-
-private slots:
+private:
     void syncPreferences();
     void updateCacheFields();
-
-private:
     void setField(const char* name, const QString& value);
 
     std::unique_ptr<ORVANetwork> _network;
     QPointer<ORVAModule> _state;
     QPointer<ORVAModule> _preferences;
+    /// Size and limit in kilobytes, as the fields have them.
+    std::pair<int, int> _shownCache{-1, -1};
 };

@@ -1,7 +1,5 @@
 #include "ORVAIDEMainWindow.h"
 
-#include "kxCAPI.h"
-#include "ORVAAutoSave.h"
 #include "ORVADiagnosisDock.h"
 #include "ORVAGlobalEventFilter.h"
 #include "ORVAGlobalResources.h"
@@ -11,26 +9,30 @@
 #include "ORVAMenuCreator.h"
 #include "ORVAMessage.h"
 #include "ORVAModuleDatabase.h"
+#include "ORVAModuleTexts.h"
 #include "ORVANetwork.h"
 #include "ORVANetworkView.h"
 #include "ORVANetworkWindow.h"
 #include "ORVAPanelManager.h"
 #include "ORVAPrefs.h"
 #include "ORVAQuickSearch.h"
+#include "ORVAStatusBar.h"
 #include "ORVATabbedWorkspace.h"
 #include "ORVAUndoManager.h"
 #include "ORVAUtils.h"
 #include "ORVAWelcomePage.h"
 
 #include <QCloseEvent>
+#include <QCoreApplication>
 #include <QFileDialog>
 #include <QFileInfo>
-#include <QLabel>
+#include <QLocale>
 #include <QMenuBar>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QPushButton>
+#include <QScreen>
 #include <QSettings>
-#include <QStatusBar>
 #include <QToolBar>
 
 namespace {
@@ -38,14 +40,25 @@ namespace {
 constexpr int maximumRecentFiles = 15;
 constexpr int shortMessage = 2000; // ms
 const QString recentSetting = QStringLiteral("RecentNetworks");
+const QString recentModulesSetting = QStringLiteral("RecentModules");
 const QString geometrySetting = QStringLiteral("MainWindow/geometry");
 const QString stateSetting = QStringLiteral("MainWindow/state");
+
+ORVATree* globalEntry(const char* name)
+{
+    return orvaPrefs->globalTree()->findLocal(QString::fromLatin1(name));
+}
+
+QString withoutMnemonic(QString text)
+{
+    return text.replace(QLatin1Char('&'), QLatin1String("&&"));
+}
 
 } // namespace
 
 ORVAIDEMainWindow::ORVAIDEMainWindow() :
     _workspace(new ORVATabbedWorkspace(nullptr, this)), _quickSearch(new ORVAQuickSearch(this)),
-    _messages(new ORVADiagnosisDock(this)), _cacheStatus(new QLabel(this))
+    _messages(new ORVADiagnosisDock(this)), _statusBar(new ORVAStatusBar(this))
 {
     setWindowTitle(QStringLiteral("Orvane"));
     setWindowIcon(ORVAGlobalResources::pixmap(QStringLiteral("orvane.png")));
@@ -54,42 +67,58 @@ ORVAIDEMainWindow::ORVAIDEMainWindow() :
     _workspace->setTabBarVisible(true);
     addDockWidget(Qt::BottomDockWidgetArea, _messages);
     _messages->hide();
-    statusBar()->addPermanentWidget(_cacheStatus);
+    setStatusBar(_statusBar);
+    setContextMenuPolicy(Qt::NoContextMenu);
     createMenus();
 
     connect(_workspace, &ORVATabbedWorkspace::windowActivated, this, &ORVAIDEMainWindow::windowActivated);
     connect(_quickSearch, &ORVAQuickSearch::moduleChosen, this, &ORVAIDEMainWindow::addModule);
+    connect(_quickSearch, &ORVAQuickSearch::cancelled, this, [this] {
+        if (QWidget* window = _workspace->activeWindow()) {
+            window->setFocus();
+        }
+    });
+    connect(_statusBar, &ORVAStatusBar::messagesWanted, this, [this] { showMessages(true); });
+    connect(_messages, &QDockWidget::visibilityChanged, this, &ORVAIDEMainWindow::messagesToggled);
     connect(orvaPrefs, &ORVAPrefs::requestLoadNetworkDocument, this, &ORVAIDEMainWindow::openNetworkFile);
     connect(ORVAGlobalEventFilter::self(), &ORVAGlobalEventFilter::message, this, [this](const QString& text) {
         showStatus(text, shortMessage);
     });
 
-    resize(1280, 860);
+    resize(QSize(1280, 860).boundedTo(screen()->availableSize() * 0.9));
     const QSettings settings;
     restoreGeometry(settings.value(geometrySetting).toByteArray());
     restoreState(settings.value(stateSetting).toByteArray());
+    ORVAModuleDatabase::self()->setRecentModules(settings.value(recentModulesSetting).toStringList());
     updateActions();
 }
 
-ORVAIDEMainWindow::~ORVAIDEMainWindow() = default;
+ORVAIDEMainWindow::~ORVAIDEMainWindow()
+{
+    // Networks go while this is whole: their modules ask for it. Documents take their inner networks along.
+    _workspace->disconnect(this);
+    _messages->disconnect(this);
+    for (ORVANetworkWindow* window : networkWindows()) {
+        window->disconnect(this);
+        window->network()->disconnect(this);
+        window->abandon();
+    }
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
 
 // --- menus -----------------------------------------------------------------------------------------------------------
 
 void ORVAIDEMainWindow::createMenus()
 {
     _receivers.insert(QStringLiteral("mainWindow"), this);
-    ORVATree* const definitions = orvaPrefs->globalTree();
-    const auto entry = [definitions](const char* name) {
-        return definitions ? definitions->findLocal(QString::fromLatin1(name)) : nullptr;
-    };
-    if (ORVATree* actions = entry("OrvaneActions")) {
+    if (ORVATree* actions = globalEntry("OrvaneActions")) {
         ORVAMenuCreator::createActions(actions, this, &_receivers, &_actions);
         addActions(_actions.values());
     }
-    if (ORVATree* bar = entry("OrvaneMenuBar")) {
+    if (ORVATree* bar = globalEntry("OrvaneMenuBar")) {
         ORVAMenuCreator::createMenuBar(menuBar(), bar, this, this, &_receivers, &_actions, &_namedItems);
     }
-    if (ORVATree* bars = entry("OrvaneToolBars")) {
+    if (ORVATree* bars = globalEntry("OrvaneToolBars")) {
         for (ORVATree* definition : bars->children()) {
             QToolBar* const bar = addToolBar(definition->getValue());
             bar->setObjectName(definition->getValue());
@@ -102,10 +131,12 @@ void ORVAIDEMainWindow::createMenus()
                     bar->addAction(found);
                 }
             }
-            bar->addSeparator();
-            bar->addWidget(_quickSearch);
         }
     }
+    QToolBar* const searchBar = addToolBar(tr("Quick Search"));
+    searchBar->setObjectName(QStringLiteral("QuickSearch"));
+    searchBar->setMovable(false);
+    searchBar->addWidget(_quickSearch);
     const auto fillOnDemand = [this](const char* name, void (ORVAIDEMainWindow::*fill)()) {
         QAction* const item = _namedItems.value(QString::fromLatin1(name));
         if (item && item->menu()) {
@@ -121,10 +152,12 @@ void ORVAIDEMainWindow::addGenres(QMenu* menu, ORVATree* genres)
     for (ORVATree* child : genres->children()) {
         if (child->isModule()) {
             const QString name = child->getValue();
-            menu->addAction(name, this, [this, name] { addModule(name); });
+            QAction* const item = menu->addAction(withoutMnemonic(name), this, [this, name] { addModule(name); });
+            item->setToolTip(orvaModuleText(child, "comment"));
+            menu->setToolTipsVisible(true);
         } else if (child->count() > 0) {
-            const ORVATree* const title = child->findLocalNoCase(QStringLiteral("title"));
-            auto* const subMenu = new QMenu(title ? title->getValue() : child->getValue(), menu);
+            const QString title = orvaModuleText(child, "title");
+            auto* const subMenu = new QMenu(title.isEmpty() ? child->getValue() : title, menu);
             addGenres(subMenu, child);
             if (subMenu->isEmpty()) {
                 delete subMenu;
@@ -139,6 +172,7 @@ void ORVAIDEMainWindow::fillModulesMenu()
 {
     QMenu* const menu = _namedItems.value(QStringLiteral("modules"))->menu();
     menu->clear();
+    qDeleteAll(menu->findChildren<QMenu*>(QString(), Qt::FindDirectChildrenOnly));
     if (ORVATree* genres = orvaPrefs->getGenreScopes()) {
         addGenres(menu, genres);
     }
@@ -150,7 +184,8 @@ void ORVAIDEMainWindow::fillRecentMenu()
     menu->clear();
     const QStringList files = recentFiles();
     for (const QString& file : files) {
-        menu->addAction(QFileInfo(file).fileName(), this, [this, file] { openNetworkFile(file); })->setToolTip(file);
+        const QString name = withoutMnemonic(QFileInfo(file).fileName());
+        menu->addAction(name, this, [this, file] { openNetworkFile(file); })->setToolTip(file);
     }
     menu->setToolTipsVisible(true);
     if (files.isEmpty()) {
@@ -158,9 +193,21 @@ void ORVAIDEMainWindow::fillRecentMenu()
     }
 }
 
+void ORVAIDEMainWindow::showNetworkMenu()
+{
+    if (ORVATree* definition = globalEntry("OrvaneNetworkContextMenu")) {
+        QMenu* const menu = ORVAMenuCreator::createMenu(definition, this, this, &_receivers, &_actions);
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        menu->popup(QCursor::pos());
+    }
+}
+
 void ORVAIDEMainWindow::updateActions()
 {
     ORVANetwork* const network = activeNetwork();
+    _statusBar->showHintFor(network);
+    // The workspace appends the name of a document when that changes, but not when another one comes to the front.
+    setWindowTitle(QStringLiteral("Orvane"));
     const ORVAUndoManager* const undo = network ? network->undoManager() : nullptr;
     const bool hasSelection = network && network->hasSelection();
     const auto enable = [this](const char* name, bool on) {
@@ -183,7 +230,8 @@ void ORVAIDEMainWindow::updateActions()
 
 ORVANetworkWindow* ORVAIDEMainWindow::activeNetworkWindow() const
 {
-    return qobject_cast<ORVANetworkWindow*>(_workspace->activeWindow());
+    auto* const window = qobject_cast<ORVANetworkWindow*>(_workspace->activeWindow());
+    return window && !window->isClosing() ? window : nullptr;
 }
 
 QList<ORVANetworkWindow*> ORVAIDEMainWindow::networkWindows() const
@@ -191,7 +239,8 @@ QList<ORVANetworkWindow*> ORVAIDEMainWindow::networkWindows() const
     QList<ORVANetworkWindow*> result;
     const auto windows = _workspace->windowList();
     for (QWidget* window : windows) {
-        if (auto* network = qobject_cast<ORVANetworkWindow*>(window)) {
+        auto* const network = qobject_cast<ORVANetworkWindow*>(window);
+        if (network && !network->isClosing()) {
             result += network;
         }
     }
@@ -203,6 +252,18 @@ ORVANetworkWindow* ORVAIDEMainWindow::windowOfNetwork(const ORVANetwork* network
     const auto windows = networkWindows();
     for (ORVANetworkWindow* window : windows) {
         if (window->network() == network) {
+            return window;
+        }
+    }
+    return nullptr;
+}
+
+ORVANetworkWindow* ORVAIDEMainWindow::windowOfFile(const QString& path) const
+{
+    const auto windows = networkWindows();
+    for (ORVANetworkWindow* window : windows) {
+        const QString file = window->network()->filename();
+        if (!window->macro() && !file.isEmpty() && QFileInfo(file) == QFileInfo(path)) {
             return window;
         }
     }
@@ -223,17 +284,23 @@ ORVANetwork* ORVAIDEMainWindow::activeNetwork() const
 
 void ORVAIDEMainWindow::addWindow(ORVANetworkWindow* window)
 {
-    const QPointer<QWidget> frame = _workspace->addWindow(window, Qt::FramelessWindowHint);
-    connect(window, &ORVANetworkWindow::titleChanged, this, [this, window] {
-        _workspace->windowTitleChanged(window, window->windowTitle(), window->network()->filename());
+    QWidget* const frame = _workspace->addWindow(window, Qt::FramelessWindowHint);
+    const auto updateTab = [this, window] {
+        _workspace->windowTitleChanged(window, withoutMnemonic(window->windowTitle()), window->network()->filename());
         updateActions();
+    };
+    connect(window, &ORVANetworkWindow::changed, this, updateTab);
+    connect(window, &ORVANetworkWindow::saved, this, [this](const QString& file) {
+        addRecentFile(file);
+        showStatus(tr("Saved %1").arg(file), shortMessage);
     });
     connect(window->network(), &ORVANetwork::selectionChanged, this, &ORVAIDEMainWindow::updateActions);
-    if (ORVAUndoManager* undo = window->network()->undoManager()) {
-        connect(undo, &ORVAUndoManager::undoRedoChanged, this, &ORVAIDEMainWindow::updateActions);
-    }
+    connect(
+        window->view()->glView(), &ORVAGLNetworkView::showNetworkContextMenuRequest, this,
+        &ORVAIDEMainWindow::showNetworkMenu);
     frame->showMaximized();
     window->setFocus();
+    updateTab();
 }
 
 void ORVAIDEMainWindow::showNetworkWindow(ORVANetworkWindow* window)
@@ -250,7 +317,7 @@ void ORVAIDEMainWindow::openInnerNetwork(ORVAMacroModule* macro)
         showStatus(tr("Already opened."), shortMessage);
         return;
     }
-    auto* const window = new ORVANetworkWindow(macro, nullptr);
+    auto* const window = new ORVANetworkWindow(macro);
     addWindow(window);
     window->view()->showAll();
 }
@@ -260,7 +327,12 @@ void ORVAIDEMainWindow::windowActivated(QWidget*)
     const ORVANetworkWindow* const active = activeNetworkWindow();
     const auto windows = networkWindows();
     for (ORVANetworkWindow* window : windows) {
-        window->network()->setVisibleToUserHint(window == active);
+        window->network()->setVisibleToUserHint(false);
+    }
+    // A macro's panel stays while its inside is looked at.
+    for (ORVANetwork* network = active ? active->network() : nullptr; network;) {
+        network->setVisibleToUserHint(true);
+        network = network->owner() ? network->owner()->owner() : nullptr;
     }
     ORVAPanelManager::self()->showAllOpenPanelsForVisibleNetworks();
     updateActions();
@@ -283,24 +355,52 @@ void ORVAIDEMainWindow::addRecentFile(const QString& file)
     files.removeAll(file);
     files.prepend(file);
     QSettings().setValue(recentSetting, QStringList(files.mid(0, maximumRecentFiles)));
+    emit recentFilesChanged();
 }
 
 void ORVAIDEMainWindow::newNetwork()
 {
-    addWindow(new ORVANetworkWindow(nullptr));
+    addWindow(new ORVANetworkWindow);
 }
 
 void ORVAIDEMainWindow::openNetwork()
 {
-    const ORVANetwork* const network = activeNetwork();
-    const QString directory = network && !network->filename().isEmpty()
-        ? QFileInfo(network->filename()).absolutePath()
-        : ORVANetworkWindow::projectsFolder();
-    const QStringList files =
-        QFileDialog::getOpenFileNames(this, tr("Open Networks"), directory, tr("Networks (*.orva)"));
+    const ORVANetworkWindow* const window = activeNetworkWindow();
+    const QStringList files = QFileDialog::getOpenFileNames(
+        this, tr("Open Networks"), window ? window->directory() : ORVANetworkWindow::projectsFolder(),
+        tr("Networks (*.orva)"));
     for (const QString& file : files) {
         openNetworkFile(file);
     }
+}
+
+bool ORVAIDEMainWindow::openDocument(const std::function<bool(ORVANetworkWindow*)>& fill)
+{
+    ORVANetworkWindow* window = activeNetworkWindow();
+    const bool isNew = !window || !window->isUnused();
+    if (isNew) {
+        // Shown first: panels that the modules open belong to a visible network.
+        newNetwork();
+        window = networkWindows().constLast();
+    }
+    const bool isFilled = fill(window);
+    if (isNew && window->isUnused()) {
+        window->closeNow();
+        return isFilled;
+    }
+    window->view()->showAll();
+    window->network()->reshowClosedWindows();
+    updateActions();
+    return isFilled;
+}
+
+bool ORVAIDEMainWindow::recover(const ORVAAutoSave::LostDocument& lost)
+{
+    const bool isWhole = openDocument([&lost](ORVANetworkWindow* window) { return window->recover(lost); });
+    if (!isWhole) {
+        showMessages(true);
+    }
+    return isWhole;
 }
 
 bool ORVAIDEMainWindow::openNetworkFile(const QString& file)
@@ -311,106 +411,72 @@ bool ORVAIDEMainWindow::openNetworkFile(const QString& file)
         showStatus(tr("File does not exist: %1").arg(path));
         return false;
     }
-    const auto windows = networkWindows();
-    for (ORVANetworkWindow* window : windows) {
-        if (!window->macro() && window->network()->filename() == path) {
-            showNetworkWindow(window);
-            showStatus(tr("Already loaded."), shortMessage);
-            return true;
-        }
+    if (ORVANetworkWindow* window = windowOfFile(path)) {
+        showNetworkWindow(window);
+        showStatus(tr("Already loaded."), shortMessage);
+        return true;
     }
-
-    bool recover = false;
     if (ORVAAutoSave::isNewer(path)) {
         const auto answer = QMessageBox::question(
             this, QStringLiteral("Orvane"),
-            tr("There is a newer, auto-saved copy of %1, which the program could not save in order.\n"
-               "Open that copy?")
-                .arg(QFileInfo(path).fileName()));
-        recover = answer == QMessageBox::Yes;
-    }
-    ORVANetworkWindow* window = activeNetworkWindow();
-    const bool isNew = !window || !window->isUnused();
-    if (isNew) {
-        window = new ORVANetworkWindow(nullptr);
-    }
-    if (!(recover ? window->recover(ORVAAutoSave::copyOf(path), path) : window->load(path))) {
-        if (isNew) {
-            delete window;
+            tr("There is an auto-saved copy of \"%1\" with changes that the file doesn't have.\nOpen that copy?")
+                .arg(QFileInfo(path).fileName()),
+            QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
+        if (answer != QMessageBox::No) {
+            return answer == QMessageBox::Yes && recover({ORVAAutoSave::copyOf(path), path});
         }
-        QMessageBox::warning(
-            this, QStringLiteral("Orvane"), tr("%1 could not be read. The messages say why.").arg(path));
+    }
+    if (!openDocument([&path](ORVANetworkWindow* window) { return window->load(path); })) {
+        showStatus(tr("%1 could not be read whole").arg(path));
         showMessages(true);
         return false;
     }
-    if (isNew) {
-        addWindow(window);
-        window->view()->showAll();
-    }
-    window->network()->reshowClosedWindows();
     addRecentFile(path);
-    updateActions();
     return true;
 }
 
 void ORVAIDEMainWindow::offerLostDocuments()
 {
-    const QStringList unnamed = ORVAAutoSave::lostDocuments();
-    QStringList named;
-    for (const QString& file : recentFiles()) {
-        if (ORVAAutoSave::isNewer(file)) {
-            named += file;
-        }
-    }
-    if (unnamed.isEmpty() && named.isEmpty()) {
+    const QList<ORVAAutoSave::LostDocument> documents = ORVAAutoSave::lostDocuments();
+    if (documents.isEmpty()) {
         return;
     }
-    const auto answer = QMessageBox::question(
-        this, QStringLiteral("Orvane"),
-        tr("%n network(s) were not saved when the program ended. Restore them?", nullptr,
-           unnamed.size() + named.size()));
-    for (const QString& copy : unnamed) {
-        if (answer != QMessageBox::Yes) {
-            QFile::remove(copy);
-            continue;
-        }
-        auto* const window = new ORVANetworkWindow(nullptr);
-        if (window->recover(copy, QString())) {
-            addWindow(window);
-            window->view()->showAll();
-        } else {
-            delete window;
-        }
+    QStringList lines;
+    for (const ORVAAutoSave::LostDocument& lost : documents) {
+        lines += tr("%1, from %2").arg(
+            lost.networkFile.isEmpty() ? tr("An unnamed network") : QFileInfo(lost.networkFile).fileName(),
+            locale().toString(QFileInfo(lost.copy).lastModified(), QLocale::ShortFormat));
     }
-    for (const QString& file : qAsConst(named)) {
-        if (answer != QMessageBox::Yes) {
-            QFile::remove(ORVAAutoSave::copyOf(file));
-            continue;
-        }
-        auto* const window = new ORVANetworkWindow(nullptr);
-        if (window->recover(ORVAAutoSave::copyOf(file), file)) {
-            addWindow(window);
-            window->view()->showAll();
-        } else {
-            delete window;
+    QMessageBox box(
+        QMessageBox::Question, QStringLiteral("Orvane"),
+        tr("Orvane ended before this work was saved:\n\n%1").arg(lines.join(QLatin1Char('\n'))), QMessageBox::Discard,
+        this);
+    box.setTextFormat(Qt::PlainText);
+    box.button(QMessageBox::Discard)->setText(tr("Discard"));
+    QPushButton* const restore = box.addButton(tr("Restore"), QMessageBox::AcceptRole);
+    box.setDefaultButton(restore);
+    box.setEscapeButton(box.addButton(tr("Ask Next Time"), QMessageBox::RejectRole));
+    box.exec();
+    for (const ORVAAutoSave::LostDocument& lost : documents) {
+        if (box.clickedButton() == restore) {
+            recover(lost);
+        } else if (box.clickedButton() == box.button(QMessageBox::Discard)) {
+            QFile::remove(lost.copy);
         }
     }
 }
 
 void ORVAIDEMainWindow::saveNetwork()
 {
-    ORVANetworkWindow* const window = activeNetworkWindow();
-    if (window && window->save()) {
-        addRecentFile(window->network()->filename());
-        showStatus(tr("Saved %1").arg(window->network()->filename()), shortMessage);
+    if (ORVANetworkWindow* window = activeNetworkWindow()) {
+        window->save();
     }
 }
 
 void ORVAIDEMainWindow::saveNetworkAs()
 {
-    ORVANetworkWindow* const window = activeNetworkWindow();
-    if (window && window->saveAs()) {
-        addRecentFile(window->network()->filename());
+    if (ORVANetworkWindow* window = activeNetworkWindow()) {
+        window->saveAs();
     }
 }
 
@@ -424,16 +490,38 @@ void ORVAIDEMainWindow::quit()
     close();
 }
 
+bool ORVAIDEMainWindow::closeAllNetworks(QStringList* files)
+{
+    const auto open = networkWindows();
+    const QList<QPointer<ORVANetworkWindow>> windows(open.begin(), open.end());
+    for (const auto& window : windows) {
+        if (window && !window->isClosing() && window->hasChanged()) {
+            showNetworkWindow(window);
+            if (!window->askToSave()) {
+                return false;
+            }
+        }
+    }
+    for (ORVANetworkWindow* window : networkWindows()) {
+        if (files && !window->macro() && !window->network()->filename().isEmpty()) {
+            *files += window->network()->filename();
+        }
+        window->closeNow();
+    }
+    return true;
+}
+
 void ORVAIDEMainWindow::closeEvent(QCloseEvent* event)
 {
-    _workspace->closeAllWindows();
-    if (!networkWindows().isEmpty()) {
+    if (!closeAllNetworks()) {
         event->ignore();
         return;
     }
+    orvaPrefs->writeRegistry();
     QSettings settings;
     settings.setValue(geometrySetting, saveGeometry());
     settings.setValue(stateSetting, saveState());
+    settings.setValue(recentModulesSetting, ORVAModuleDatabase::self()->recentModules());
     event->accept();
     ORVAMain::self()->exitApplication(0);
 }
@@ -525,13 +613,15 @@ void ORVAIDEMainWindow::addModule(const QString& name)
     if (!activeView()) {
         newNetwork();
     }
-    if (activeView()->addModuleAtCenter(name)) {
+    if (activeNetworkWindow()->addModule(name)) {
         ORVAModuleDatabase::self()->addRecentModule(name);
     } else {
         showStatus(tr("%1 could not be created").arg(name));
         showMessages(true);
     }
-    activeNetworkWindow()->setFocus();
+    if (ORVANetworkWindow* window = activeNetworkWindow()) {
+        window->setFocus();
+    }
 }
 
 void ORVAIDEMainWindow::runNetworkScript()
@@ -583,6 +673,13 @@ void ORVAIDEMainWindow::showSelection()
 void ORVAIDEMainWindow::showMessages(bool visible)
 {
     _messages->setVisible(visible);
+}
+
+void ORVAIDEMainWindow::messagesToggled()
+{
+    // Not what the dock signals: it is invisible in a minimised window, too.
+    const bool visible = !_messages->isHidden();
+    _statusBar->setMessagesVisible(visible);
     if (QAction* toggle = action(QStringLiteral("showMessages"))) {
         toggle->setChecked(visible);
     }
@@ -608,7 +705,10 @@ void ORVAIDEMainWindow::showModuleHelp()
 
 void ORVAIDEMainWindow::showDocumentation()
 {
-    orvaPrefs->createAndShowHtmlForUserModules();
+    const QString index = orvaPrefs->createHtmlForInternalModules();
+    if (!index.isEmpty()) {
+        orvaPrefs->openFileAtPath(index);
+    }
 }
 
 void ORVAIDEMainWindow::reloadDefinitions()
@@ -625,16 +725,17 @@ void ORVAIDEMainWindow::findModule()
 
 void ORVAIDEMainWindow::about()
 {
+    QString version;
+    QString info;
+    orvaPrefs->getSplashStrings(version, info);
     QMessageBox::about(
         this, QStringLiteral("Orvane"),
-        tr("<h3>Orvane</h3>Medical image applications, built by drawing them.<p>Kernel: %1 MB of %2 MB cache in use")
-            .arg(KXCacheGetCurrentSizeKB() / 1024)
-            .arg(KXCacheGetMaxSizeKB() / 1024));
+        tr("<h3>Orvane</h3>Medical image applications, built by drawing them.<p>%1").arg(version.toHtmlEscaped()));
 }
 
 void ORVAIDEMainWindow::showStatus(const QString& text, int milliseconds)
 {
-    statusBar()->showMessage(text, milliseconds);
+    _statusBar->showMessage(text, milliseconds);
 }
 
 #include "moc_ORVAIDEMainWindow.cpp"

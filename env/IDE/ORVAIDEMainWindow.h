@@ -1,7 +1,9 @@
 #pragma once
 
+#include "ORVAAutoSave.h"
 #include "ORVAIDEExport.h"
 
+#include <functional>
 #include <QHash>
 #include <QMainWindow>
 #include <QPointer>
@@ -12,9 +14,9 @@ class ORVAMacroModule;
 class ORVANetwork;
 class ORVANetworkWindow;
 class ORVAQuickSearch;
+class ORVAStatusBar;
 class ORVATabbedWorkspace;
 class ORVATree;
-class QLabel;
 
 /// The window of the network editor. Menus, tool bars and their actions come from the global definition tree; the
 /// actions call the slots here.
@@ -42,6 +44,11 @@ public:
 
     /// Offers what a program that did not end in order left behind.
     void offerLostDocuments();
+    /// Asks about each changed network, and closes them all unless the user cancels. Names the files they had.
+    bool closeAllNetworks(QStringList* files = nullptr);
+
+signals:
+    void recentFilesChanged();
 
 public slots:
     // --- files ---
@@ -97,6 +104,13 @@ private:
     void addWindow(ORVANetworkWindow* window);
     void windowActivated(QWidget* window);
     void updateActions();
+    void showNetworkMenu();
+    void messagesToggled();
+    /// Null unless the file is open as a document.
+    ORVANetworkWindow* windowOfFile(const QString& path) const;
+    /// Fills an unused window, or a new one, which is shown when something has come of it. Returns what `fill` did.
+    bool openDocument(const std::function<bool(ORVANetworkWindow*)>& fill);
+    bool recover(const ORVAAutoSave::LostDocument& lost);
     void addRecentFile(const QString& file);
     ORVAGLNetworkView* activeView() const;
     ORVANetwork* activeNetwork() const;
@@ -104,7 +118,7 @@ private:
     ORVATabbedWorkspace* _workspace;
     ORVAQuickSearch* _quickSearch;
     ORVADiagnosisDock* _messages;
-    QLabel* _cacheStatus;
+    ORVAStatusBar* _statusBar;
     QHash<QString, QObject*> _receivers;
     QHash<QString, QAction*> _actions;
     QHash<QString, QAction*> _namedItems;

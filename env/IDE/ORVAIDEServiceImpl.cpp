@@ -18,7 +18,6 @@
 #include <QClipboard>
 #include <QMenu>
 #include <QMessageBox>
-#include <QProcess>
 
 namespace {
 
@@ -31,13 +30,15 @@ ORVAIDEMainWindow* window()
 
 void ORVAIDEServiceImpl::processEvents()
 {
-    ORVAGlobalEventFilter::processEventsNoDelete();
+    if (window()) {
+        ORVAGlobalEventFilter::processEventsNoDelete();
+    }
 }
 
 void ORVAIDEServiceImpl::refreshGUI()
 {
-    if (ORVAGlobalEventFilter* filter = ORVAGlobalEventFilter::self()) {
-        filter->refreshGUI();
+    if (window()) {
+        ORVAGlobalEventFilter::self()->refreshGUI();
     }
 }
 
@@ -83,18 +84,9 @@ void ORVAIDEServiceImpl::setActionChecked(const QString& action, bool checked)
 
 void ORVAIDEServiceImpl::restartWithOpenNetworks()
 {
-    if (!window()) {
-        return;
-    }
     QStringList files;
-    const auto windows = window()->networkWindows();
-    for (const ORVANetworkWindow* network : windows) {
-        if (!network->macro() && !network->network()->filename().isEmpty()) {
-            files += network->network()->filename();
-        }
-    }
-    if (window()->close()) {
-        QProcess::startDetached(QCoreApplication::applicationFilePath(), files);
+    if (window() && window()->closeAllNetworks(&files) && window()->close()) {
+        ORVAMain::self()->restartAfterExit(files);
     }
 }
 
@@ -102,7 +94,7 @@ void ORVAIDEServiceImpl::restartWithOpenNetworks()
 
 void ORVAIDEServiceImpl::openNetworkWindow(ORVAMacroModule* module)
 {
-    if (window()) {
+    if (window() && module->network()) {
         window()->openInnerNetwork(module);
     }
 }
@@ -111,7 +103,7 @@ void ORVAIDEServiceImpl::closeNetworkWindow(ORVAMacroModule* module)
 {
     ORVANetworkWindow* const found = window() ? window()->windowOfNetwork(module->network()) : nullptr;
     if (found) {
-        found->parentWidget()->close();
+        found->abandon();
     }
 }
 
@@ -119,6 +111,7 @@ void ORVAIDEServiceImpl::showNetworkWindow(ORVANetwork* network)
 {
     if (ORVANetworkWindow* found = window() ? window()->windowOfNetwork(network) : nullptr) {
         window()->showNetworkWindow(found);
+        window()->showSelection();
     }
 }
 
@@ -129,7 +122,7 @@ void ORVAIDEServiceImpl::activateNetworkWindowOf(ORVAModule* module)
     }
     const auto windows = window()->networkWindows();
     for (ORVANetworkWindow* network : windows) {
-        if (network->networkScript() == module) {
+        if (module && network->networkScript() == module) {
             network->runNetworkScript();
             return;
         }
@@ -138,9 +131,9 @@ void ORVAIDEServiceImpl::activateNetworkWindowOf(ORVAModule* module)
 
 void ORVAIDEServiceImpl::openInTextEditor(const QString& file, ORVAModule* module)
 {
-    const int split = file.lastIndexOf(QLatin1Char('$'));
-    const int line = split < 0 ? -1 : file.midRef(split + 1).toInt();
-    orvaPrefs->openFileAtPath(split < 0 ? file : file.left(split), line, module, true);
+    if (window()) {
+        orvaPrefs->runCommandOnFileWithLineNo(QStringLiteral("open"), file, module, true);
+    }
 }
 
 // --- menus -----------------------------------------------------------------------------------------------------------
@@ -149,30 +142,33 @@ QMenu* ORVAIDEServiceImpl::createMenu(
     ORVATree* definition, QWidget* parent, QObject* receiver, QHash<QString, QAction*>* actions, ORVAModule* module,
     int id)
 {
+    if (!window()) {
+        return nullptr;
+    }
     return ORVAMenuCreator::createMenu(
-        definition, parent, receiver, window() ? &window()->receivers() : nullptr,
-        window() ? &window()->actions() : nullptr, actions, module, id);
+        definition, parent, receiver, &window()->receivers(), &window()->actions(), actions, module, id);
 }
 
 void ORVAIDEServiceImpl::fillMenu(
     QMenu* menu, ORVATree* definition, QWidget* parent, QObject* receiver, QHash<QString, QAction*>* actions,
     ORVAModule* module, int id)
 {
-    ORVAMenuCreator::createMenu(
-        menu, definition, parent, receiver, window() ? &window()->receivers() : nullptr,
-        window() ? &window()->actions() : nullptr, actions, module, id);
+    if (window()) {
+        ORVAMenuCreator::createMenu(
+            menu, definition, parent, receiver, &window()->receivers(), &window()->actions(), actions, module, id);
+    }
 }
 
 void ORVAIDEServiceImpl::showPopupMenu(ORVATree* element, ORVAModule* module)
 {
-    if (!element) {
+    if (!window() || !element) {
         return;
     }
     QMenu menu;
     const ORVATreePtr tree(element);
     const QPointer<ORVAModule> owner(module);
     menu.addAction(QObject::tr("Help on \"%1\"").arg(element->getName()), &menu, [tree] {
-        orvaPrefs->runCommandOnFile(QString(), orvaPrefs->getODLHelpURL(tree));
+        orvaPrefs->openFileAtPath(orvaPrefs->getODLHelpURL(tree));
     });
     menu.addAction(QObject::tr("Show Definition"), &menu, [tree, owner] {
         orvaPrefs->openFileAtPath(tree->getFile(), tree->getLine(), owner);
@@ -187,7 +183,7 @@ void ORVAIDEServiceImpl::showPopupMenu(ORVATree* element, ORVAModule* module)
 
 void ORVAIDEServiceImpl::showFieldContextMenu(ORVAField* field)
 {
-    if (!field) {
+    if (!window() || !field) {
         return;
     }
     const QPointer<ORVAField> target(field);
@@ -228,6 +224,9 @@ void ORVAIDEServiceImpl::showFieldContextMenu(ORVAField* field)
 
 void ORVAIDEServiceImpl::runModuleTestWizard(const QStringList& moduleTypes)
 {
+    if (!window()) {
+        return;
+    }
     QStringList results;
     for (const QString& type : moduleTypes) {
         ORVANetwork network;
@@ -237,5 +236,5 @@ void ORVAIDEServiceImpl::runModuleTestWizard(const QStringList& moduleTypes)
         results += QStringLiteral("%1: %2").arg(type, isGood ? QObject::tr("good") : QObject::tr("errors, see the messages"));
     }
     QMessageBox::information(
-        window(), QStringLiteral("Orvane"), QObject::tr("Modules created for a test:\n\n%1").arg(results.join('\n')));
+        window(), QStringLiteral("Orvane"), QObject::tr("Modules created for a test:\n\n%1").arg(results.join(QLatin1Char('\n'))));
 }

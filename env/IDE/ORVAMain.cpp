@@ -2,13 +2,14 @@
 
 #include "kxCAPI.h"
 #include "kxUtilsAPI.h"
+#include "ORVAApplicationManager.h"
 #include "ORVABasics.h"
 #include "ORVAControls.h"
 #include "ORVAControlsServiceImpl.h"
 #include "ORVACoreServices.h"
 #include "ORVADiagnosis.h"
+#include "ORVADiagnosisDock.h"
 #include "ORVAFieldFactory.h"
-#include "ORVAFieldList.h"
 #include "ORVAFieldMonitor.h"
 #include "ORVAFile.h"
 #include "ORVAGlobalEventFilter.h"
@@ -17,11 +18,9 @@
 #include "ORVAGlobalScript.h"
 #include "ORVAIDEMainWindow.h"
 #include "ORVAIDEServiceImpl.h"
-#include "ORVAMacroModule.h"
 #include "ORVAMessage.h"
 #include "ORVAModuleDatabase.h"
 #include "ORVAModuleVisualImpl.h"
-#include "ORVANetwork.h"
 #include "ORVANetworkPrefs.h"
 #include "ORVAPanelManager.h"
 #include "ORVAPrefs.h"
@@ -33,6 +32,7 @@
 #include "ORVASecureTimer.h"
 #include "ORVASharedGLWidget.h"
 #include "ORVASharedTextures.h"
+#include "ORVASingleInstance.h"
 #include "ORVASplashScreen.h"
 #include "ORVATreeValidator.h"
 #include "ORVAUtils.h"
@@ -42,8 +42,12 @@
 
 #include <clocale>
 #include <cstdio>
-#include <QDir>
+#include <QOffscreenSurface>
+#include <QOpenGLContext>
+#include <QOpenGLFunctions>
+#include <QProcess>
 #include <QSurfaceFormat>
+#include <QSysInfo>
 #include <QTextDocumentFragment>
 
 ORVAMain* ORVAMain::_self = nullptr;
@@ -52,6 +56,7 @@ namespace {
 
 const char* const mainClass = "ORVAMain";
 const QByteArray activateMessage = QByteArrayLiteral("activateMainWidgetMessage");
+const QByteArray openMessage = QByteArrayLiteral("open:");
 constexpr int messageTimeout = 5000; // ms
 constexpr int runLaterDelay = 10;    // ms
 
@@ -77,6 +82,49 @@ QStringList argumentList(int argc, char** argv)
     return result;
 }
 
+bool isDisplayNamed()
+{
+    return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")
+        || !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
+}
+
+/// Empty when it fits.
+QString startKernel()
+{
+    const bool fits = KXInit(1, 8, 23);
+    KXSendMessagesToCout(0);
+    if (fits) {
+        return {};
+    }
+    int parts[5] = {};
+    const char* version = "";
+    KXGetVersion(&parts[0], &parts[1], &parts[2], &parts[3], &parts[4], &version);
+    return QStringLiteral("The kernel's version %1 does not fit").arg(QString::fromLatin1(version));
+}
+
+void logSystemInformation()
+{
+    const QString system = QStringLiteral("%1, Qt %2, ").arg(QSysInfo::prettyProductName(), QLatin1String(qVersion()));
+    QOffscreenSurface surface;
+    surface.create();
+    QOpenGLContext context;
+    if (!context.create() || !context.makeCurrent(&surface)) {
+        orvaInfo().escaped(system + QStringLiteral("no OpenGL"));
+        return;
+    }
+    const auto text = [&context](GLenum name) {
+        return QString::fromLatin1(reinterpret_cast<const char*>(context.functions()->glGetString(name)));
+    };
+    orvaInfo().escaped(
+        QStringLiteral("%1OpenGL %2 (%3 / %4)").arg(system, text(GL_VERSION), text(GL_VENDOR), text(GL_RENDERER)));
+    context.doneCurrent();
+}
+
+void printToStandardError(const QString& line)
+{
+    std::fprintf(stderr, "%s\n", qPrintable(line));
+}
+
 } // namespace
 
 // --- start-up --------------------------------------------------------------------------------------------------------
@@ -88,85 +136,125 @@ ORVAMain* ORVAMain::create(int& argc, char** argv, bool& goOn)
         orvaError(mainClass) << "Creating ORVAMain is allowed only once!";
         return _self;
     }
-    const ORVACommandLine commandLine(argumentList(argc, argv));
-    requestOpenGL();
-    QCoreApplication::setApplicationName(QStringLiteral("Orvane"));
-    auto application = std::make_unique<ORVAQApplication>(argc, argv);
+    // Taken before the toolkit removes its own options.
+    const QStringList arguments = argumentList(argc, argv);
+    const bool hasDisplay = qApp || isDisplayNamed();
+    std::unique_ptr<QApplication> application;
+    if (!qApp) {
+        if (!hasDisplay) {
+            qputenv("QT_QPA_PLATFORM", "offscreen");
+        }
+        requestOpenGL();
+        QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+        QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
+        QCoreApplication::setApplicationName(QStringLiteral("Orvane"));
+        application = std::make_unique<ORVAQApplication>(argc, argv);
+    }
     // The toolkit switches to the user's locale, in which numbers in files would lose their decimal point.
     std::setlocale(LC_NUMERIC, "C");
-    auto instance = std::make_unique<ORVASingleInstance>(
-        commandLine.singleInstance ? QStringLiteral("Orvane_SingleApplication")
-                                   : QStringLiteral("Orvane_MultiApplication"));
-    if (commandLine.singleInstance && instance->isRunning()) {
-        instance->sendMessage(activateMessage, messageTimeout);
-        goOn = false;
-    }
-    if (!commandLine.hasStyle) {
+    QApplication::setQuitOnLastWindowClosed(false);
+    _self = new ORVAMain(std::move(application), arguments, hasDisplay);
+    if (!_self->_commandLine.hasStyle) {
         QApplication::setStyle(QStringLiteral("Windows"));
     }
-    QApplication::setQuitOnLastWindowClosed(false);
-    _self = new ORVAMain(std::move(application), std::move(instance), commandLine);
+    goOn = _self->claimInstance();
     return _self;
 }
 
-ORVAMain::ORVAMain(
-    std::unique_ptr<ORVAQApplication> application, std::unique_ptr<ORVASingleInstance> instance,
-    const ORVACommandLine& commandLine) :
-    _application(std::move(application)), _instance(std::move(instance)), _commandLine(commandLine)
+ORVAMain::ORVAMain(std::unique_ptr<QApplication> application, const QStringList& arguments, bool hasDisplay) :
+    _application(std::move(application)), _arguments(arguments), _commandLine(arguments), _hasDisplay(hasDisplay)
 {
 }
 
 ORVAMain::~ORVAMain() = default;
 
-bool ORVAMain::commonStartup()
+bool ORVAMain::claimInstance()
 {
-    if (_commandLine.help || !_commandLine.errors.isEmpty()) {
-        for (const QString& error : qAsConst(_commandLine.errors)) {
-            std::fprintf(stderr, "%s\n", qPrintable(error));
-        }
-        std::fputs(qPrintable(ORVACommandLine::usage()), _commandLine.help ? stdout : stderr);
-        _exitCode = _commandLine.help ? 0 : 1;
+    _instance = std::make_unique<ORVASingleInstance>(
+        _commandLine.singleInstance ? QStringLiteral("Orvane_SingleApplication")
+                                    : QStringLiteral("Orvane_MultiApplication"));
+    if (!_commandLine.singleInstance || !_instance->isRunning()) {
+        return true;
+    }
+    bool isDelivered = _instance->sendMessage(activateMessage, messageTimeout);
+    for (const QString& file : qAsConst(_commandLine.networks)) {
+        isDelivered = isDelivered && _instance->sendMessage(openMessage + file.toUtf8(), messageTimeout);
+    }
+    if (!isDelivered) {
+        printToStandardError(QStringLiteral("Orvane is running already, but does not answer."));
+        _exitCode = 1;
+    }
+    return false;
+}
+
+bool ORVAMain::checkCommandLine()
+{
+    if (_commandLine.help) {
+        std::fputs(qPrintable(_commandLine.usage()), stdout);
         return false;
     }
-    if (!_commandLine.isIDE() && _commandLine.runName.isEmpty()) {
+    if (!_commandLine.errors.isEmpty()) {
+        printToStandardError(_commandLine.errors.join(QLatin1Char('\n')) + QLatin1Char('\n') + _commandLine.usage());
+        _exitCode = 1;
+        return false;
+    }
+    if (!_hasDisplay && _commandLine.needsDisplay()) {
+        printToStandardError(QStringLiteral(
+            "Orvane needs a display to show its windows; -runappbatch NAME runs an application without one."));
+        _exitCode = 1;
+        return false;
+    }
+    if (_commandLine.isStandalone && _commandLine.runName.isEmpty()) {
         orvaFatalMessage(QStringLiteral("No application given in command line"));
     }
+    return true;
+}
+
+bool ORVAMain::commonStartup(bool showSplash, bool standalone)
+{
+    _commandLine = ORVACommandLine(_arguments, standalone);
+    if (!checkCommandLine()) {
+        return false;
+    }
     orvaInitGlobalDebug();
-    if (!_commandLine.isIDE()) {
+    if (standalone) {
         orvaSetStandaloneApplication(_commandLine.runName);
     }
-    QStringList startErrors;
-    if (!KXInit(1, 8, 23)) {
-        int parts[5] = {};
-        const char* version = "";
-        KXGetVersion(&parts[0], &parts[1], &parts[2], &parts[3], &parts[4], &version);
-        startErrors += QStringLiteral("The kernel's version %1 does not fit").arg(QString::fromLatin1(version));
-    }
-    KXSendMessagesToCout(0);
+    const QString kernelError = startKernel();
     InvInitToolkit();
     QCoreApplication::addLibraryPath(orvaExecutablePath() + QStringLiteral("/plugins"));
     orvaSetIgnoreUserPrefsFiles(_commandLine.ignorePreferences);
     orvaSetUserPrefsFile(_commandLine.preferencesFile);
 
     createSingletons();
-    for (const QString& error : qAsConst(startErrors)) {
-        orvaError(mainClass) << error;
+    if (_commandLine.diagnosis) {
+        showDiagnosisConsole();
+    }
+    if (_commandLine.needsDisplay()) {
+        logSystemInformation();
     }
     for (const QString& message : qAsConst(_commandLine.logMessages)) {
         orvaInfo().escaped(message);
     }
+    if (!_application) {
+        orvaError(mainClass) << "qApp was already set, this will cause problems, fix it!";
+    }
+    if (!kernelError.isEmpty()) {
+        orvaError(mainClass).escaped(kernelError);
+    }
     setupPreferences();
+    if (showSplash && _commandLine.showSplash && _commandLine.showIDE && !_commandLine.install) {
+        showSplashScreen();
+    }
     loadDefinitions();
     if (_commandLine.install) {
         return false;
     }
     setupScripting();
     _globalModules = std::make_unique<ORVAGlobalModules>();
-    connect(
-        ORVAGlobalEventFilter::self(), &ORVAGlobalEventFilter::message, _globalModules.get(),
-        &ORVAGlobalModules::showStatus);
     orvaPrefs->emitSettingsChanged();
     connect(_instance.get(), &ORVASingleInstance::messageReceived, this, &ORVAMain::receivedMessage);
+    connect(ORVAApplicationManager::self(), &ORVAApplicationManager::failed, this, &ORVAMain::runFailed);
     return true;
 }
 
@@ -180,6 +268,7 @@ void ORVAMain::createSingletons()
     ORVAFieldMonitor::init();
     ORVATreeValidator::init();
     ORVAGlobalEventFilter::init();
+    ORVAApplicationManager::init();
     ORVAPrefs::init();
     ORVAFieldFactory::init();
     ORVAModuleVisualImpl::init();
@@ -192,6 +281,16 @@ void ORVAMain::createSingletons()
     ORVACoreServices::installIDEService(new ORVAIDEServiceImpl);
 }
 
+void ORVAMain::showDiagnosisConsole()
+{
+    auto console = std::make_unique<ORVADiagnosisDock>(nullptr);
+    console->setFeatures(QDockWidget::DockWidgetClosable);
+    _diagnosisConsole = std::move(console);
+    _diagnosisConsole->setWindowTitle(QStringLiteral("Orvane Diagnosis Console"));
+    _diagnosisConsole->resize(400, 400);
+    _diagnosisConsole->show();
+}
+
 void ORVAMain::setupPreferences()
 {
     orvaPrefs->initializeQSettings();
@@ -201,25 +300,24 @@ void ORVAMain::setupPreferences()
     ORVAPanelManager::self()->setupFromPrefs();
 }
 
+void ORVAMain::showSplashScreen()
+{
+    _splashScreen =
+        std::make_unique<ORVASplashScreen>(nullptr, ORVAGlobalResources::pixmap(QStringLiteral("splash.png")));
+    QString version;
+    QString info;
+    orvaPrefs->getSplashStrings(version, info);
+    _splashScreen->setVersionString(version);
+    _splashScreen->setInfoString(info);
+    connect(
+        orvaPrefs, &ORVAPrefs::splashMessageChanged, _splashScreen.get(),
+        QOverload<const QString&, float>::of(&ORVASplashScreen::showMessage));
+    orvaSetSplashScreen(_splashScreen.get());
+    _splashScreen->show();
+}
+
 void ORVAMain::loadDefinitions()
 {
-    if (_commandLine.isIDE() && _commandLine.showSplash && _commandLine.showIDE && !_commandLine.install) {
-        const QPixmap picture = ORVAGlobalResources::pixmap(QStringLiteral("splash.png"));
-        if (!picture.isNull()) {
-            _splashScreen = new ORVASplashScreen(nullptr, picture);
-            QString version;
-            QString info;
-            orvaPrefs->getSplashStrings(version, info);
-            _splashScreen->setVersionString(version);
-            _splashScreen->setInfoString(info);
-            connect(
-                orvaPrefs, &ORVAPrefs::splashMessageChanged, _splashScreen.data(),
-                QOverload<const QString&, float>::of(&ORVASplashScreen::showMessage));
-            orvaSetSplashScreen(_splashScreen);
-            _splashScreen->show();
-        }
-    }
-
     // The modules that came with the program don't change between two starts, so their cache is trusted.
     const QString ownModules = ORVAUtils::cleanupPath(orvaExecutablePath() + QStringLiteral("/../OrvaModules"));
     const QString modulePath = ORVAUtils::cleanupPath(orvaPrefs->variable(QStringLiteral("ModulePath")));
@@ -228,7 +326,7 @@ void ORVAMain::loadDefinitions()
         ? !isInstalled
         : _commandLine.scan == ORVACommandLine::Scan::Always;
     orvaPrefs->setScanFiles(scan || _commandLine.install);
-    if (isInstalled && _commandLine.isIDE()) {
+    if (isInstalled && !_commandLine.isStandalone) {
         orvaPrefs->setVariable(QStringLiteral("ORVANE_SDK"), ORVAPrefs::VALUE_TRUE);
     }
     orvaPrefs->reloadGlobalTree();
@@ -253,7 +351,7 @@ void ORVAMain::setupScripting()
 void ORVAMain::showMainWindow()
 {
     if (!_mainWindow) {
-        _mainWindow = new ORVAIDEMainWindow;
+        _mainWindow = std::make_unique<ORVAIDEMainWindow>();
     }
     if (_mainWindow->isMinimized()) {
         _mainWindow->showNormal();
@@ -265,173 +363,139 @@ void ORVAMain::showMainWindow()
 
 void ORVAMain::runIDE()
 {
-    if (_commandLine.isIDE() && _commandLine.showIDE) {
+    if (_commandLine.showIDE) {
         showMainWindow();
     }
 }
 
 int ORVAMain::mainLoop()
 {
-    connect(_application.get(), &QGuiApplication::lastWindowClosed, this, &ORVAMain::lastWindowClosed);
-    ORVASecureTimer::singleShot(runLaterDelay, this, SLOT(runLater()));
-    InvRunMainLoop();
+    connect(qApp, &QGuiApplication::lastWindowClosed, this, [this] { exitApplication(_exitCode); });
+    ORVASecureTimer::singleShot(runLaterDelay, this, &ORVAMain::runLater);
+    // A script may have asked for the end before there was a loop to leave.
+    if (!_isExiting) {
+        InvRunMainLoop();
+    }
     return _exitCode;
-}
-
-void ORVAMain::openStartNetworks()
-{
-    _mainWindow->offerLostDocuments();
-    const int recentCount = orvaPrefs->variableToInt(QStringLiteral("AutoLoadRecentFiles"), 0);
-    const QStringList files = _mainWindow->recentFiles().mid(0, qMax(0, recentCount)) + _commandLine.networks;
-    for (const QString& file : files) {
-        _mainWindow->openNetworkFile(file);
-    }
-    const bool isWelcomeHidden = orvaPrefs->variableIsTrue(QStringLiteral("hideWelcomeAtStartup"));
-    if (_mainWindow->networkWindows().isEmpty()) {
-        if (_commandLine.showWelcome && !isWelcomeHidden) {
-            _mainWindow->showWelcome();
-        } else {
-            _mainWindow->newNetwork();
-        }
-    }
-    if (_commandLine.diagnosis) {
-        _mainWindow->showMessages(true);
-    }
 }
 
 void ORVAMain::runLater()
 {
+    // It would lie over the questions that may follow.
+    _splashScreen.reset();
     if (_mainWindow) {
         openStartNetworks();
     }
-    _startupFinished = true;
-    switch (_commandLine.run) {
-    case ORVACommandLine::Run::Application:
-    case ORVACommandLine::Run::ApplicationCommand:
-        runApplication();
-        break;
-    case ORVACommandLine::Run::Macro:
-        runMacro();
-        break;
-    case ORVACommandLine::Run::Nothing:
-        break;
-    }
-    delete _splashScreen;
+    runFromCommandLine();
 }
 
-bool ORVAMain::failRun(const QString& reason)
+void ORVAMain::openStartNetworks()
 {
-    const QStringList messages = ORVADiagnosis::self()->messages();
-    for (const QString& message : messages) {
-        if (message.contains(QLatin1String("Error"))) {
-            std::fprintf(stderr, "%s\n", qPrintable(QTextDocumentFragment::fromHtml(message).toPlainText().trimmed()));
-        }
-    }
-    std::fprintf(stderr, "%s\n", qPrintable(reason));
-    if (_mainWindow) {
-        _mainWindow->showStatus(reason);
-        _mainWindow->showMessages(true);
+    const bool isWelcomeHidden = orvaPrefs->variableIsTrue(QStringLiteral("hideWelcomeAtStartup"));
+    if (_commandLine.showWelcome && !isWelcomeHidden && _commandLine.networks.isEmpty()) {
+        _mainWindow->showWelcome();
     } else {
-        exitApplication(1);
+        _mainWindow->newNetwork();
     }
-    return false;
-}
-
-ORVAMacroModule* ORVAMain::createMacro(const QString& name)
-{
-    if (!_runNetwork) {
-        _runNetwork = std::make_unique<ORVANetwork>();
-    }
-    ORVADiagnosis::self()->clearErrorState();
-    ORVAModule* const module = _runNetwork->createModule(name);
-    auto* const macro = qobject_cast<ORVAMacroModule*>(module);
-    if (!macro) {
-        failRun(
-            module ? QStringLiteral("%1 is no macro module").arg(name)
-                   : QStringLiteral("There is no application or macro named %1").arg(name));
-    } else if (ORVADiagnosis::self()->hadError()) {
-        failRun(QStringLiteral("%1 was not loaded without errors").arg(name));
-        return nullptr;
-    }
-    return macro;
-}
-
-bool ORVAMain::checkCommand(const ORVAMacroModule* macro, const char* tag)
-{
-    const ORVATree* const commands = macro->odlTree() ? macro->odlTree()->findLocal(QStringLiteral("Commands")) : nullptr;
-    return (commands && commands->findLocal(QString::fromLatin1(tag)))
-        || failRun(QStringLiteral("%1 has no %2").arg(macro->type(), QString::fromLatin1(tag)));
-}
-
-bool ORVAMain::startApplication(const QString& name, const QStringList& arguments, bool withWindow)
-{
-    const QPointer<ORVAMacroModule> application = createMacro(name);
-    if (!application || (!withWindow && !checkCommand(application, "runApplicationCommand"))) {
-        return false;
-    }
-    application->setRunningApplication(true);
-    application->runApplicationCommand(arguments, QDir::currentPath());
-    if (ORVADiagnosis::self()->hadError()) {
-        return failRun(QStringLiteral("The command of %1 failed").arg(name));
-    }
-    if (!withWindow) {
-        return true;
-    }
-    ORVAWindowControl* const window = application ? application->showWindow() : nullptr;
-    if (!window) {
-        return failRun(QStringLiteral("%1 has no window").arg(name));
-    }
-    if (_commandLine.fullScreen) {
-        window->showFullscreen();
-    } else if (_commandLine.maximized) {
-        window->showMaximized();
-    }
-    return true;
-}
-
-void ORVAMain::runApplication()
-{
-    const bool withWindow = _commandLine.run == ORVACommandLine::Run::Application;
-    const bool isGood = startApplication(_commandLine.runName, _commandLine.runArguments, withWindow);
-    if (isGood && !withWindow && !_commandLine.diagnosis) {
-        exitApplication(_exitCode);
+    const int recentCount = orvaPrefs->variableToInt(QStringLiteral("AutoLoadRecentFiles"), 0);
+    const QStringList files = _mainWindow->recentFiles().mid(0, qMax(0, recentCount)) + _commandLine.networks;
+    _mainWindow->offerLostDocuments();
+    for (const QString& file : files) {
+        _mainWindow->openNetworkFile(file);
     }
 }
 
-void ORVAMain::runMacro()
+void ORVAMain::runFromCommandLine()
 {
-    const QPointer<ORVAMacroModule> macro = createMacro(_commandLine.runName);
-    if (!macro || !checkCommand(macro, "consoleCommand")) {
+    using Run = ORVACommandLine::Run;
+    if (_commandLine.run == Run::Nothing) {
         return;
     }
-    macro->runBatchCommand(_commandLine.runArguments, QDir::currentPath());
-    if (ORVADiagnosis::self()->hadError()) {
-        failRun(QStringLiteral("The command of %1 failed").arg(_commandLine.runName));
-    } else if (!_mainWindow) {
+    QStringList said;
+    const auto listening = connect(
+        ORVADiagnosis::self(), &ORVADiagnosis::message, this, [&said](const QString& message) { said += message; });
+
+    ORVAApplicationManager* const manager = ORVAApplicationManager::self();
+    const QString& name = _commandLine.runName;
+    ORVAWindowControl* window = nullptr;
+    bool isGood = false;
+    if (_commandLine.run == Run::Application) {
+        window = manager->runApplication(name, _commandLine.runArguments);
+        isGood = window != nullptr;
+    } else if (_commandLine.run == Run::ApplicationCommand) {
+        isGood = manager->runApplicationCommand(name, _commandLine.runArguments);
+    } else {
+        isGood = manager->runConsoleCommand(name, _commandLine.runArguments);
+    }
+    disconnect(listening);
+
+    if (window && _commandLine.fullScreen) {
+        window->showFullscreen();
+    } else if (window && _commandLine.maximized) {
+        window->showMaximized();
+    }
+    if (_mainWindow) {
+        return;
+    }
+    if (!isGood) {
+        for (const QString& message : qAsConst(said)) {
+            printToStandardError(QTextDocumentFragment::fromHtml(message).toPlainText().trimmed());
+        }
+        _exitCode = _exitCode ? _exitCode : 1;
+    }
+    if (!window && !_diagnosisConsole) {
         exitApplication(_exitCode);
+    }
+}
+
+void ORVAMain::runFailed(const QString& reason)
+{
+    orvaError(mainClass).escaped(reason);
+    if (_mainWindow) {
+        _mainWindow->showMessages(true);
     }
 }
 
 void ORVAMain::receivedMessage(const QByteArray& message)
 {
-    if (message == activateMessage) {
+    if (!_mainWindow) {
+        // An application has the process for itself.
+        const QWidgetList windows = QApplication::topLevelWidgets();
+        for (QWidget* window : windows) {
+            if (message == activateMessage && window->isVisible()) {
+                window->raise();
+                window->activateWindow();
+            }
+        }
+    } else if (message == activateMessage) {
         showMainWindow();
+    } else if (message.startsWith(openMessage)) {
+        _mainWindow->openNetworkFile(QString::fromUtf8(message.mid(openMessage.size())));
     }
 }
 
 // --- the end ---------------------------------------------------------------------------------------------------------
 
-void ORVAMain::lastWindowClosed()
-{
-    if (_startupFinished) {
-        exitApplication(_exitCode);
-    }
-}
-
 void ORVAMain::exitApplication(int exitCode)
 {
     _exitCode = exitCode;
+    _isExiting = true;
     QCoreApplication::exit(exitCode);
+}
+
+void ORVAMain::restartAfterExit(const QStringList& networks)
+{
+    QStringList arguments = networks;
+    if (!_commandLine.preferencesFile.isEmpty()) {
+        arguments += {QStringLiteral("-prefs"), _commandLine.preferencesFile};
+    }
+    if (_commandLine.ignorePreferences) {
+        arguments += QStringLiteral("-ignoreprefs");
+    }
+    if (_commandLine.singleInstance) {
+        arguments += QStringLiteral("-singleinstance");
+    }
+    _restartArguments = arguments;
 }
 
 void ORVAMain::commonCleanup()
@@ -440,12 +504,14 @@ void ORVAMain::commonCleanup()
         return;
     }
     // The application object outlives everything else.
-    const std::unique_ptr<ORVAQApplication> application = std::move(_self->_application);
-    delete _self->_mainWindow;
-    _self->_runNetwork.reset();
+    const std::unique_ptr<QApplication> application = std::move(_self->_application);
+    const std::optional<QStringList> restartArguments = _self->_restartArguments;
+    // Modules go first: their last scripts still find everything in place.
+    _self->_mainWindow.reset();
+    ORVAApplicationManager::cleanup();
     _self->_globalModules.reset();
-    delete _self;
-    _self = nullptr;
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    delete std::exchange(_self, nullptr);
 
     ORVAGlobalEventFilter::cleanup();
     ORVAPanelManager::cleanup();
@@ -467,6 +533,9 @@ void ORVAMain::commonCleanup()
     delete orvaGlobalParent();
     orvaCleanupGlobalDebug();
     KXDestroy();
+    if (restartArguments) {
+        QProcess::startDetached(QCoreApplication::applicationFilePath(), *restartArguments);
+    }
 }
 
 #include "moc_ORVAMain.cpp"

@@ -1,20 +1,19 @@
 #pragma once
 
 #include "ORVACommandLine.h"
-#include "ORVAGlobalModules.h"
 #include "ORVAIDEExport.h"
-#include "ORVAIDEMainWindow.h"
-#include "ORVANetwork.h"
-#include "ORVAQApplication.h"
-#include "ORVASingleInstance.h"
-#include "ORVASplashScreen.h"
 
 #include <memory>
+#include <optional>
 #include <QObject>
-#include <QPointer>
 #include <QStringList>
 
-class ORVAMacroModule;
+class ORVAGlobalModules;
+class ORVAIDEMainWindow;
+class ORVASingleInstance;
+class ORVASplashScreen;
+class QApplication;
+class QWidget;
 
 /// The application object: brings the environment up in its fixed order, runs it and takes it down again.
 ///
@@ -29,58 +28,57 @@ public:
     static ORVAMain* self() { return _self; }
 
     /// False when the program shall end at once; exitCode() says how.
-    bool commonStartup();
+    bool commonStartup(bool showSplash = true, bool standalone = false);
+    /// The same for a program that is one application, with preference files and settings under that one's name.
+    bool commonApplicationStartup() { return commonStartup(false, true); }
     void runIDE();
     /// Returns the exit code.
     int mainLoop();
     static void commonCleanup();
 
     int exitCode() const { return _exitCode; }
-    const ORVACommandLine& commandLine() const { return _commandLine; }
     /// Null without an IDE.
-    ORVAIDEMainWindow* mainWindow() const { return _mainWindow; }
+    ORVAIDEMainWindow* mainWindow() const { return _mainWindow.get(); }
     void showMainWindow();
-    /// Runs an application macro's command and, where wanted, shows its window. False after a failure, whose reason is
-    /// printed.
-    bool startApplication(const QString& name, const QStringList& arguments, bool withWindow);
+    /// commonCleanup() ends by starting the program anew, with the same preferences and these networks.
+    void restartAfterExit(const QStringList& networks);
 
 public slots:
     /// Ends the main loop in order.
     void exitApplication(int exitCode = 0);
 
-private slots:
-    void runLater();
-    void lastWindowClosed();
-    void receivedMessage(const QByteArray& message);
-
 private:
-    ORVAMain(
-        std::unique_ptr<ORVAQApplication> application, std::unique_ptr<ORVASingleInstance> instance,
-        const ORVACommandLine& commandLine);
+    ORVAMain(std::unique_ptr<QApplication> application, const QStringList& arguments, bool hasDisplay);
     ~ORVAMain() override;
 
+    /// False when another instance has taken the request over.
+    bool claimInstance();
+    /// False, with a text for the user, when there is nothing to start.
+    bool checkCommandLine();
     void createSingletons();
+    void showDiagnosisConsole();
     void setupPreferences();
+    void showSplashScreen();
     void loadDefinitions();
     void setupScripting();
+    void runLater();
     void openStartNetworks();
-    void runApplication();
-    void runMacro();
-    ORVAMacroModule* createMacro(const QString& name);
-    /// Fails the run when the macro's definition has no such command.
-    bool checkCommand(const ORVAMacroModule* macro, const char* tag);
-    /// Prints the reason; without an IDE the program ends with a failing exit code.
-    bool failRun(const QString& reason);
+    void runFromCommandLine();
+    void runFailed(const QString& reason);
+    void receivedMessage(const QByteArray& message);
 
     static ORVAMain* _self;
-    std::unique_ptr<ORVAQApplication> _application;
-    std::unique_ptr<ORVASingleInstance> _instance;
+    /// Null when the host had made one.
+    std::unique_ptr<QApplication> _application;
+    QStringList _arguments;
     ORVACommandLine _commandLine;
+    bool _hasDisplay;
+    std::unique_ptr<ORVASingleInstance> _instance;
     std::unique_ptr<ORVAGlobalModules> _globalModules;
-    /// Holds the applications and macros that run outside of networks.
-    std::unique_ptr<ORVANetwork> _runNetwork;
-    QPointer<ORVAIDEMainWindow> _mainWindow;
-    QPointer<ORVASplashScreen> _splashScreen;
-    bool _startupFinished = false;
+    std::unique_ptr<ORVAIDEMainWindow> _mainWindow;
+    std::unique_ptr<QWidget> _diagnosisConsole;
+    std::unique_ptr<ORVASplashScreen> _splashScreen;
+    std::optional<QStringList> _restartArguments;
     int _exitCode = 0;
+    bool _isExiting = false;
 };

@@ -1,16 +1,15 @@
 #include "ORVANetworkWindow.h"
 
-#include "ORVAAutoSave.h"
 #include "ORVABasics.h"
-#include "ORVACoreServices.h"
+#include "ORVAFile.h"
 #include "ORVAGLNetworkView.h"
 #include "ORVAMacroModule.h"
-#include "ORVAMessage.h"
 #include "ORVANetwork.h"
+#include "ORVANetworkChanges.h"
 #include "ORVANetworkView.h"
 #include "ORVAPrefs.h"
-#include "ORVAUndoManager.h"
 
+#include <algorithm>
 #include <QCloseEvent>
 #include <QFileDialog>
 #include <QFileInfo>
@@ -18,167 +17,214 @@
 #include <QVBoxLayout>
 
 namespace {
-const QString extension = QStringLiteral(".orva");
-}
 
-ORVANetworkWindow::ORVANetworkWindow(QWidget* parent) :
-    QWidget(parent), _ownNetwork(std::make_unique<ORVANetwork>()), _network(_ownNetwork.get())
-{
-    static int lastNumber = 0;
-    _untitledNumber = ++lastNumber;
-    _autoSave = new ORVAAutoSave(_network);
-    setup();
-}
+/// In steps from the middle of the view. Data flows upwards, so that is where the next module is expected.
+const QPoint placesForModules[] = {{0, 0},  {0, -1},  {0, -2},  {1, 0}, {1, -1}, {1, -2}, {-1, 0}, {-1, -1},
+                                   {-1, -2}, {0, 1},  {1, 1},   {-1, 1}, {0, 2},  {1, 2},  {-1, 2}, {2, 0},
+                                   {2, -1}, {2, -2},  {-2, 0},  {-2, -1}, {-2, -2}, {2, 1}, {-2, 1}};
+constexpr QSize placeSize(208, 104);
 
-ORVANetworkWindow::ORVANetworkWindow(ORVAMacroModule* macro, QWidget* parent) :
-    QWidget(parent), _network(macro->network()), _macro(macro)
-{
-    connect(macro, &QObject::destroyed, this, [this] {
-        if (parentWidget()) {
-            parentWidget()->close();
-        }
-    });
-    connect(macro, SIGNAL(moduleInstanceNameChanged()), this, SIGNAL(titleChanged()));
-    setup();
-}
+} // namespace
 
-ORVANetworkWindow::~ORVANetworkWindow()
+ORVANetworkWindow::ORVANetworkWindow(ORVAMacroModule* macro) :
+    _ownNetwork(macro ? nullptr : std::make_unique<ORVANetwork>()),
+    _network(macro ? macro->network() : _ownNetwork.get()), _macro(macro), _view(new ORVANetworkView(this)),
+    _changes(std::make_unique<ORVANetworkChanges>(_network, _view->glView())), _autoSave(_network)
 {
-    // The view must not look at a network that is being taken apart.
-    delete _view;
-    _script.reset();
-}
-
-void ORVANetworkWindow::setup()
-{
-    _view = new ORVANetworkView(this);
+    if (macro) {
+        connect(macro, &ORVAModule::moduleInstanceNameChanged, this, &ORVANetworkWindow::updateTitle);
+        connect(_network, &QObject::destroyed, this, &ORVANetworkWindow::abandon);
+    } else {
+        static int lastNumber = 0;
+        _untitledNumber = ++lastNumber;
+        _script = std::make_unique<ORVAMacroModule>(nullptr);
+        _script->setInnerNetwork(_network);
+    }
     _view->setNetwork(_network);
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(_view);
     setFocusProxy(_view->glView());
 
-    if (ORVAUndoManager* undo = _network->undoManager()) {
-        connect(undo, &ORVAUndoManager::flagHasChanged, this, &ORVANetworkWindow::updateTitle);
-    }
+    connect(_changes.get(), &ORVANetworkChanges::changed, this, &ORVANetworkWindow::networkChanged);
     connect(_network, &ORVANetwork::filenameChanged, this, &ORVANetworkWindow::updateTitle);
     updateTitle();
+}
+
+ORVANetworkWindow::~ORVANetworkWindow()
+{
+    // None of these must look at a network that is being taken apart.
+    if (_network) {
+        _network->disconnect(this);
+    }
+    _changes.reset();
+    delete _view;
+    _script.reset();
 }
 
 QString ORVANetworkWindow::projectsFolder()
 {
     const QString folder = orvaPrefs->variable(QStringLiteral("UserProjectsPath"));
-    return QFileInfo(folder).isDir() ? folder : orvaGetMyDocumentsPath();
+    for (const QString& candidate : {folder, orvaGetMyDocumentsPath()}) {
+        if (QFileInfo(candidate).isDir()) {
+            return candidate;
+        }
+    }
+    return orvaGetHomeDirPath();
+}
+
+QString ORVANetworkWindow::directory() const
+{
+    return _network->filename().isEmpty() ? projectsFolder() : QFileInfo(_network->filename()).absolutePath();
 }
 
 QString ORVANetworkWindow::documentName() const
 {
     if (_macro) {
-        return _macro->fullName();
+        return tr("Inside %1").arg(_macro->name());
     }
     const QString file = _network->filename();
     return file.isEmpty() ? tr("Untitled %1").arg(_untitledNumber) : QFileInfo(file).fileName();
 }
 
+void ORVANetworkWindow::networkChanged()
+{
+    if (_isClosing) {
+        return;
+    }
+    if (hasChanged()) {
+        _autoSave.schedule();
+    } else {
+        _autoSave.discard();
+    }
+    updateTitle();
+}
+
 void ORVANetworkWindow::updateTitle()
 {
+    if (_isClosing) {
+        return;
+    }
     setWindowTitle(hasChanged() ? documentName() + QLatin1Char('*') : documentName());
-    emit titleChanged();
+    emit changed();
 }
 
 bool ORVANetworkWindow::hasChanged() const
 {
-    return !_macro && _network->undoManager() && _network->undoManager()->hasChanged();
+    return _changes->hasChanged();
 }
 
 bool ORVANetworkWindow::isUnused() const
 {
-    return !_macro && _network->filename().isEmpty() && _network->modules().isEmpty() && !hasChanged();
+    return _ownNetwork && _network->filename().isEmpty() && _network->modules().isEmpty() && !hasChanged();
+}
+
+ORVAModule* ORVANetworkWindow::addModule(const QString& type)
+{
+    ORVAGLNetworkView* const view = _view->glView();
+    const QRect visible(view->mapViewToWorld(QPoint()), view->mapViewToWorld(view->rect().bottomRight()));
+    const ORVAModuleList& modules = _network->modules();
+    for (const QPoint& step : placesForModules) {
+        QRect place(QPoint(), placeSize * 0.75);
+        place.moveCenter(visible.center() + QPoint(step.x() * placeSize.width(), step.y() * placeSize.height()));
+        const auto isInTheWay = [&place](const ORVAModule* module) { return module->frame().intersects(place); };
+        if (visible.contains(place) && std::none_of(modules.begin(), modules.end(), isInTheWay)) {
+            return view->addModuleAtPoint(type, place.center());
+        }
+    }
+    return view->addModuleAtCenter(type);
 }
 
 // --- files -----------------------------------------------------------------------------------------------------------
 
 bool ORVANetworkWindow::load(const QString& file)
 {
-    if (!_network->loadFromFile(file)) {
-        return false;
+    const bool isWhole = _network->loadFromFile(file, &_metadata);
+    if (isWhole || _network->modules().isEmpty()) {
+        _changes->clear();
     }
-    _view->showAll();
-    updateTitle();
-    return true;
+    return isWhole;
 }
 
-bool ORVANetworkWindow::recover(const QString& copy, const QString& networkFile)
+bool ORVANetworkWindow::recover(const ORVAAutoSave::LostDocument& lost)
 {
-    if (!_network->loadFromFile(copy)) {
+    if (!load(lost.copy)) {
         return false;
     }
-    _network->setFilename(networkFile);
-    if (ORVAUndoManager* undo = _network->undoManager()) {
-        undo->setHasChanged();
+    _network->setFilename(lost.networkFile);
+    _changes->setChanged();
+    if (_autoSave.saveNow() && _autoSave.copy() != lost.copy) {
+        QFile::remove(lost.copy);
     }
-    // From now on the work lies in a copy of this process.
-    _autoSave->saveNow();
-    if (copy != ORVAAutoSave::copyOf(networkFile)) {
-        QFile::remove(copy);
-    }
-    _view->showAll();
-    updateTitle();
     return true;
 }
 
 bool ORVANetworkWindow::saveTo(const QString& file)
 {
-    if (!_network->saveToFile(file)) {
+    if (!_network->saveToFile(file, _metadata)) {
         QMessageBox::warning(this, QStringLiteral("Orvane"), tr("The network could not be saved to\n%1").arg(file));
         return false;
     }
-    if (_autoSave) {
-        _autoSave->discard();
+    // A macro's network stays that of its definition, wherever a copy of it goes.
+    if (_ownNetwork) {
+        _network->setFilename(file);
     }
-    _network->setFilename(file);
-    if (ORVAUndoManager* undo = _network->undoManager()) {
-        undo->clearChanged();
-    }
-    updateTitle();
+    _changes->clear();
+    emit saved(file);
     return true;
 }
 
 bool ORVANetworkWindow::save()
 {
-    if (_macro) {
-        // The inner network is part of the macro's own file.
-        const QString file = _network->filename();
-        return !file.isEmpty() && saveTo(file);
-    }
     return _network->filename().isEmpty() ? saveAs() : saveTo(_network->filename());
 }
 
 bool ORVANetworkWindow::saveAs()
 {
-    const QString directory = _network->filename().isEmpty() ? projectsFolder()
-                                                             : QFileInfo(_network->filename()).absolutePath();
-    QString file = QFileDialog::getSaveFileName(
-        this, tr("Save Network"), directory + QLatin1Char('/') + documentName().remove(extension) + extension,
-        tr("Networks (*.orva)"));
-    if (file.isEmpty()) {
-        return false;
-    }
-    if (!file.endsWith(extension, Qt::CaseInsensitive)) {
-        file += extension;
-    }
-    return saveTo(file);
+    const QPointer<ORVANetworkWindow> alive(this);
+    QFileDialog dialog(window(), tr("Save Network"), directory(), tr("Networks (*.orva)"));
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix(QStringLiteral("orva"));
+    dialog.selectFile(_network->filename().isEmpty() ? documentName() : QFileInfo(_network->filename()).fileName());
+    return dialog.exec() == QDialog::Accepted && alive && _network && saveTo(dialog.selectedFiles().constFirst());
 }
+
+// --- closing ---------------------------------------------------------------------------------------------------------
 
 bool ORVANetworkWindow::askToSave()
 {
-    if (!hasChanged()) {
+    if (_isClosing || !hasChanged()) {
         return true;
     }
+    const QPointer<ORVANetworkWindow> alive(this);
     const auto answer = QMessageBox::question(
-        this, QStringLiteral("Orvane"), tr("%1 was changed. Save it before closing?").arg(documentName()),
+        window(), QStringLiteral("Orvane"), tr("\"%1\" was changed. Save it before closing?").arg(documentName()),
         QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, QMessageBox::Save);
+    if (!alive || _isClosing) {
+        return true;
+    }
     return answer == QMessageBox::Save ? save() : answer == QMessageBox::Discard;
+}
+
+void ORVANetworkWindow::closeNow()
+{
+    if (!_isClosing) {
+        _autoSave.discard();
+        abandon();
+    }
+}
+
+void ORVANetworkWindow::abandon()
+{
+    if (std::exchange(_isClosing, true)) {
+        return;
+    }
+    if (_autoSave.isScheduled()) {
+        _autoSave.saveNow();
+    }
+    _view->setNetwork(nullptr);
+    // The frame that the workspace has put around it.
+    (parentWidget() ? parentWidget() : this)->close();
 }
 
 void ORVANetworkWindow::closeEvent(QCloseEvent* event)
@@ -187,10 +233,11 @@ void ORVANetworkWindow::closeEvent(QCloseEvent* event)
         event->ignore();
         return;
     }
-    if (_autoSave) {
-        _autoSave->discard();
+    if (!std::exchange(_isClosing, true)) {
+        _autoSave.discard();
     }
     if (_ownNetwork) {
+        _script->closeAllWindows();
         _ownNetwork->closeAllWindowsRecursively();
     }
     event->accept();
@@ -198,26 +245,22 @@ void ORVANetworkWindow::closeEvent(QCloseEvent* event)
 
 // --- the script beside the network -----------------------------------------------------------------------------------
 
-ORVAMacroModule* ORVANetworkWindow::networkScript()
-{
-    if (!_script && _ownNetwork) {
-        _script = std::make_unique<ORVAMacroModule>(nullptr);
-        _script->setInnerNetwork(_network);
-    }
-    return _script.get();
-}
-
 void ORVANetworkWindow::runNetworkScript()
 {
-    if (_network->filename().isEmpty()) {
-        QMessageBox::information(
-            this, QStringLiteral("Orvane"), tr("You have to save the network before you can start a network script"));
+    if (_macro) {
+        _macro->showParameterWindow();
         return;
     }
-    if (ORVAMacroModule* script = networkScript()) {
-        script->forceReload();
-        script->showWindow();
+    const QString script = orvaReplaceExtensionOfFile(_network->filename(), QStringLiteral("script"));
+    if (_network->filename().isEmpty() || !ORVAFile::exists(script)) {
+        QMessageBox::information(
+            window(), QStringLiteral("Orvane"),
+            _network->filename().isEmpty() ? tr("You have to save the network before you can start a network script")
+                                           : tr("This network has no script. It would be the file\n%1").arg(script));
+        return;
     }
+    _script->forceReload();
+    _script->showWindow();
 }
 
 #include "moc_ORVANetworkWindow.cpp"

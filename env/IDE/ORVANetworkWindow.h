@@ -1,14 +1,17 @@
 #pragma once
 
+#include "ORVAAutoSave.h"
 #include "ORVAIDEExport.h"
+#include "ORVATree.h"
 
 #include <memory>
 #include <QPointer>
 #include <QWidget>
 
-class ORVAAutoSave;
 class ORVAMacroModule;
+class ORVAModule;
 class ORVANetwork;
+class ORVANetworkChanges;
 class ORVANetworkView;
 
 /// One document of the editor: a network with its view. It owns the network, unless that is a macro module's inner one.
@@ -16,10 +19,8 @@ class ORVAIDE_EXPORT ORVANetworkWindow : public QWidget
 {
     Q_OBJECT
 public:
-    /// A new, empty network.
-    explicit ORVANetworkWindow(QWidget* parent);
-    /// The inner network of a macro module; the window closes when the module goes.
-    ORVANetworkWindow(ORVAMacroModule* macro, QWidget* parent);
+    /// A new, empty network, or the inner network of a macro module.
+    explicit ORVANetworkWindow(ORVAMacroModule* macro = nullptr);
     ~ORVANetworkWindow() override;
 
     ORVANetwork* network() const { return _network; }
@@ -30,40 +31,58 @@ public:
     bool isUnused() const;
     bool hasChanged() const;
 
+    /// Puts it where it covers no other module, if the view has such a place. Null when it cannot be created.
+    ORVAModule* addModule(const QString& type);
+
+    /// False for a damaged file; what could be read of it is an unnamed network then.
     bool load(const QString& file);
-    /// Loads an auto-saved copy as the changed document that it was; an empty name makes it an unnamed one.
-    bool recover(const QString& copy, const QString& networkFile);
+    /// Loads an auto-saved copy as the changed document that it was.
+    bool recover(const ORVAAutoSave::LostDocument& lost);
     /// These ask for a name where one is needed. False when nothing was saved.
     bool save();
     bool saveAs();
 
-    /// The module whose script lies beside the network file (name.script); made on first need.
-    ORVAMacroModule* networkScript();
+    /// Lets the user save or drop the changes. False when they want to go on editing.
+    bool askToSave();
+    /// A closed window waits for the event loop to delete it; its network may be gone already.
+    bool isClosing() const { return _isClosing; }
+    /// Closes without a question and drops the changes.
+    void closeNow();
+    /// Closes without a question, because the network is about to go; the next start offers the changes back.
+    void abandon();
+
+    /// The module that stands for the document; its script lies beside the network file (name.script).
+    ORVAMacroModule* networkScript() const { return _script.get(); }
     /// Reloads that script and shows its window.
     void runNetworkScript();
 
     QString documentName() const;
     /// Where file dialogs begin.
+    QString directory() const;
     static QString projectsFolder();
 
 signals:
-    void titleChanged();
+    /// The name or the content.
+    void changed();
+    void saved(const QString& file);
 
 protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
-    void setup();
+    void networkChanged();
     void updateTitle();
     bool saveTo(const QString& file);
-    /// False when the user wants to go on editing.
-    bool askToSave();
 
     std::unique_ptr<ORVANetwork> _ownNetwork;
     QPointer<ORVANetwork> _network;
     QPointer<ORVAMacroModule> _macro;
     std::unique_ptr<ORVAMacroModule> _script;
-    ORVANetworkView* _view = nullptr;
-    QPointer<ORVAAutoSave> _autoSave;
+    ORVANetworkView* _view;
+    std::unique_ptr<ORVANetworkChanges> _changes;
+    ORVAAutoSave _autoSave;
+    /// What the file says beside the network; it is written back as it came.
+    ORVATreePtr _metadata;
     int _untitledNumber = 0;
+    bool _isClosing = false;
 };

@@ -1,110 +1,116 @@
 #include "ORVAQuickSearch.h"
 
 #include "ORVAModuleDatabase.h"
+#include "ORVAModuleTexts.h"
 #include "ORVAPrefs.h"
 
 #include <QKeyEvent>
-#include <QListWidget>
+#include <QCoreApplication>
+#include <QTreeWidget>
 
 namespace {
 
-constexpr int maximumResults = 50;
+constexpr int maximumResults = 200;
 constexpr int visibleRows = 12;
-
-/// The one line of help that the definition has.
-QString commentOf(const QString& module)
-{
-    const ORVATree* const definition = ORVAModuleDatabase::self()->findModule(module);
-    const ORVATree* const comment = definition ? definition->findLocalNoCase(QStringLiteral("comment")) : nullptr;
-    return comment ? comment->getValue().simplified() : QString();
-}
+constexpr int minimumResultsWidth = 640;
 
 } // namespace
 
-ORVAQuickSearch::ORVAQuickSearch(QWidget* parent) : QLineEdit(parent), _results(new QListWidget(this))
+ORVAQuickSearch::ORVAQuickSearch(QWidget* parent) : QLineEdit(parent), _results(new QTreeWidget(this))
 {
     setPlaceholderText(tr("Add a module: type a part of its name"));
     setClearButtonEnabled(true);
     setMinimumWidth(280);
     _results->setWindowFlags(Qt::ToolTip);
     _results->setFocusPolicy(Qt::NoFocus);
-    _results->setFocusProxy(this);
+    _results->setColumnCount(2);
+    _results->setHeaderHidden(true);
+    _results->setRootIsDecorated(false);
+    _results->setUniformRowHeights(true);
+    _results->setAllColumnsShowFocus(true);
     _results->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    connect(this, &QLineEdit::textEdited, this, &ORVAQuickSearch::search);
-    connect(_results, &QListWidget::itemPressed, this, &ORVAQuickSearch::choose);
+    _results->setStyleSheet(QStringLiteral("QTreeView { border: 1px solid palette(mid) } QTreeView::item { border: none; padding: 3px 6px }"
+                                           "QTreeView::item:selected { background: #2f6fae; color: white }"));
+    connect(this, &QLineEdit::textChanged, this, &ORVAQuickSearch::search);
+    connect(_results, &QTreeWidget::itemClicked, this, &ORVAQuickSearch::choose);
 }
 
 ORVAQuickSearch::~ORVAQuickSearch() = default;
 
-void ORVAQuickSearch::search(const QString& text)
+void ORVAQuickSearch::search()
 {
     _results->clear();
-    if (text.trimmed().isEmpty()) {
+    const QString query = text().trimmed();
+    if (query.isEmpty()) {
         _results->hide();
         return;
     }
-    const QStringList found =
-        ORVAModuleDatabase::self()->searchModules(text.trimmed(), orvaPrefs->quickSearchMode()).mid(0, maximumResults);
-    for (const QString& name : found) {
-        const QString comment = commentOf(name);
-        auto* const item = new QListWidgetItem(
-            comment.isEmpty() ? name : QStringLiteral("%1   %2").arg(name, comment), _results);
-        item->setData(Qt::UserRole, name);
+    const ORVAModuleDatabase* const database = ORVAModuleDatabase::self();
+    QStringList found = database->searchModules(query, orvaPrefs->quickSearchMode());
+    // Whoever types a whole name means that module, however often others were used.
+    std::stable_partition(found.begin(), found.end(), [&query](const QString& name) {
+        return name.compare(query, Qt::CaseInsensitive) == 0;
+    });
+    QFont bold = font();
+    bold.setBold(true);
+    for (const QString& name : found.mid(0, maximumResults)) {
+        auto* const item = new QTreeWidgetItem(_results, {name, orvaModuleText(database->findModule(name), "comment")});
+        item->setFont(0, bold);
     }
     if (found.isEmpty()) {
-        auto* const item = new QListWidgetItem(tr("No module has \"%1\" in its name").arg(text.trimmed()), _results);
+        auto* const item = new QTreeWidgetItem(_results, {tr("No module matches \"%1\"").arg(query)});
         item->setFlags(Qt::NoItemFlags);
     } else {
-        _results->setCurrentRow(0);
+        _results->setCurrentItem(_results->topLevelItem(0));
     }
-    const int rows = qMin(_results->count(), visibleRows);
-    _results->setFixedSize(qMax(width(), 520), rows * _results->sizeHintForRow(0) + 2 * _results->frameWidth());
-    _results->move(mapToGlobal(QPoint(0, height())));
+    _results->ensurePolished();
+    const int rows = qMin(_results->topLevelItemCount(), visibleRows);
+    _results->setFixedSize(
+        qMax(width(), minimumResultsWidth), rows * _results->sizeHintForRow(0) + 2 * _results->frameWidth());
+    _results->resizeColumnToContents(0);
+    _results->move(mapToGlobal(QPoint(width() - _results->width(), height())));
     _results->show();
     _results->raise();
 }
 
 void ORVAQuickSearch::choose()
 {
-    const QListWidgetItem* const item = _results->currentItem();
-    const QString name = item ? item->data(Qt::UserRole).toString() : QString();
-    if (name.isEmpty()) {
+    const QTreeWidgetItem* const item = _results->currentItem();
+    if (!item || item->isDisabled()) {
         return;
     }
-    _results->hide();
+    const QString name = item->text(0);
     clear();
     emit moduleChosen(name);
 }
 
 void ORVAQuickSearch::keyPressEvent(QKeyEvent* event)
 {
-    const auto moveBy = [this](int rows) {
-        _results->setCurrentRow(qBound(0, _results->currentRow() + rows, _results->count() - 1));
-    };
     switch (event->key()) {
     case Qt::Key_Down:
-        moveBy(1);
-        break;
     case Qt::Key_Up:
-        moveBy(-1);
-        break;
     case Qt::Key_PageDown:
-        moveBy(visibleRows);
-        break;
     case Qt::Key_PageUp:
-        moveBy(-visibleRows);
+        QCoreApplication::sendEvent(_results, event);
+        event->accept();
         break;
     case Qt::Key_Return:
     case Qt::Key_Enter:
         choose();
         break;
     case Qt::Key_Escape:
-        _results->hide();
         clear();
+        emit cancelled();
         break;
     default:
         QLineEdit::keyPressEvent(event);
     }
+}
+
+void ORVAQuickSearch::focusInEvent(QFocusEvent* event)
+{
+    QLineEdit::focusInEvent(event);
+    search();
 }
 
 void ORVAQuickSearch::focusOutEvent(QFocusEvent* event)

@@ -4,7 +4,7 @@
 
 #include <QLineEdit>
 
-class QListWidget;
+class QTreeWidget;
 
 /// Finds modules by a part of their name while the user types; Return puts the chosen one into the network.
 class ORVAIDE_EXPORT ORVAQuickSearch : public QLineEdit
@@ -16,14 +16,16 @@ public:
 
 signals:
     void moduleChosen(const QString& name);
+    void cancelled();
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
-    void search(const QString& text);
+    void search();
     void choose();
 
-    QListWidget* _results;
+    QTreeWidget* _results;
 };

@@ -1,8 +1,12 @@
 #include "ORVAWelcomePage.h"
 
+#include "ORVAApplicationManager.h"
+#include "ORVABasics.h"
+#include "ORVAGlobalResources.h"
 #include "ORVAIDEMainWindow.h"
-#include "ORVAMain.h"
+#include "ORVAMacroModule.h"
 #include "ORVAModuleDatabase.h"
+#include "ORVAModuleTexts.h"
 #include "ORVAPrefs.h"
 #include "ORVAUtils.h"
 
@@ -11,28 +15,47 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
-#include <QScrollArea>
 
 namespace {
 
 const QString hideSetting = QStringLiteral("hideWelcomeAtStartup");
-constexpr int columnWidth = 380;
-constexpr int maximumRecentFiles = 8;
+constexpr int pageWidth = 860;
+constexpr int networksWidth = 240;
+constexpr int listedRecentFiles = 8;
 
-QLabel* heading(const QString& text, int size)
+const char* const pageStyle = R"(
+    #page { background: #f4f6f8 }
+    QLabel, QCheckBox { color: #26323d }
+    #title { font-size: 26pt; font-weight: bold }
+    #heading { font-size: 13pt; font-weight: bold }
+    #name { font-weight: bold }
+    #remark { color: #566573 }
+    #card { background: white; border: 1px solid #d5dbe1; border-radius: 6px }
+    QPushButton { color: #26323d; background: white; border: 1px solid #b9c3cc; border-radius: 4px; padding: 7px 14px;
+                  outline: none }
+    QPushButton:hover, QPushButton:focus { border-color: #2f6fae; background: #eaf2fa }
+    #main { color: white; background: #2f6fae; border-color: #2f6fae }
+    #main:hover, #main:focus { background: #245a8f }
+    #file { color: #2f6fae; background: transparent; border: none; padding: 2px 0; text-align: left }
+    #file:hover, #file:focus { text-decoration: underline }
+)";
+
+/// The role names its rules in the page's style.
+template <class Widget>
+Widget* addStyled(QBoxLayout* layout, const QString& text, const char* role)
 {
-    auto* const label = new QLabel(text);
-    QFont font = label->font();
-    font.setPointSize(size);
-    font.setBold(true);
-    label->setFont(font);
-    return label;
+    auto widget = std::make_unique<Widget>(text);
+    widget->setObjectName(QLatin1String(role));
+    layout->addWidget(widget.get());
+    return widget.release();
 }
 
-QString textOf(const ORVATree* module, const char* tag)
+QVBoxLayout* columnLayout(QWidget* column)
 {
-    const ORVATree* const found = module->findLocalNoCase(QString::fromLatin1(tag));
-    return found ? found->getValue().simplified() : QString();
+    auto* const layout = new QVBoxLayout(column);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(10);
+    return layout;
 }
 
 } // namespace
@@ -40,91 +63,127 @@ QString textOf(const ORVATree* module, const char* tag)
 ORVAWelcomePage::ORVAWelcomePage(ORVAIDEMainWindow* mainWindow) : _mainWindow(mainWindow)
 {
     setWindowTitle(tr("Welcome"));
-    setAutoFillBackground(true);
+    setFrameShape(QFrame::NoFrame);
+    setWidgetResizable(true);
+    auto* const page = new QWidget(this);
+    page->setObjectName(QStringLiteral("page"));
+    page->setStyleSheet(QString::fromLatin1(pageStyle));
+    auto* const content = new QWidget(page);
+    content->setMaximumWidth(pageWidth);
+    auto* const centred = new QHBoxLayout(page);
+    centred->setContentsMargins(30, 44, 30, 20);
+    centred->addWidget(content);
+    QVBoxLayout* const layout = columnLayout(content);
 
-    auto* const examples = new QVBoxLayout;
-    examples->setSpacing(10);
-    examples->addWidget(heading(tr("Examples"), 13));
-    addExamples(examples);
-    examples->addStretch();
-
-    auto* const start = new QVBoxLayout;
-    start->setSpacing(10);
-    start->addWidget(heading(tr("Your networks"), 13));
-    auto* const create = new QPushButton(tr("New network"));
-    connect(create, &QPushButton::clicked, mainWindow, &ORVAIDEMainWindow::newNetwork);
-    start->addWidget(create);
-    auto* const open = new QPushButton(tr("Open a network..."));
-    connect(open, &QPushButton::clicked, mainWindow, &ORVAIDEMainWindow::openNetwork);
-    start->addWidget(open);
-    addRecentFiles(start);
-    start->addStretch();
+    auto* const head = new QHBoxLayout;
+    layout->addLayout(head);
+    addStyled<QLabel>(head, QString(), "")
+        ->setPixmap(QIcon(ORVAGlobalResources::pixmap(QStringLiteral("orvane.png"))).pixmap(56));
+    addStyled<QLabel>(head, QStringLiteral("Orvane"), "title");
+    head->addStretch();
+    addStyled<QLabel>(layout, tr("Medical image applications, built by drawing them."), "remark");
+    layout->addSpacing(24);
 
     auto* const columns = new QHBoxLayout;
-    columns->setSpacing(60);
-    columns->addStretch();
-    columns->addLayout(start);
-    columns->addLayout(examples);
-    columns->addStretch();
+    layout->addLayout(columns, 1);
+    columns->setSpacing(48);
+    columns->addWidget(createNetworksColumn());
+    columns->addWidget(createExamplesColumn(), 1);
 
-    auto* const intro = new QLabel(
-        tr("Type a part of a module's name into the field above the network to add it. Drag from one connector to "
-           "another to connect modules; double-click a module to see its panel."));
-    intro->setWordWrap(true);
-    intro->setAlignment(Qt::AlignHCenter);
-
-    auto* const hide = new QCheckBox(tr("Show this page at the start"));
-    hide->setChecked(!orvaPrefs->variableIsTrue(hideSetting));
-    connect(hide, &QCheckBox::toggled, this, [](bool on) {
+    auto* const again = addStyled<QCheckBox>(layout, tr("Show this page at the start"), "");
+    again->setChecked(!orvaPrefs->variableIsTrue(hideSetting));
+    connect(again, &QCheckBox::toggled, this, [](bool on) {
         orvaPrefs->setRegistryValue(hideSetting, on ? ORVAPrefs::VALUE_FALSE : ORVAPrefs::VALUE_TRUE);
         orvaPrefs->writeRegistry();
     });
-
-    auto* const layout = new QVBoxLayout(this);
-    layout->setContentsMargins(40, 40, 40, 20);
-    layout->setSpacing(24);
-    layout->addWidget(heading(QStringLiteral("Orvane"), 26), 0, Qt::AlignHCenter);
-    layout->addWidget(intro);
-    layout->addLayout(columns, 1);
-    layout->addWidget(hide, 0, Qt::AlignHCenter);
+    setWidget(page);
 }
 
-void ORVAWelcomePage::addExamples(QVBoxLayout* layout)
+QWidget* ORVAWelcomePage::createNetworksColumn()
 {
+    auto* const column = new QWidget(this);
+    column->setFixedWidth(networksWidth);
+    QVBoxLayout* const layout = columnLayout(column);
+    addStyled<QLabel>(layout, tr("Your networks"), "heading");
+    connect(
+        addStyled<QPushButton>(layout, tr("New network"), "main"), &QPushButton::clicked, _mainWindow,
+        &ORVAIDEMainWindow::newNetwork);
+    connect(
+        addStyled<QPushButton>(layout, tr("Open a network..."), ""), &QPushButton::clicked, _mainWindow,
+        &ORVAIDEMainWindow::openNetwork);
+    _recentFiles = new QVBoxLayout;
+    layout->addLayout(_recentFiles);
+    _recentFiles->setSpacing(4);
+    layout->addStretch();
+    listRecentFiles();
+    connect(_mainWindow, &ORVAIDEMainWindow::recentFilesChanged, this, &ORVAWelcomePage::listRecentFiles);
+    return column;
+}
+
+void ORVAWelcomePage::listRecentFiles()
+{
+    while (const std::unique_ptr<QLayoutItem> item{_recentFiles->takeAt(0)}) {
+        // It may be the one that was clicked.
+        item->widget()->hide();
+        item->widget()->deleteLater();
+    }
+    for (const QString& file : _mainWindow->recentFiles().mid(0, listedRecentFiles)) {
+        const QString name = fontMetrics().elidedText(QFileInfo(file).fileName(), Qt::ElideMiddle, networksWidth);
+        auto* const button =
+            addStyled<QPushButton>(_recentFiles, QString(name).replace(QLatin1Char('&'), QLatin1String("&&")), "file");
+        button->setToolTip(file);
+        button->setCursor(Qt::PointingHandCursor);
+        connect(button, &QPushButton::clicked, _mainWindow, [window = _mainWindow, file] {
+            window->openNetworkFile(file);
+        }, Qt::QueuedConnection);
+    }
+}
+
+QWidget* ORVAWelcomePage::createExamplesColumn()
+{
+    auto* const column = new QWidget(this);
+    QVBoxLayout* const layout = columnLayout(column);
+    addStyled<QLabel>(layout, tr("Examples"), "heading");
+    QStringList examples;
     const auto& modules = ORVAModuleDatabase::self()->getAllModules(true);
     for (auto module = modules.begin(); module != modules.end(); ++module) {
-        if (textOf(*module, "genre") != QLatin1String("Tutorial")) {
-            continue;
+        if (orvaModuleText(*module, "genre") == QLatin1String("Tutorial")) {
+            examples += module.key();
         }
-        const QString name = module.key();
-        auto* const button = new QPushButton(ORVAUtils::getAutomaticFieldTitle(name));
-        button->setFixedWidth(columnWidth);
-        button->setToolTip(tr("Starts the example"));
-        connect(button, &QPushButton::clicked, this, [name] { ORVAMain::self()->startApplication(name, {}, true); });
-        layout->addWidget(button);
-
-        auto* const details = new QLabel(
-            QStringLiteral("%1 <a href=\"open\">%2</a>").arg(textOf(*module, "comment").toHtmlEscaped(), tr("See its network")));
-        details->setWordWrap(true);
-        details->setFixedWidth(columnWidth);
-        connect(details, &QLabel::linkActivated, this, [this, name] {
-            _mainWindow->newNetwork();
-            _mainWindow->addModule(name);
-        });
-        layout->addWidget(details);
     }
+    for (const QString& name : qAsConst(examples)) {
+        if (const ORVATree* definition = ORVAModuleDatabase::self()->findUpdatedModule(name)) {
+            layout->addWidget(createExample(definition));
+        }
+    }
+    layout->addStretch();
+    return column;
 }
 
-void ORVAWelcomePage::addRecentFiles(QVBoxLayout* layout)
+QWidget* ORVAWelcomePage::createExample(const ORVATree* definition)
 {
-    const QStringList files = _mainWindow->recentFiles().mid(0, maximumRecentFiles);
-    for (const QString& file : files) {
-        auto* const link = new QLabel(
-            QStringLiteral("<a href=\"open\">%1</a>").arg(QFileInfo(file).completeBaseName().toHtmlEscaped()));
-        link->setToolTip(file);
-        connect(link, &QLabel::linkActivated, this, [this, file] { _mainWindow->openNetworkFile(file); });
-        layout->addWidget(link);
+    const QString name = definition->getValue();
+    auto* const card = new QFrame(this);
+    card->setObjectName(QStringLiteral("card"));
+    auto* const layout = new QVBoxLayout(card);
+    layout->setContentsMargins(16, 14, 16, 14);
+    addStyled<QLabel>(layout, ORVAUtils::getAutomaticFieldTitle(name), "name");
+    addStyled<QLabel>(layout, orvaModuleText(definition, "comment"), "remark")->setWordWrap(true);
+
+    auto* const buttons = new QHBoxLayout;
+    layout->addLayout(buttons);
+    connect(addStyled<QPushButton>(buttons, tr("Start"), "main"), &QPushButton::clicked, this, [name] {
+        ORVAApplicationManager::self()->runApplication(name, {});
+    });
+    if (!orvaValueIsTrue(orvaModuleText(definition, "scriptOnly"))) {
+        connect(addStyled<QPushButton>(buttons, tr("See its network"), ""), &QPushButton::clicked, this, [name] {
+            if (ORVAMacroModule* example = ORVAApplicationManager::self()->instance(name)) {
+                example->showInternalNetwork();
+            }
+        });
     }
+    buttons->addStretch();
+    return card;
 }
 
 #include "moc_ORVAWelcomePage.cpp"

@@ -1,18 +1,21 @@
 #include "../../Network/tests/NetworkEnvironment.h"
 #include "ORVAAutoSave.h"
-#include "ORVAUndoManager.h"
 
 #include <QDateTime>
-#include <QProcess>
 
 class TestORVAAutoSave : public QObject
 {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { _environment = std::make_unique<NetworkEnvironment>(); }
+    void initTestCase()
+    {
+        _environment = std::make_unique<NetworkEnvironment>();
+        orvaPrefs->setVariable(QStringLiteral("UserProjectsPath"), _environment->path(QStringLiteral("projects")));
+    }
     void workIsKeptBesideTheNetwork();
-    void unnamedWorkIsOfferedOnceItsProgramIsGone();
+    void workIsOfferedOnceNobodyTakesCareOfIt_data();
+    void workIsOfferedOnceNobodyTakesCareOfIt();
 
 private:
     std::unique_ptr<NetworkEnvironment> _environment;
@@ -45,26 +48,35 @@ void TestORVAAutoSave::workIsKeptBesideTheNetwork()
     QVERIFY(!ORVAAutoSave::isNewer(file));
 }
 
-void TestORVAAutoSave::unnamedWorkIsOfferedOnceItsProgramIsGone()
+void TestORVAAutoSave::workIsOfferedOnceNobodyTakesCareOfIt_data()
 {
-    orvaPrefs->setVariable(QStringLiteral("UserProjectsPath"), _environment->path(QStringLiteral("projects")));
+    QTest::addColumn<QString>("file");
+    QTest::newRow("unnamed") << QString();
+    QTest::newRow("named") << _environment->path(QStringLiteral("b.orva"));
+    QTest::newRow("no room beside the file") << _environment->path(QStringLiteral("gone/b.orva"));
+}
+
+void TestORVAAutoSave::workIsOfferedOnceNobodyTakesCareOfIt()
+{
+    QFETCH(QString, file);
     ORVANetwork network;
     network.createModule(QStringLiteral("TestFormula"));
-    ORVAAutoSave autoSave(&network);
-    autoSave.saveNow();
-    QCOMPARE(ORVAAutoSave::lostDocuments(), QStringList());
+    network.setFilename(file);
+    {
+        ORVAAutoSave autoSave(&network);
+        QVERIFY(autoSave.saveNow());
+        QVERIFY(ORVAAutoSave::lostDocuments().isEmpty());
+    }
+    const auto lost = ORVAAutoSave::lostDocuments();
+    QCOMPARE(lost.size(), 1);
+    QCOMPARE(lost[0].networkFile, file);
+    ORVANetwork recovered;
+    QVERIFY(recovered.loadFromFile(lost[0].copy));
+    QCOMPARE(recovered.modules().size(), 1);
 
-    QDir folder(_environment->path(QStringLiteral("projects/.orvaAutoSave")));
-    const QStringList copies = folder.entryList(QDir::Files | QDir::Hidden);
-    QCOMPARE(copies.size(), 1);
-    QProcess ended;
-    ended.start(QStringLiteral("true"), QStringList());
-    QVERIFY(ended.waitForStarted());
-    const qint64 deadProcess = ended.processId();
-    ended.waitForFinished();
-    const QString left = QStringLiteral("unnamed-%1-1.orva.auto").arg(deadProcess);
-    QVERIFY(folder.rename(copies.first(), left));
-    QCOMPARE(ORVAAutoSave::lostDocuments(), QStringList(folder.absoluteFilePath(left)));
+    QVERIFY(QFile::remove(lost[0].copy));
+    QVERIFY(ORVAAutoSave::lostDocuments().isEmpty());
+    QVERIFY(QDir(_environment->path(QStringLiteral("projects/.orvaAutoSave"))).isEmpty());
 }
 
 QTEST_MAIN(TestORVAAutoSave)

@@ -43,16 +43,20 @@ void TestORVACommandLine::optionsSayWhatIsRun()
 void TestORVACommandLine::mistakesAreNamed_data()
 {
     QTest::addColumn<QString>("arguments");
+    QTest::addColumn<bool>("standalone");
     QTest::addColumn<QString>("error");
-    QTest::newRow("option") << "-nonsense" << "Unknown option: -nonsense";
-    QTest::newRow("file") << "picture.png" << "Unsupported file extension: picture.png";
-    QTest::newRow("missing value") << "-prefs" << "Option -prefs needs a value";
+    QTest::newRow("option") << "-nonsense" << false << "Unknown option: -nonsense";
+    QTest::newRow("file") << "picture.png" << false << "Unsupported file extension: picture.png";
+    QTest::newRow("missing value") << "-prefs" << false << "Option -prefs needs a value";
+    QTest::newRow("option of the IDE") << "-install -runapp A" << true << "Unknown option: -install";
+    QTest::newRow("file for an application") << "a.orva -runapp A" << true << "Unsupported file argument: a.orva";
 }
 
 void TestORVACommandLine::mistakesAreNamed()
 {
     QFETCH(QString, arguments);
-    QTEST(ORVACommandLine(arguments.split(' ')).errors.join('\n'), "error");
+    QFETCH(bool, standalone);
+    QTEST(ORVACommandLine(arguments.split(' '), standalone).errors.join('\n'), "error");
 }
 
 QTEST_GUILESS_MAIN(TestORVACommandLine)

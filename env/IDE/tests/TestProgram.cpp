@@ -1,7 +1,47 @@
 #include "TestFolders.h"
 
-#include <csignal>
 #include <QtTest>
+
+namespace {
+
+const char* const probeDefinition = R"(
+MacroModule Probe { externalDefinition = $(LOCAL)/Probe.script }
+MacroModule Broken { externalDefinition = $(LOCAL)/Broken.script }
+)";
+
+const char* const probeScript = R"(
+scriptOnly = yes
+Interface {}
+Commands { source = $(LOCAL)/Probe.py runApplicationCommand = run consoleCommand = console }
+Window { Category { Label { title = probe initCommand = shown } } }
+)";
+
+const char* const probePython = R"(
+import os
+from stelmar import ORVA
+
+def say(text):
+    os.write(1, (text + "\n").encode())
+
+def run(arguments, directory):
+    say("run " + "|".join(arguments) + " Flavour=" + ORVA.variable("Flavour"))
+    if "raise" in arguments:
+        raise ValueError("as wanted")
+    if "exit" in arguments:
+        ORVA.exit(7)
+
+def console(arguments, directory):
+    say("console " + "|".join(arguments))
+
+def shown(*_):
+    ctx.callLater(0.1, "close")
+
+def close():
+    say("closing")
+    ctx.closeAllWindows()
+)";
+
+} // namespace
 
 /// Starts the program itself, as a user or a script would.
 class TestProgram : public QObject
@@ -9,69 +49,130 @@ class TestProgram : public QObject
     Q_OBJECT
 
 private slots:
-    void exitCodeTellsHowItWent_data();
-    void exitCodeTellsHowItWent();
-    void aSecondInstanceRaisesTheFirst();
+    void initTestCase();
+    void optionsDoWhatTheySay_data();
+    void optionsDoWhatTheySay();
+    void theCacheIsTrustedUnlessAScanIsAskedFor();
+    void parametersOfTheExampleAreRemembered();
+    void aSecondInstanceHandsItsNetworkToTheFirst();
 
 private:
-    void start(QProcess& program, const QStringList& arguments, const QString& platform) const;
+    void write(const QString& name, const QByteArray& text) const;
+    void start(QProcess& program, const QString& arguments, bool hasDisplay) const;
+    /// Both channels; the exit code is -1 after a crash.
+    QString run(const QString& arguments, bool hasDisplay = false, int* exitCode = nullptr) const;
 
     QTemporaryDir _home;
 };
 
-void TestProgram::start(QProcess& program, const QStringList& arguments, const QString& platform) const
+void TestProgram::write(const QString& name, const QByteArray& text) const
+{
+    QFile file(_home.filePath(name));
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    file.write(text);
+}
+
+void TestProgram::initTestCase()
+{
+    QVERIFY(QDir(_home.path()).mkdir("modules"));
+    write("modules/probes.def", probeDefinition);
+    write("modules/Probe.script", probeScript);
+    write("modules/Probe.py", probePython);
+    write("modules/Broken.script", "scriptOnly = yes Interface {} Commands { runApplicationCommand = \"js:1\" source = $(LOCAL)/gone.js }");
+    const QByteArray modules = "UserModulePath = \"" + _home.filePath("modules").toUtf8() + '"';
+    write("orvane.prefs", "Settings { Flavour = home " + modules + " }");
+    write("other.prefs", "Settings { Flavour = other }");
+    write("bare.prefs", "Settings { " + modules + " }");
+}
+
+void TestProgram::start(QProcess& program, const QString& arguments, bool hasDisplay) const
 {
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert(QStringLiteral("HOME"), _home.path());
-    environment.insert(QStringLiteral("XDG_CONFIG_HOME"), _home.path());
-    environment.insert(QStringLiteral("XDG_RUNTIME_DIR"), _home.path());
-    environment.insert(QStringLiteral("QT_QPA_PLATFORM"), platform);
+    for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "TMPDIR"}) {
+        environment.insert(variable, _home.path());
+    }
+    environment.remove("QT_QPA_PLATFORM");
+    environment.remove("WAYLAND_DISPLAY");
+    if (!hasDisplay) {
+        environment.remove("DISPLAY");
+    }
     program.setProcessEnvironment(environment);
-    program.start(QString::fromLocal8Bit(buildFolder()) + QStringLiteral("/bin/orvane"), arguments);
+    program.setWorkingDirectory(_home.path());
+    program.setProcessChannelMode(QProcess::MergedChannels);
+    program.start(QString::fromLocal8Bit(buildFolder()) + "/bin/orvane", arguments.split(' ', Qt::SkipEmptyParts));
 }
 
-void TestProgram::exitCodeTellsHowItWent_data()
+QString TestProgram::run(const QString& arguments, bool hasDisplay, int* exitCode) const
 {
-    QTest::addColumn<QString>("arguments");
+    QProcess program;
+    start(program, arguments, hasDisplay);
+    const bool hasEnded = program.waitForFinished() && program.exitStatus() == QProcess::NormalExit;
+    if (exitCode) {
+        *exitCode = hasEnded ? program.exitCode() : -1;
+    }
+    return QString::fromUtf8(program.readAll());
+}
+
+void TestProgram::optionsDoWhatTheySay_data()
+{
+    QTest::addColumn<bool>("hasDisplay");
     QTest::addColumn<int>("exitCode");
     QTest::addColumn<QString>("output");
-    QTest::newRow("help") << "-help" << 0 << "Usage: orvane";
-    QTest::newRow("unknown option") << "-nonsense" << 1 << "Unknown option: -nonsense";
-    QTest::newRow("install") << "-install" << 0 << "";
-    QTest::newRow("application") << "-runappbatch ContrastDose weight=80" << 0 << "";
-    QTest::newRow("its command fails")
-        << "-runappbatch ContrastDose shoes=43" << 1 << "unknown parameter: shoes=43";
-    QTest::newRow("no such application") << "-runappbatch Nowhere" << 1 << "no application or macro named Nowhere";
-    QTest::newRow("macro without a command") << "-noide -runmacro ContrastDose" << 1 << "ContrastDose has no consoleCommand";
+    QTest::newRow("-help") << false << 0 << "Usage: orvane";
+    QTest::newRow("-nonsense") << false << 1 << "Unknown option: -nonsense";
+    QTest::newRow("-nosplash") << false << 1 << "Orvane needs a display";
+    QTest::newRow("-console -logmsg one#$#two -install") << false << 0 << " two\n";
+    QTest::newRow("-runappbatch Probe a -b") << false << 0 << "run a|-b Flavour=home\n";
+    QTest::newRow("-prefs other.prefs -runappbatch Probe") << false << 0 << "Flavour=other\n";
+    QTest::newRow("-ignoreprefs -prefs bare.prefs -runappbatch Probe") << false << 0 << "Flavour=\n";
+    QTest::newRow("-runappbatch Probe raise") << false << 1 << "as wanted";
+    QTest::newRow("-runappbatch Probe exit") << false << 7 << "run exit";
+    QTest::newRow("-runappbatch Broken") << false << 1 << "gone.js";
+    QTest::newRow("-runappbatch Nowhere") << false << 1 << "no application or macro named Nowhere";
+    QTest::newRow("-runappbatch SoCone") << false << 1 << "SoCone is no macro module";
+    QTest::newRow("-noide -runmacro Probe x y") << false << 0 << "console x|y\n";
+    QTest::newRow("-noide -runmacro ContrastDose") << false << 1 << "ContrastDose has no consoleCommand";
+    QTest::newRow("-style Fusion -runapp Probe") << true << 0 << "closing\n";
+    QTest::newRow("-runapp Probe raise") << true << 1 << "as wanted";
 }
 
-void TestProgram::exitCodeTellsHowItWent()
+void TestProgram::optionsDoWhatTheySay()
 {
-    QFETCH(QString, arguments);
+    QFETCH(bool, hasDisplay);
+    QFETCH(int, exitCode);
     QFETCH(QString, output);
-    QProcess program;
-    program.setProcessChannelMode(QProcess::MergedChannels);
-    start(program, arguments.split(' '), QStringLiteral("offscreen"));
-    QVERIFY(program.waitForFinished());
-    const QString said = QString::fromUtf8(program.readAll());
-    QVERIFY2(program.exitStatus() == QProcess::NormalExit, qPrintable(said));
-    QTEST(program.exitCode(), "exitCode");
-    QVERIFY2(said.contains(output), qPrintable(said));
+    int code = 0;
+    const QString said = run(QTest::currentDataTag(), hasDisplay, &code);
+    QVERIFY2(code == exitCode && said.contains(output), qPrintable(QString::number(code) + ": " + said));
 }
 
-void TestProgram::aSecondInstanceRaisesTheFirst()
+void TestProgram::theCacheIsTrustedUnlessAScanIsAskedFor()
 {
-    const QStringList arguments{QStringLiteral("-singleinstance"), QStringLiteral("-nowelcome")};
-    QProcess first;
-    start(first, arguments, QStringLiteral("xcb"));
-    QTest::qWait(3000);
-    QCOMPARE(first.state(), QProcess::Running);
+    run("-ignoreprefs -install");
+    const QString batch = " -ignoreprefs -console -runappbatch ContrastDose";
+    QVERIFY(run("-scan" + batch).contains("Scanning module path"));
+    QVERIFY(!run("-noscan" + batch).contains("Scanning module path"));
+    QVERIFY(!run(batch).contains("Scanning module path"));
+}
 
-    QProcess second;
-    start(second, arguments, QStringLiteral("xcb"));
-    QVERIFY(second.waitForFinished());
-    QCOMPARE(second.exitCode(), 0);
-    QCOMPARE(first.state(), QProcess::Running);
+void TestProgram::parametersOfTheExampleAreRemembered()
+{
+    QVERIFY(!run("-console -runappbatch ContrastDose").contains("200.0 ml"));
+    QVERIFY(run("-console -runappbatch ContrastDose weight=140").contains("200.0 ml"));
+    QVERIFY(run("-console -runappbatch ContrastDose").contains("200.0 ml"));
+}
+
+void TestProgram::aSecondInstanceHandsItsNetworkToTheFirst()
+{
+    QProcess first;
+    start(first, "-singleinstance -console", true);
+    QByteArray said;
+    QTRY_VERIFY_WITH_TIMEOUT((said += first.readAll()).contains("Ready."), 60000);
+
+    int exitCode = 1;
+    run("-singleinstance missing.orva", true, &exitCode);
+    QCOMPARE(exitCode, 0);
+    QTRY_VERIFY_WITH_TIMEOUT((said += first.readAll()).contains(_home.filePath("missing.orva").toUtf8()), 60000);
     first.kill();
     first.waitForFinished();
 }

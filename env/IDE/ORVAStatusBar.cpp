@@ -1,0 +1,78 @@
+#include "ORVAStatusBar.h"
+
+#include "ORVADiagnosis.h"
+#include "ORVAField.h"
+#include "ORVAFieldList.h"
+#include "ORVANetwork.h"
+
+#include <QLabel>
+#include <QStyle>
+#include <QToolButton>
+
+namespace {
+
+ORVAField* cacheField()
+{
+    return ORVAFieldList::findGlobalField(QStringLiteral("globalCacheStatus"));
+}
+
+} // namespace
+
+ORVAStatusBar::ORVAStatusBar(QWidget* parent) :
+    QStatusBar(parent), _hint(new QLabel(this)), _errors(new QToolButton(this)), _cache(new QLabel(this))
+{
+    setStyleSheet(QStringLiteral("QStatusBar::item { border: none }"));
+    _hint->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    _hint->setIndent(4);
+    addWidget(_hint, 1);
+
+    _errors->setText(tr("Show errors"));
+    _errors->setIcon(style()->standardIcon(QStyle::SP_MessageBoxCritical));
+    _errors->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    _errors->setAutoRaise(true);
+    addPermanentWidget(_errors);
+    _errors->setVisible(ORVADiagnosis::self()->hadError());
+    connect(_errors, &QToolButton::clicked, this, &ORVAStatusBar::messagesWanted);
+    connect(ORVADiagnosis::self(), &ORVADiagnosis::message, this, [this] {
+        if (ORVADiagnosis::self()->hadError() && !_areMessagesVisible) {
+            _errors->show();
+        }
+    });
+
+    _cache->setToolTip(tr("Memory that holds computed images, and its limit"));
+    addPermanentWidget(_cache);
+    cacheField()->addObserver(this, [](void* bar, ORVAField*) { static_cast<ORVAStatusBar*>(bar)->updateCache(); });
+    updateCache();
+}
+
+ORVAStatusBar::~ORVAStatusBar()
+{
+    cacheField()->removeObserver(this);
+}
+
+void ORVAStatusBar::updateCache()
+{
+    _cache->setText(tr("Cache: %1").arg(cacheField()->stringValue()));
+}
+
+void ORVAStatusBar::showHintFor(const ORVANetwork* network)
+{
+    if (!network) {
+        _hint->clear();
+    } else if (network->modules().isEmpty()) {
+        _hint->setText(tr("Start typing to find a module, pick one from the Modules menu, or drop an image file here."));
+    } else {
+        _hint->setText(tr("Drag from an output on top of a module to an input below another. A double click opens a "
+                          "module's panel."));
+    }
+}
+
+void ORVAStatusBar::setMessagesVisible(bool visible)
+{
+    if (std::exchange(_areMessagesVisible, visible) != visible) {
+        _errors->hide();
+        ORVADiagnosis::self()->clearErrorState();
+    }
+}
+
+#include "moc_ORVAStatusBar.cpp"

@@ -1,0 +1,305 @@
+#include "ORVAApplicationManager.h"
+#include "ORVACoreServices.h"
+#include "ORVADiagnosis.h"
+#include "ORVAField.h"
+#include "ORVAGLNetworkView.h"
+#include "ORVAIDEMainWindow.h"
+#include "ORVAIDEService.h"
+#include "ORVAMacroModule.h"
+#include "ORVAMain.h"
+#include "ORVANetwork.h"
+#include "ORVANetworkView.h"
+#include "ORVANetworkWindow.h"
+#include "ORVAQuickSearch.h"
+#include "ORVAWindowControl.h"
+
+#include <QAbstractButton>
+#include <QAction>
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QtTest>
+
+namespace {
+
+/// Presses the button of the next question; `asked` tells whether one came.
+class Answer
+{
+public:
+    explicit Answer(const QString& button)
+    {
+        QObject::connect(&_timer, &QTimer::timeout, [this, button] {
+            const auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+            for (QAbstractButton* offered : box ? box->buttons() : QList<QAbstractButton*>()) {
+                if (offered == box->button(QMessageBox::Discard) ? button == "Discard"
+                                                                 : offered->text().remove('&') == button) {
+                    asked = true;
+                    _timer.stop();
+                    offered->click();
+                }
+            }
+        });
+        _timer.start(10);
+    }
+
+    bool asked = false;
+
+private:
+    QTimer _timer;
+};
+
+QString path(const QString& name)
+{
+    return QDir::homePath() + '/' + name;
+}
+
+QByteArray contents(const QString& file)
+{
+    QFile reader(file);
+    return reader.open(QIODevice::ReadOnly) ? reader.readAll() : QByteArray();
+}
+
+QString write(const QString& name, const QByteArray& text)
+{
+    QFile writer(path(name));
+    writer.open(QIODevice::WriteOnly);
+    writer.write(text);
+    return writer.fileName();
+}
+
+const QByteArray coneNetwork = "network {}\nmodule SoCone { internal { frame = \"0 0 80 56\" } fields { instanceName = cone } }\n"
+                               "connections {}\nmetadata { remark = kept }\n";
+
+} // namespace
+
+/// The editor with everything below it, in this process.
+class TestMainWindow : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void cleanup();
+    void modulesAreFoundAddedSavedAndOpenedAgain();
+    void everyKindOfWorkIsAskedFor_data();
+    void everyKindOfWorkIsAskedFor();
+    void lostWorkStaysUntilItIsDiscarded();
+    void aDamagedFileIsShownButNeverOverwritten();
+    void theWindowOfAnInnerNetworkGoesWithItsMacro();
+    void theScriptBesideANetworkShowsItsWindow();
+    void examplesStartWithoutComplaint_data();
+    void examplesStartWithoutComplaint();
+
+private:
+    ORVAIDEMainWindow& editor() const { return *ORVAMain::self()->mainWindow(); }
+    ORVANetworkWindow& document() const { return *editor().activeNetworkWindow(); }
+    static void setByHand(ORVAField* field, const QString& value);
+};
+
+void TestMainWindow::cleanup()
+{
+    for (ORVANetworkWindow* window : editor().networkWindows()) {
+        window->closeNow();
+    }
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+void TestMainWindow::setByHand(ORVAField* field, const QString& value)
+{
+    field->setChangedFromGUI();
+    field->setStringValue(value);
+}
+
+void TestMainWindow::modulesAreFoundAddedSavedAndOpenedAgain()
+{
+    // The second name is also the beginning of longer ones, and the first one was used more recently.
+    for (const char* typed : {"SoMaterialBinding", "somaterial", "examinerviewer"}) {
+        QTest::keyClicks(editor().quickSearch(), typed);
+        QTest::keyClick(editor().quickSearch(), Qt::Key_Return);
+    }
+    const ORVAModuleList modules = document().network()->modules();
+    QCOMPARE(modules.size(), 3);
+    QCOMPARE(modules[1]->type(), "SoMaterial");
+    QVERIFY(!modules[0]->frame().intersects(modules[1]->frame()));
+
+    QTimer typist;
+    connect(&typist, &QTimer::timeout, [&typist] {
+        if (auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())) {
+            typist.stop();
+            dialog->findChild<QLineEdit*>("fileNameEdit")->setText(path("first"));
+            static_cast<QDialog*>(dialog)->accept();
+        }
+    });
+    typist.start(10);
+    editor().action("saveNetwork")->trigger();
+    QCOMPARE(document().windowTitle(), "first.orva");
+    editor().action("closeNetwork")->trigger();
+    QVERIFY(editor().networkWindows().isEmpty());
+
+    QVERIFY(editor().openNetworkFile(editor().recentFiles().value(0)));
+    QCOMPARE(document().network()->modules().size(), 3);
+    QVERIFY(!document().hasChanged());
+    QVERIFY(QFile::link(path("first.orva"), path("alias.orva")));
+    QVERIFY(editor().openNetworkFile(path("alias.orva")));
+    QCOMPARE(editor().networkWindows().size(), 1);
+}
+
+void TestMainWindow::everyKindOfWorkIsAskedFor_data()
+{
+    QTest::addColumn<QString>("work");
+    for (const char* work : {"module", "value", "move", "value, and a step that is undone"}) {
+        QTest::newRow(work) << work;
+    }
+}
+
+void TestMainWindow::everyKindOfWorkIsAskedFor()
+{
+    QFETCH(QString, work);
+    const QString file = write("work.orva", coneNetwork);
+    QVERIFY(editor().openNetworkFile(file));
+    ORVAModule* const cone = document().network()->lookupModule("cone");
+    ORVAGLNetworkView* const view = document().view()->glView();
+    QTest::mouseClick(view, Qt::LeftButton, {}, view->mapWorldToView(cone->frame().center()));
+    QVERIFY(cone->isSelected() && !document().hasChanged());
+
+    if (work.startsWith("value")) {
+        setByHand(cone->field("height"), "7");
+    }
+    if (work == "move") {
+        QTest::keyClick(view, Qt::Key_Right);
+    } else if (work != "value") {
+        editor().addModule("SoCube");
+    }
+    if (work.endsWith("undone")) {
+        editor().undo();
+    }
+    {
+        const Answer answer("Cancel");
+        QVERIFY(!editor().closeAllNetworks());
+    }
+    const Answer answer("Save");
+    QVERIFY(editor().closeAllNetworks());
+    QVERIFY(answer.asked);
+    QVERIFY(contents(file) != coneNetwork);
+    QVERIFY(contents(file).contains("kept"));
+    QVERIFY(!QFile::exists(ORVAAutoSave::copyOf(file)));
+}
+
+void TestMainWindow::lostWorkStaysUntilItIsDiscarded()
+{
+    editor().addModule("SoCone");
+    setByHand(document().network()->modules()[0]->field("height"), "7");
+    QTRY_VERIFY_WITH_TIMEOUT(!QDir(path(".orvaAutoSave")).entryList({"*.auto"}).isEmpty(), 60000);
+    const auto crash = [this] {
+        document().abandon();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    };
+    const auto offer = [this](const char* button) {
+        const Answer answer(button);
+        editor().offerLostDocuments();
+        return answer.asked;
+    };
+    crash();
+    QVERIFY(offer("Ask Next Time"));
+    QVERIFY(offer("Restore"));
+    QCOMPARE(document().network()->modules()[0]->field("height")->stringValue(), "7");
+    QVERIFY(document().hasChanged() && document().network()->filename().isEmpty());
+    QVERIFY(!offer("Restore"));
+
+    crash();
+    QVERIFY(offer("Discard"));
+    QVERIFY(!offer("Restore"));
+}
+
+void TestMainWindow::aDamagedFileIsShownButNeverOverwritten()
+{
+    QVERIFY(!editor().openNetworkFile(write("half.orva", coneNetwork.left(coneNetwork.indexOf("connections")))));
+    QVERIFY(document().network()->lookupModule("cone"));
+    QCOMPARE(document().network()->filename(), QString());
+    QVERIFY(ORVACoreServices::IDE()->isActionChecked("showMessages"));
+    ORVACoreServices::IDE()->setActionChecked("showMessages", false);
+
+    QVERIFY(!editor().openNetworkFile(write("nothing.orva", "network { {")));
+    QCOMPARE(editor().networkWindows().size(), 1);
+}
+
+void TestMainWindow::theWindowOfAnInnerNetworkGoesWithItsMacro()
+{
+    write("Inner.script", "Interface {}");
+    const QString inner = write("Inner.orva", coneNetwork);
+    QVERIFY(editor().openNetworkFile(
+        write("outer.orva", "network {} module Inner { fields { instanceName = macro } } connections {}")));
+    ORVANetwork* const outer = document().network();
+    auto* const macro = qobject_cast<ORVAMacroModule*>(outer->lookupModule("macro"));
+    macro->showInternalNetwork();
+    macro->showInternalNetwork();
+    QCOMPARE(editor().networkWindows().size(), 2);
+    QCOMPARE(document().network(), macro->network());
+    editor().addModule("SoCube");
+
+    // No question can be asked in the middle of this, and nothing is lost either.
+    macro->forceReload();
+    QCOMPARE(editor().networkWindows().size(), 1);
+    QVERIFY(contents(ORVAAutoSave::copyOf(inner)).contains("SoCube"));
+    QVERIFY(QFile::remove(ORVAAutoSave::copyOf(inner)));
+
+    macro->showInternalNetwork();
+    outer->removeModule(macro);
+    QTRY_COMPARE(editor().networkWindows().size(), 1);
+}
+
+void TestMainWindow::theScriptBesideANetworkShowsItsWindow()
+{
+    write("scripted.script", "Window { title = Beside Category { Field cone.height { name = height } } }");
+    QVERIFY(editor().openNetworkFile(write("scripted.orva", coneNetwork)));
+    ORVADiagnosis::self()->clearErrorState();
+    ORVACoreServices::IDE()->activateNetworkWindowOf(document().networkScript());
+    QVERIFY(document().networkScript()->controlDebug("height"));
+    QVERIFY(!ORVADiagnosis::self()->hadError());
+    QVERIFY(document().network()->lookupModule("cone") && !document().hasChanged());
+}
+
+void TestMainWindow::examplesStartWithoutComplaint_data()
+{
+    QTest::addColumn<QString>("field");
+    QTest::addColumn<QString>("value");
+    QTest::addColumn<QString>("follower");
+    QTest::addColumn<QString>("result");
+    QTest::newRow("SceneExample") << "wireframe" << "TRUE" << "style.style" << "LINES";
+    QTest::newRow("ImageExample") << "bone" << "" << "window.width" << "2000";
+    QTest::newRow("ContrastDose") << "weight" << "140" << "volume" << "200";
+}
+
+void TestMainWindow::examplesStartWithoutComplaint()
+{
+    QFETCH(QString, field);
+    QFETCH(QString, value);
+    QFETCH(QString, follower);
+    ORVAWindowControl* const window = ORVAApplicationManager::self()->runApplication(QTest::currentDataTag(), {});
+    QVERIFY(window && QTest::qWaitForWindowExposed(window->widget()));
+    ORVAModule* const example = window->module();
+    value.isEmpty() ? example->field(field)->touch() : setByHand(example->field(field), value);
+    QFETCH(QString, result);
+    QTRY_COMPARE(example->field(follower)->stringValue(), result);
+    QVERIFY(!ORVADiagnosis::self()->hadError() && !ORVADiagnosis::self()->hadWarning());
+    example->closeAllWindows();
+}
+
+int main(int argc, char** argv)
+{
+    const QTemporaryDir home;
+    for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "TMPDIR"}) {
+        qputenv(variable, home.path().toLocal8Bit());
+    }
+    int ownCount = 1;
+    bool goOn = true;
+    ORVAMain* const orvane = ORVAMain::create(ownCount, argv, goOn);
+    if (!orvane->commonStartup(false)) {
+        return 1;
+    }
+    orvane->runIDE();
+    TestMainWindow test;
+    const int failures = QTest::qWaitForWindowExposed(orvane->mainWindow()) ? QTest::qExec(&test, argc, argv) : 1;
+    ORVAMain::commonCleanup();
+    return failures;
+}
+
+#include "TestMainWindow.moc"
