@@ -102,7 +102,8 @@ void ORVAIDEServiceImpl::openNetworkWindow(ORVAMacroModule* module)
 void ORVAIDEServiceImpl::closeNetworkWindow(ORVAMacroModule* module)
 {
     ORVANetworkWindow* const found = window() ? window()->windowOfNetwork(module->network()) : nullptr;
-    if (found) {
+    // A document stays open while the module that stands for it is reloaded.
+    if (found && found->macro() == module) {
         found->abandon();
     }
 }

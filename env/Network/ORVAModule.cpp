@@ -301,7 +301,8 @@ void ORVAModule::reload()
     _visual.reset();
     closeAllWindows();
     emit moduleFinalize();
-    if (!_inNetwork) {
+    // Its script may have removed it. The module that stands for a document has no network to be removed from.
+    if (_owner && !_inNetwork) {
         return;
     }
     removeTimers();
