@@ -1,5 +1,6 @@
 #include "ORVAActiveTextBrowser.h"
 
+#include "ORVAFile.h"
 #include "ORVAMessage.h"
 #include "ORVAPrefs.h"
 #include "ORVATextEditSearchDialog.h"
@@ -25,6 +26,24 @@ QString decoded(const QString& link, int prefixLength)
 bool hasScheme(const QString& link)
 {
     return link.indexOf(QLatin1Char(':')) >= 3;
+}
+
+/// "orva_COMMAND:FILE", where a line or an anchor may follow the file. Anybody may have written the link.
+void runCommandOfLink(const QString& link)
+{
+    const QString command = link.section(QLatin1Char(':'), 0, 0).mid(5);
+    QString file = decoded(link, 5 + command.length() + 1);
+    if (file.startsWith(QLatin1String("//"))) {
+        file.remove(0, 2);
+    }
+    const QString path = file.left(file.lastIndexOf(QLatin1Char('$')));
+    if (!orvaPrefs->isCommandKnown(command)) {
+        orvaWarning("ORVAActiveTextBrowser").escaped(QStringLiteral("not a command on a file: ") + link);
+    } else if (!ORVAFile::exists(path) && !ORVAFile::exists(path.left(path.lastIndexOf(QLatin1Char('#'))))) {
+        orvaWarning("ORVAActiveTextBrowser").escaped(QStringLiteral("File does not exist: ") + path);
+    } else {
+        orvaPrefs->runCommandOnFileWithLineNo(command, file);
+    }
 }
 
 } // namespace
@@ -97,26 +116,16 @@ void ORVAActiveTextBrowser::follow(const QString& link, const QUrl& url)
 {
     const auto begins = [&link](const char* prefix) { return link.startsWith(QLatin1String(prefix)); };
     if (begins("#")) {
-        if (_showsOwnText && !source().isEmpty()) {
-            // The browser would show the earlier file again.
+        if (_showsOwnText) {
+            // Navigating would make the text count as a file's, or show an earlier file again.
             scrollToAnchor(link.mid(1));
         } else {
             navigate(url);
         }
     } else if (begins("orva_") && link.contains(QLatin1Char(':'))) {
-        const QString command = link.section(QLatin1Char(':'), 0, 0).mid(5);
-        QString file = decoded(link, 5 + command.length() + 1);
-        if (file.startsWith(QLatin1String("//"))) {
-            file.remove(0, 2);
+        if (mayRunPrograms(link)) {
+            runCommandOfLink(link);
         }
-        if (!mayRunPrograms(link)) {
-            return;
-        }
-        if (!orvaPrefs->isCommandKnown(command) || hasScheme(file)) {
-            orvaWarning("ORVAActiveTextBrowser").escaped(QStringLiteral("not a command on a file: ") + link);
-            return;
-        }
-        orvaPrefs->runCommandOnFileWithLineNo(command, file);
     } else if (begins("js:")) {
         if (mayRunPrograms(link)) {
             emit scriptClicked(decoded(link, 3));

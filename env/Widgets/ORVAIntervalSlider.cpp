@@ -257,7 +257,7 @@ void ORVAIntervalSlider::dragBar(int distance)
         _running.lower += by;
         _running.upper += by;
     };
-    shift(distance * (_range.upper - _range.lower) / usedSize());
+    shift(distance / zoomFactor());
     if (_enforceMinMax) {
         shift(qMin(0.0, _range.upper - _running.upper));
         shift(qMax(0.0, _range.lower - _running.lower));
@@ -310,7 +310,7 @@ bool ORVAIntervalSlider::event(QEvent* event)
     if (event->type() != QEvent::ToolTip) {
         return QWidget::event(event);
     }
-    const QRect bar = stretch(leftKnob(), rightKnob(), 0);
+    const QRect bar = sliderRect();
     if (bar.contains(static_cast<QHelpEvent*>(event)->pos())) {
         QToolTip::showText(mapToGlobal(bar.topLeft()), tooltipString(), this);
     }

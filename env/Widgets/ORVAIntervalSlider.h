@@ -59,6 +59,17 @@ protected:
     virtual QString tooltipString() const;
     void reset();
 
+    /// In pixels along the slider.
+    double usedSize() const;
+    int knobPos(double value) const;
+    int leftKnob() const { return knobPos(_interval.lower); }
+    int rightKnob() const;
+    double mapPixelToInterval(int pixel) const;
+    /// Pixels for one unit of the range.
+    double zoomFactor() const { return usedSize() / (_range.upper - _range.lower); }
+    /// From the middle of one knob to that of the other.
+    QRect sliderRect() const { return stretch(leftKnob(), rightKnob(), 0); }
+
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -77,11 +88,6 @@ private:
     };
 
     int along(const QPoint& position) const;
-    double usedSize() const;
-    int knobPos(double value) const;
-    int leftKnob() const { return knobPos(_interval.lower); }
-    int rightKnob() const;
-    double mapPixelToInterval(int pixel) const;
     /// The stretch of the widget between two pixels along it, over its full breadth but for the margin.
     QRect stretch(int from, int to, int margin) const;
 

@@ -13,7 +13,8 @@ public:
 
     /// Shows the beginning of a long text whenever nobody edits it.
     void setShowLeftSide(bool on) { _showLeftSide = on; }
-    void setText(const QString& text);
+    /// Does nothing when the text is the same.
+    virtual void setText(const QString& text);
     QSize sizeHint() const override;
 
 signals:

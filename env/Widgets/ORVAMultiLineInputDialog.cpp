@@ -8,6 +8,7 @@ ORVAMultiLineInputDialog::ORVAMultiLineInputDialog(
     QWidget* parent, const QString& text, bool richText, bool withApply, bool withCancel) :
     QDialog(parent), _edit(new QTextEdit(this)), _richText(richText)
 {
+    _edit->setAcceptRichText(richText);
     setText(text);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(2, 2, 2, 2);

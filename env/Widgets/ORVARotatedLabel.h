@@ -10,6 +10,7 @@ class ORVAWIDGETS_EXPORT ORVARotatedLabel : public QLabel
     Q_OBJECT
 public:
     enum Rotation { BottomToTop = -1, Horizontal = 0, TopToBottom = 1 };
+    Q_ENUM(Rotation)
 
     explicit ORVARotatedLabel(QWidget* parent, const QString& name = QString(), Qt::WindowFlags flags = {});
 
@@ -18,7 +19,7 @@ public:
     QSize minimumSizeHint() const override;
 
 public slots:
-    void setRotation(ORVARotatedLabel::Rotation rotation);
+    void setRotation(Rotation rotation);
     void setAlignment(int alignment) { QLabel::setAlignment(Qt::Alignment(alignment)); }
 
 protected:

@@ -66,6 +66,7 @@ void ORVASplashScreenLabel::paintEvent(QPaintEvent* event)
 ORVASplashScreen::ORVASplashScreen(QWidget* parent, const QPixmap& picture) :
     QFrame(parent, Qt::SplashScreen | Qt::FramelessWindowHint), _label(new ORVASplashScreenLabel(this))
 {
+    setAttribute(Qt::WA_DeleteOnClose);
     _label->setPixmap(picture);
     _label->setFrameStyle(0);
     _label->adjustSize();

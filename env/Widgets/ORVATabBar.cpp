@@ -31,7 +31,8 @@ void ORVATabBar::mousePressEvent(QMouseEvent* event)
 
 void ORVATabBar::mouseMoveEvent(QMouseEvent* event)
 {
-    const int index = tabAt(event->pos());
+    // By now a quick mouse may be over another tab.
+    const int index = tabAt(_pressPosition);
     const int distance = (event->pos() - _pressPosition).manhattanLength();
     if ((event->buttons() & Qt::LeftButton) && index >= 0 && distance >= QApplication::startDragDistance()) {
         auto* const payload = new QMimeData;

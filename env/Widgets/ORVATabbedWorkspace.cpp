@@ -2,13 +2,12 @@
 
 #include "ORVAMessage.h"
 #include "ORVATabBar.h"
+#include "ORVATabbedWidgetCloseButton.h"
 
+#include <QEvent>
 #include <QHBoxLayout>
-#include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QPainter>
-#include <QStyle>
-#include <QToolButton>
 #include <QVariant>
 
 namespace {
@@ -24,8 +23,8 @@ QString shortened(const QString& title)
 } // namespace
 
 ORVATabbedWorkspace::ORVATabbedWorkspace(QTabBar* tabBar, QWidget* parent) :
-    QWidget(parent), _tabBar(tabBar ? tabBar : new ORVATabBar(this)), _closeButton(new QToolButton(this)),
-    _area(new QMdiArea(this))
+    QWidget(parent), _tabBar(tabBar ? tabBar : new ORVATabBar(this)),
+    _closeButton(new ORVATabbedWidgetCloseButton(this)), _area(new QMdiArea(this))
 {
     auto* const bar = new QHBoxLayout;
     bar->setContentsMargins(0, 0, 0, 0);
@@ -42,12 +41,9 @@ ORVATabbedWorkspace::ORVATabbedWorkspace(QTabBar* tabBar, QWidget* parent) :
     _tabBar->hide();
     _tabBar->setExpanding(false);
     _tabBar->setDrawBase(false);
+    _tabBar->installEventFilter(this);
     _closeButton->hide();
-    _closeButton->setAutoRaise(true);
-    _closeButton->setFocusPolicy(Qt::NoFocus);
-    _closeButton->setIcon(style()->standardIcon(QStyle::SP_TitleBarCloseButton));
-    _closeButton->setToolTip(tr("Close"));
-    connect(_closeButton, &QToolButton::clicked, this, &ORVATabbedWorkspace::closeActiveWindow);
+    connect(_closeButton, &QAbstractButton::clicked, this, &ORVATabbedWorkspace::closeActiveWindow);
 
     connect(_area, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
         // None while the whole program is inactive: the document stays the same.
@@ -59,9 +55,21 @@ ORVATabbedWorkspace::ORVATabbedWorkspace(QTabBar* tabBar, QWidget* parent) :
         emit windowActivated(content);
     });
     connect(_tabBar, &QTabBar::currentChanged, this, &ORVATabbedWorkspace::tabSelected);
-    if (auto* own = qobject_cast<ORVATabBar*>(_tabBar)) {
-        connect(own, &ORVATabBar::closeTab, this, &ORVATabbedWorkspace::closeTab);
-        connect(own, &ORVATabBar::tabMoved, this, &ORVATabbedWorkspace::tabMoved);
+    // A tab bar of any class may have these.
+    if (_tabBar->metaObject()->indexOfSignal("closeTab(int)") >= 0) {
+        connect(_tabBar, SIGNAL(closeTab(int)), this, SLOT(closeTab(int)));
+    }
+    connect(_tabBar, SIGNAL(tabMoved(int, int)), this, SLOT(tabMoved(int, int)));
+}
+
+ORVATabbedWorkspace::~ORVATabbedWorkspace()
+{
+    // The children outlive the members and must not call any more.
+    _tabBar->removeEventFilter(this);
+    _tabBar->disconnect(this);
+    _area->disconnect(this);
+    for (auto window = _ids.keyBegin(); window != _ids.keyEnd(); ++window) {
+        (*window)->disconnect(this);
     }
 }
 
@@ -81,10 +89,12 @@ QWidget* ORVATabbedWorkspace::addWindow(QWidget* widget, Qt::WindowFlags flags)
         _tabBar->setTabToolTip(index, title);
     }
     _closeButton->setVisible(isTabBarVisible());
+    updateCloseButtonHeight();
     connect(widget, &QObject::destroyed, this, &ORVATabbedWorkspace::widgetDestroyed);
 
     QMdiSubWindow* const window = _area->addSubWindow(widget, flags);
     window->setAttribute(Qt::WA_DeleteOnClose);
+    connect(widget, &QObject::destroyed, window, &QObject::deleteLater);
     return window;
 }
 
@@ -105,10 +115,10 @@ QWidget* ORVATabbedWorkspace::activeWindow() const
     return window ? window->widget() : nullptr;
 }
 
-QList<QWidget*> ORVATabbedWorkspace::windowList() const
+QList<QWidget*> ORVATabbedWorkspace::windowList(QMdiArea::WindowOrder order) const
 {
     QList<QWidget*> result;
-    const auto windows = _area->subWindowList();
+    const auto windows = _area->subWindowList(order);
     for (const QMdiSubWindow* window : windows) {
         if (window->widget()) {
             result += window->widget();
@@ -134,7 +144,22 @@ void ORVATabbedWorkspace::activatePreviousWindow()
     _area->activatePreviousSubWindow();
 }
 
-void ORVATabbedWorkspace::arrangeIcons() {}
+void ORVATabbedWorkspace::arrangeIcons()
+{
+    const QRect area = _area->viewport()->rect();
+    QPoint corner = area.bottomLeft();
+    const auto windows = _area->subWindowList();
+    for (QMdiSubWindow* window : windows) {
+        if (!window->isMinimized()) {
+            continue;
+        }
+        if (corner.x() > 0 && corner.x() + window->width() > area.width()) {
+            corner = QPoint(0, corner.y() - window->height());
+        }
+        window->move(corner.x(), corner.y() + 1 - window->height());
+        corner.rx() += window->width();
+    }
+}
 
 void ORVATabbedWorkspace::cascade()
 {
@@ -171,6 +196,16 @@ int ORVATabbedWorkspace::tabOfWindow(const QObject* widget) const
     return -1;
 }
 
+int ORVATabbedWorkspace::tabOfOwnWindow(const QWidget* widget) const
+{
+    const int index = tabOfWindow(widget);
+    if (index < 0) {
+        orvaWarning(metaObject()->className())
+            << "Widget 0x" << QString::number(reinterpret_cast<quintptr>(widget), 16) << " is not in this workspace";
+    }
+    return index;
+}
+
 QWidget* ORVATabbedWorkspace::getTabWidget(int index) const
 {
     const QVariant id = _tabBar->tabData(index);
@@ -179,17 +214,10 @@ QWidget* ORVATabbedWorkspace::getTabWidget(int index) const
 
 void ORVATabbedWorkspace::activateWindow(QWidget* w)
 {
-    if (!w) {
-        return;
+    if (const int index = w ? tabOfOwnWindow(w) : -1; index >= 0) {
+        const QSignalBlocker blocker(_tabBar);
+        _tabBar->setCurrentIndex(index);
     }
-    const int index = tabOfWindow(w);
-    if (index < 0) {
-        orvaWarning(metaObject()->className())
-            << "Widget " << QString::number(reinterpret_cast<quintptr>(w), 16) << " is not in this workspace";
-        return;
-    }
-    const QSignalBlocker blocker(_tabBar);
-    _tabBar->setCurrentIndex(index);
 }
 
 void ORVATabbedWorkspace::tabSelected(int index)
@@ -207,17 +235,16 @@ void ORVATabbedWorkspace::tabMoved(int, int newIndex)
 
 void ORVATabbedWorkspace::closeTab(int index)
 {
-    if (QMdiSubWindow* window = subWindow(getTabWidget(index))) {
+    const QWidget* const widget = getTabWidget(index);
+    if (QMdiSubWindow* window = widget ? subWindow(widget) : nullptr) {
         window->close();
     }
 }
 
 void ORVATabbedWorkspace::windowTitleChanged(QWidget* w, const QString& shortTitle, const QString& fullTitle)
 {
-    const int index = tabOfWindow(w);
+    const int index = tabOfOwnWindow(w);
     if (index < 0) {
-        orvaWarning(metaObject()->className())
-            << "Widget " << QString::number(reinterpret_cast<quintptr>(w), 16) << " is not in this workspace";
         return;
     }
     _tabBar->setTabText(index, shortTitle);
@@ -244,12 +271,32 @@ void ORVATabbedWorkspace::widgetDestroyed(QObject* object)
 void ORVATabbedWorkspace::setTabBarVisible(bool visible)
 {
     _tabBar->setVisible(visible);
-    _closeButton->setVisible(visible && !_ids.isEmpty());
 }
 
 bool ORVATabbedWorkspace::isTabBarVisible() const
 {
     return !_tabBar->isHidden();
+}
+
+void ORVATabbedWorkspace::updateCloseButtonHeight()
+{
+    if (!_closeButtonHeightIsKnown && _tabBar->count() > 0 && _tabBar->isVisible()) {
+        _closeButton->setHeight(_tabBar->tabRect(0).height());
+        _closeButtonHeightIsKnown = true;
+    }
+}
+
+bool ORVATabbedWorkspace::eventFilter(QObject* watched, QEvent* event)
+{
+    if (watched != _tabBar) {
+        return false;
+    }
+    if (event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent) {
+        _closeButton->setVisible(isTabBarVisible());
+    } else if (event->type() == QEvent::Show || event->type() == QEvent::Resize) {
+        updateCloseButtonHeight();
+    }
+    return false;
 }
 
 // --- background ------------------------------------------------------------------------------------------------------
@@ -261,7 +308,18 @@ QBrush ORVATabbedWorkspace::background() const
 
 void ORVATabbedWorkspace::setBackground(const QBrush& brush)
 {
+    _backgroundPixmap = brush.texture();
     _area->setBackground(brush);
+}
+
+void ORVATabbedWorkspace::setPaletteBackgroundColor(const QColor& color)
+{
+    setBackground(color);
+}
+
+bool ORVATabbedWorkspace::scrollBarsEnabled() const
+{
+    return _area->verticalScrollBarPolicy() != Qt::ScrollBarAlwaysOff;
 }
 
 void ORVATabbedWorkspace::setScrollBarsEnabled(bool on)
@@ -278,23 +336,19 @@ void ORVATabbedWorkspace::setPaletteBackgroundPixmap(const QPixmap& pixmap)
         opaque.fill(behindTransparency);
         QPainter(&opaque).drawPixmap(0, 0, pixmap);
     }
-    QBrush brush = background();
-    brush.setTexture(opaque);
-    setBackground(brush);
+    setBackground(QBrush(background().color(), opaque));
 }
 
 void ORVATabbedWorkspace::hideBackgroundPixmap()
 {
-    QBrush brush = background();
-    brush.setStyle(Qt::SolidPattern);
-    setBackground(brush);
+    _area->setBackground(background().color());
 }
 
 void ORVATabbedWorkspace::showBackgroundPixmap()
 {
-    QBrush brush = background();
-    brush.setStyle(Qt::TexturePattern);
-    setBackground(brush);
+    if (!_backgroundPixmap.isNull()) {
+        _area->setBackground(QBrush(background().color(), _backgroundPixmap));
+    }
 }
 
 #include "moc_ORVATabbedWorkspace.cpp"

@@ -2,6 +2,7 @@
 
 #include "ORVACoreServices.h"
 #include "ORVAMessage.h"
+#include "textSearch.h"
 
 #include <QCheckBox>
 #include <QHBoxLayout>
@@ -14,6 +15,8 @@ ORVATextEditSearchDialog::ORVATextEditSearchDialog() :
     _caseSensitive(new QCheckBox(tr("Match Case Sensitive"))), _wholeWords(new QCheckBox(tr("Match Whole Words"))),
     _label(new QLabel)
 {
+    // Left open, it does not keep the program running.
+    setAttribute(Qt::WA_QuitOnClose, false);
     auto* const keyword = new QLineEdit;
     connect(keyword, &QLineEdit::textChanged, this, &ORVATextEditSearchDialog::updateSearchKeyword);
     auto* const keywordRow = new QHBoxLayout;
@@ -83,21 +86,18 @@ void ORVATextEditSearchDialog::search(bool backward)
     flags.setFlag(QTextDocument::FindCaseSensitively, _caseSensitive->isChecked());
     flags.setFlag(QTextDocument::FindWholeWords, _wholeWords->isChecked());
 
-    const QTextDocument* const document = _textEdit->document();
     QTextCursor start = _textEdit->textCursor();
     if (!backward) {
         // The last match has the cursor at its beginning.
         start.setPosition(start.selectionEnd());
     }
-    QTextCursor match = document->find(_keyword, start, flags);
+    const auto [match, isWrapped] = findWrapping(_keyword, start, flags);
     if (match.isNull()) {
-        start.movePosition(backward ? QTextCursor::End : QTextCursor::Start);
-        match = document->find(_keyword, start, flags);
-        if (match.isNull()) {
-            ORVACoreServices::IDE()->showStatusMessage(
-                tr("Keyword") + QStringLiteral(" \"") + _keyword + QLatin1Char('"') + tr("not found"));
-            return;
-        }
+        ORVACoreServices::IDE()->showStatusMessage(
+            tr("Keyword") + QStringLiteral(" \"") + _keyword + QLatin1Char('"') + tr("not found"));
+        return;
+    }
+    if (isWrapped) {
         ORVACoreServices::IDE()->showStatusMessage(tr("Wrapped the Search"));
     }
     QTextCursor selection = match;

@@ -4,7 +4,6 @@
 #include <QStyleOptionToolButton>
 
 namespace {
-constexpr int largeIconHeight = 23;
 constexpr int textGap = 4;
 
 /// Qt asks the style alone for the delay.
@@ -43,9 +42,7 @@ QSize ORVAToolButton::sizeHint() const
         content = QSize(metrics.horizontalAdvance(text()), metrics.height());
     } else {
         if (!icon().isNull()) {
-            const bool isLarge = iconSize().height() >= largeIconHeight;
-            const int side = style()->pixelMetric(isLarge ? QStyle::PM_LargeIconSize : QStyle::PM_SmallIconSize);
-            content = icon().actualSize(iconSize().expandedTo(QSize(side, side)).boundedTo(iconSize()));
+            content = icon().actualSize(iconSize());
         }
         if (!iconOnly) {
             QSize label = metrics.size(Qt::TextShowMnemonic, text());
@@ -60,7 +57,9 @@ QSize ORVAToolButton::sizeHint() const
 
     QStyleOptionToolButton option;
     initStyleOption(&option);
-    if (menu() && popupMode() == MenuButtonPopup) {
+    const bool isDelayed =
+        popupMode() == DelayedPopup && style()->styleHint(QStyle::SH_ToolButton_PopupDelay, &option, this) > 0;
+    if (menu() && !isDelayed) {
         content.rwidth() += style()->pixelMetric(QStyle::PM_MenuButtonIndicator, &option, this);
     }
     return style()->sizeFromContents(QStyle::CT_ToolButton, &option, content, this);

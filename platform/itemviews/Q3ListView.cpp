@@ -318,6 +318,8 @@ void Q3ListView::selectionChanged(const QItemSelection& selected, const QItemSel
 void Q3ListView::currentChanged(const QModelIndex& current, const QModelIndex& previous)
 {
     QTreeView::currentChanged(current, previous);
+    // items may draw all their cells in another way when they are current
+    viewport()->update();
     if (!_clearing) {
         sendFor(ListViewModel::itemOf(current), [this](Q3ListViewItem* item) { emit currentChanged(item); });
     }

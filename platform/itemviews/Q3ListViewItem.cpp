@@ -408,11 +408,15 @@ int Q3ListViewItem::width(const QFontMetrics& metrics, const Q3ListView* view, i
     return textWidth + 2 * (view->itemMargin() + cellGap) + (picture ? sizeOf(*picture).width() + cellGap : 0);
 }
 
+bool Q3ListViewItem::isHighlighted(int column) const
+{
+    return isSelected() && (column == 0 || listView()->allColumnsShowFocus());
+}
+
 void Q3ListViewItem::paintCell(QPainter* painter, const QPalette& palette, int column, int width, int alignment)
 {
     const Q3ListView* view = listView();
-    const bool isHighlighted = isSelected() && (column == 0 || view->allColumnsShowFocus());
-    if (isHighlighted) {
+    if (isHighlighted(column)) {
         painter->fillRect(0, 0, width, height(), palette.brush(QPalette::Highlight));
     } else if (palette.brush(QPalette::Base) != view->palette().brush(QPalette::Base)) {
         painter->fillRect(0, 0, width, height(), palette.brush(QPalette::Base));
@@ -427,7 +431,7 @@ void Q3ListViewItem::paintCell(QPainter* painter, const QPalette& palette, int c
     if (shown.isEmpty() || right <= left) {
         return;
     }
-    painter->setPen(palette.color(isHighlighted ? QPalette::HighlightedText : QPalette::Text));
+    painter->setPen(palette.color(isHighlighted(column) ? QPalette::HighlightedText : QPalette::Text));
     const QRect place(left, 0, right - left, height());
     if (_multiLinesEnabled) {
         painter->drawText(place, alignment, shown);

@@ -99,6 +99,8 @@ public:
     void repaint() const;
 
 protected:
+    /// Whether the cell is drawn in the colours of a selection.
+    bool isHighlighted(int column) const;
     void setHeight(int height) { _height = height; }
     /// The cells' widths are new: columns with automatic width make room.
     void widthChanged() const;

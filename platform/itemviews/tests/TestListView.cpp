@@ -339,7 +339,7 @@ void TestListView::renamingEndsAsTheActionSays()
     QVERIFY(!qobject_cast<QLineEdit*>(QApplication::focusWidget()));
     Q3ListViewItem* item = itemNamed(view, "a");
     item->startRename(0);
-    auto* editor = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    const QPointer<QLineEdit> editor = qobject_cast<QLineEdit*>(QApplication::focusWidget());
     QVERIFY(editor);
     QTest::keyClicks(editor, "new");
     if (key) {
@@ -347,9 +347,10 @@ void TestListView::renamingEndsAsTheActionSays()
     } else {
         view.setFocus();
     }
-    QTest::qWait(1);
+    // the text is taken, the editor deleted and the signal sent in turns of their own
+    QTRY_VERIFY(!editor);
     QCOMPARE(item->text(0), text);
-    QCOMPARE(renamed, text == "new" ? 1 : 0);
+    QTRY_COMPARE(renamed, text == "new" ? 1 : 0);
 }
 
 void TestListView::checkItemsFollowTheMouse()
