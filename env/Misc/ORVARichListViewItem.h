@@ -22,7 +22,8 @@ public:
     void paintCell(QPainter* painter, const QPalette& palette, int column, int width, int alignment) override;
 
 protected:
-    /// Makes the column's row anew from its text, and the missing rows before it. The result is valid until the next call.
+    /// Makes the column's row anew from its text, and the missing rows before it. The result is valid until the next
+    /// call.
     ORVASimpleRichTextRow* setRichText(int column);
     /// Null for a column that was never set.
     const ORVASimpleRichTextRow* getRichText(int column) const;

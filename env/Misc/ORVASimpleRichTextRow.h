@@ -15,8 +15,8 @@ class QRect;
 
 /// Pieces of rich text side by side, separated by "<split>" in the text.
 ///
-/// A piece stands at the top unless it begins with "<align=center>" or "<align=bottom>". Nothing is laid out before it is
-/// measured or drawn, and only sizes are kept, so long lists can hold many rows.
+/// A piece stands at the top unless it begins with "<align=center>" or "<align=bottom>". Nothing is laid out before it
+/// is measured or drawn, and only sizes are kept, so long lists can hold many rows.
 class ORVAWIDGETS_EXPORT ORVASimpleRichTextRow
 {
 public:

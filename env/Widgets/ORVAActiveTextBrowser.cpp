@@ -132,7 +132,8 @@ void ORVAActiveTextBrowser::follow(const QString& link, const QUrl& url)
         }
     } else if (begins("extfile:")) {
         if (mayRunPrograms(link)) {
-            orvaPrefs->runCommandOnFile(QStringLiteral("open"), QString(link).replace(externalFile, QStringLiteral("file:")));
+            orvaPrefs->runCommandOnFile(
+                QStringLiteral("open"), QString(link).replace(externalFile, QStringLiteral("file:")));
         }
     } else if (begins("usercmd:")) {
         emit commandClicked(decoded(link, 8));

@@ -151,7 +151,8 @@ void ORVAIntervalSlider::paintEvent(QPaintEvent*)
     QPainter painter(this);
     const QBrush fill(palette().color(QPalette::Button));
     const bool horizontal = _orientation == Qt::Horizontal;
-    const QRect groove = horizontal ? QRect(0, (height() - 2) / 2, width(), 3) : QRect((width() - 2) / 2, 0, 3, height());
+    const QRect groove =
+        horizontal ? QRect(0, (height() - 2) / 2, width(), 3) : QRect((width() - 2) / 2, 0, 3, height());
     qDrawShadePanel(&painter, groove, palette(), true, 1, &fill);
 
     const int lower = leftKnob();

@@ -25,7 +25,8 @@ public:
     ~ORVAMoviePlayerWidget() override;
 
 public slots:
-    /// Shows the first frame. A file that can't be played is reported and leaves the player empty, as an empty name does.
+    /// Shows the first frame. A file that can't be played is reported and leaves the player empty, as an empty name
+    /// does.
     void setFilename(const QString& filename);
     /// From the beginning when the movie stands at its end.
     void play();

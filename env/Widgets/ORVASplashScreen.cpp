@@ -54,7 +54,8 @@ void ORVASplashScreenLabel::paintEvent(QPaintEvent* event)
     for (const QString& text : {_message, _info, _version}) {
         ++line;
         painter.drawText(
-            width() - metrics.horizontalAdvance(text) - rightMargin, height() - line * metrics.lineSpacing() - 12, text);
+            width() - metrics.horizontalAdvance(text) - rightMargin, height() - line * metrics.lineSpacing() - 12,
+            text);
     }
     if (_progress > 0) {
         const int longest = qMax(metrics.horizontalAdvance(_info), metrics.horizontalAdvance(_version));

@@ -418,7 +418,8 @@ void Q3ListViewItem::paintCell(QPainter* painter, const QPalette& palette, int c
     const Q3ListView* view = listView();
     if (isHighlighted(column)) {
         painter->fillRect(0, 0, width, height(), palette.brush(QPalette::Highlight));
-    } else if (palette.brush(QPalette::Base) != view->palette().brush(QPalette::Base)) {
+    } else if (isSelected() || palette.brush(QPalette::Base) != view->palette().brush(QPalette::Base)) {
+        // some styles have highlighted the whole row
         painter->fillRect(0, 0, width, height(), palette.brush(QPalette::Base));
     }
     int left = view->itemMargin() + cellGap;

@@ -90,7 +90,9 @@ void TestDiagnosisConsole::commandsWorkOnTheText_data()
     QTest::addColumn<QString>("selected");
     QTest::addColumn<QString>("clipboard");
     for (const bool inMenu : {false, true}) {
-        const auto row = [inMenu](char key) -> QTestData& { return QTest::addRow("%c %d", key, inMenu) << key << inMenu; };
+        const auto row = [inMenu](char key) -> QTestData& {
+            return QTest::addRow("%c %d", key, inMenu) << key << inMenu;
+        };
         row('a') << "one two" << "one two" << (inMenu ? "one two" : "old");
         row('n') << "one two" << "" << "old";
         row('c') << "one two" << "two" << "two";

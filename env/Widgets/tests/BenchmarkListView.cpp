@@ -1,5 +1,7 @@
 // Fills, sorts and scrolls a Q3ListView and a QTreeWidget with the same rows and prints the times with their ratio.
+// Rich items show the first column in bold; the QTreeWidget has plain text only.
 
+#include "ORVARichListViewItem.h"
 #include "Q3ListView.h"
 
 #include <QApplication>
@@ -75,7 +77,19 @@ Result measureTreeWidget(const std::vector<QStringList>& rows)
     }, [&] { tree.sortItems(0, Qt::AscendingOrder); });
 }
 
-Result measureListView(const std::vector<QStringList>& rows)
+void addPlain(Q3ListView* list, const QStringList& texts)
+{
+    new Q3ListViewItem(list, texts);
+}
+
+void addRich(Q3ListView* list, const QStringList& texts)
+{
+    auto* const item = new ORVARichListViewItem(list, "<b>" + texts[0] + "</b>", texts[1]);
+    item->setText(3, texts[3]);
+    item->setText(2, texts[2]);
+}
+
+Result measureListView(const std::vector<QStringList>& rows, void (*add)(Q3ListView*, const QStringList&))
 {
     Q3ListView list;
     for (int column = 0; column < columnCount; ++column) {
@@ -83,7 +97,7 @@ Result measureListView(const std::vector<QStringList>& rows)
     }
     return measure(&list, [&] {
         for (const QStringList& texts : rows) {
-            new Q3ListViewItem(&list, texts);
+            add(&list, texts);
         }
     }, [&] { list.setSorting(0); });
 }
@@ -111,19 +125,23 @@ int main(int argc, char** argv)
         }
         std::vector<Result> trees;
         std::vector<Result> lists;
+        std::vector<Result> richLists;
         for (int run = 0; run < runs; ++run) {
             trees.push_back(measureTreeWidget(rows));
-            lists.push_back(measureListView(rows));
+            lists.push_back(measureListView(rows, addPlain));
+            richLists.push_back(measureListView(rows, addRich));
         }
         const Result tree = median(trees);
         const Result list = median(lists);
-        std::printf("%d rows        QTreeWidget  Q3ListView  ratio\n", count);
-        const auto print = [](const char* name, double reference, double value) {
-            std::printf("%-18s %11.1f %11.1f %6.2f\n", name, reference, value, value / reference);
+        const Result rich = median(richLists);
+        std::printf("%6d rows        QTreeWidget  Q3ListView  ratio  rich items  ratio\n", count);
+        const auto print = [&](const char* name, double Result::*value) {
+            std::printf("%-18s %11.1f %11.1f %6.2f %11.1f %6.2f\n", name, tree.*value, list.*value,
+                list.*value / tree.*value, rich.*value, rich.*value / tree.*value);
         };
-        print("fill [ms]", tree.fill, list.fill);
-        print("sort [ms]", tree.sort, list.sort);
-        print("200 pages [ms]", tree.scroll, list.scroll);
-        print("memory [MB]", tree.megabytes, list.megabytes);
+        print("fill [ms]", &Result::fill);
+        print("sort [ms]", &Result::sort);
+        print("200 pages [ms]", &Result::scroll);
+        print("memory [MB]", &Result::megabytes);
     }
 }
