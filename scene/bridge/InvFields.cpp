@@ -274,6 +274,9 @@ void* InvNodeFieldGetNodePointer(void* nodeField)
 
 void InvNodeFieldSetNodePointer(void* nodeField, void* node)
 {
+    if (nodeField && node && !canBecomePartOf(fieldOf(nodeField)->getContainer(), containerOf(node))) {
+        node = nullptr;
+    }
     setValueOf<SoSFNode>(nodeField, __func__, static_cast<SoNode*>(node));
 }
 

@@ -2,17 +2,21 @@
 
 #include "SceneBridgeMessages.h"
 #include "SceneBridgeTypes.h"
+#include "SoDummy.h"
 
 #include <Inventor/SbName.h>
 #include <Inventor/SoDB.h>
 #include <Inventor/engines/SoEngine.h>
 #include <Inventor/engines/SoEngineOutput.h>
+#include <Inventor/errors/SoDebugError.h>
 #include <Inventor/fields/SoFieldContainer.h>
 #include <Inventor/lists/SoEngineOutputList.h>
 #include <Inventor/lists/SoFieldList.h>
+#include <Inventor/misc/SoChildList.h>
 #include <Inventor/nodes/SoGroup.h>
 
 #include <cstring>
+#include <unordered_set>
 
 namespace {
 
@@ -56,6 +60,33 @@ bool isChildIndex(void* group, int index, int end, const char* function)
     return false;
 }
 
+bool isOrHolds(SoNode* node, const SoNode* wanted, std::unordered_set<const SoNode*>& visited)
+{
+    if (node == wanted) {
+        return true;
+    }
+    const SoChildList* children = node->getChildren();
+    if (!children || !visited.insert(node).second) {
+        return false;
+    }
+    for (int i = 0; i < children->getLength(); ++i) {
+        if (isOrHolds((*children)[i], wanted, visited)) {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// The node, or a placeholder when it can't be the group's child: callers count on the places of their children.
+SoNode* childFor(void* group, void* node)
+{
+    if (canBecomePartOf(containerOf(group), containerOf(node))) {
+        return nodeOf(node);
+    }
+    SoDummy::initClass();
+    return new SoDummy;
+}
+
 SoEngineOutput* outputAt(void* engine, int index)
 {
     SoEngineOutputList outputs;
@@ -64,6 +95,21 @@ SoEngineOutput* outputAt(void* engine, int index)
 }
 
 } // namespace
+
+bool canBecomePartOf(const SoFieldContainer* whole, SoFieldContainer* part)
+{
+    std::unordered_set<const SoNode*> visited;
+    const SoType nodeType = SoNode::getClassTypeId();
+    const bool isPossible = part->isOfType(nodeType)
+        && !(whole && whole->isOfType(nodeType)
+            && isOrHolds(static_cast<SoNode*>(part), static_cast<const SoNode*>(whole), visited));
+    if (!isPossible) {
+        // Users draw such connections, so this goes where they read.
+        SoDebugError::post("SceneBridge", "%s %s is left out: a scene holds only nodes, and never itself.",
+            part->getTypeId().getName().getString(), part->getName().getString());
+    }
+    return isPossible;
+}
 
 // ---- Type and identity
 
@@ -327,7 +373,7 @@ int InvNodeSetValues(void* container, const char* values)
 void InvGroupAddChild(void* group, void* node)
 {
     if (!sceneBridgeIsNull(group, __func__) && !sceneBridgeIsNull(node, __func__)) {
-        groupOf(group)->addChild(nodeOf(node));
+        groupOf(group)->addChild(childFor(group, node));
     }
 }
 
@@ -337,7 +383,7 @@ void InvGroupInsertChild(void* group, void* node, int index)
         || !isChildIndex(group, index, groupOf(group)->getNumChildren() + 1, __func__)) {
         return;
     }
-    groupOf(group)->insertChild(nodeOf(node), index);
+    groupOf(group)->insertChild(childFor(group, node), index);
 }
 
 void InvGroupReplaceChild(void* group, void* node, int index)
@@ -346,7 +392,7 @@ void InvGroupReplaceChild(void* group, void* node, int index)
         || !isChildIndex(group, index, groupOf(group)->getNumChildren(), __func__)) {
         return;
     }
-    groupOf(group)->replaceChild(index, nodeOf(node));
+    groupOf(group)->replaceChild(index, childFor(group, node));
 }
 
 void InvGroupRemoveChild(void* group, void* node)

@@ -17,5 +17,8 @@ inline SoField* fieldOf(void* handle)
 /// Single strings are taken raw, everything else is parsed. 0 when the text does not parse.
 int setFieldText(SoField* field, const char* text);
 
+/// False, with a message, for an engine and for a node that holds `whole`: no traversal of that scene would end.
+bool canBecomePartOf(const SoFieldContainer* whole, SoFieldContainer* part);
+
 /// As registered, but for the double fields, which the callers know by their class names.
 const char* fieldTypeName(SoType type);

@@ -1,3 +1,4 @@
+#include "KXHandles.h"
 #include "ORVADoubleField.h"
 #include "ORVAFieldFactory.h"
 #include "ORVAFloatField.h"
@@ -149,6 +150,26 @@ void benchSceneReads()
     InvNodeUnref(cone);
 }
 
+void benchKernelReads()
+{
+    const KXModuleHandle module("TestFields");
+    module.set("double", "0.25");
+    ORVADoubleField field(nullptr);
+    field.setKXField(module.field("double"));
+    double sum = 0;
+    const double own = secondsOf(100000, [&](int calls) {
+        for (int i = 0; i < calls; ++i)
+            sum += field.value();
+    });
+    const double text = secondsOf(20000, [&](int calls) {
+        char buffer[64];
+        for (int i = 0; i < calls; ++i)
+            sum += KXFieldGetValue(field.KXField(), buffer, sizeof buffer);
+    });
+    heard += sum > 0;
+    compare("read of a wrapped kernel double", "its text alone", own, text);
+}
+
 void benchManyPoints()
 {
     constexpr int count = 1000000;
@@ -185,12 +206,14 @@ void benchManyPoints()
 int main(int argc, char** argv)
 {
     const QCoreApplication application(argc, argv);
+    KXInit(1, 8, 23);
     InvInitInventor();
     ORVAFieldFactory::init();
     for (const int observers : {1, 10, 100})
         benchNotification(observers);
     benchLoading();
     benchSceneReads();
+    benchKernelReads();
     benchManyPoints();
     return heard == 0;
 }

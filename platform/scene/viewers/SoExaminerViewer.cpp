@@ -57,17 +57,17 @@ SoQtRenderArea* SoExaminerViewer::makeArea(QWidget* parent, Announcement& announ
     return area;
 }
 
-void SoExaminerViewer::applyFields(SoQtRenderArea* area)
+void SoExaminerViewer::applyField(SoQtRenderArea* area, const SoField* field)
 {
-    inherited::applyFields(area);
+    inherited::applyField(area, field);
     SoQtExaminerViewer* examiner = examinerOf(area);
-    if (examiner->isViewing() != viewing.getValue()) {
+    if (field == &viewing && examiner->isViewing() != viewing.getValue()) {
         examiner->setViewing(viewing.getValue());
     }
-    if (examiner->isPopupMenuEnabled() != popupMenuEnabled.getValue()) {
+    if (field == &popupMenuEnabled && examiner->isPopupMenuEnabled() != popupMenuEnabled.getValue()) {
         examiner->setPopupMenuEnabled(popupMenuEnabled.getValue());
     }
-    if (examiner->isDecoration() != decoration.getValue()) {
+    if (field == &decoration && examiner->isDecoration() != decoration.getValue()) {
         examiner->setDecoration(decoration.getValue());
     }
 }

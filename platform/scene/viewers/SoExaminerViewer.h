@@ -22,7 +22,7 @@ protected:
     ~SoExaminerViewer() override;
 
     SoQtRenderArea* makeArea(QWidget* parent, Announcement& announcement) override;
-    void applyFields(SoQtRenderArea* area) override;
+    void applyField(SoQtRenderArea* area, const SoField* field) override;
     void showScene(SoQtRenderArea* area, SoNode* scene) override;
     void viewAll(SoQtRenderArea* area) override;
     SoCamera* getCamera(SoQtRenderArea* area) const override;

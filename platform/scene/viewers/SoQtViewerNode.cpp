@@ -8,6 +8,7 @@
 #include <Inventor/Qt/SoQtRenderArea.h>
 #include <Inventor/actions/SoGetBoundingBoxAction.h>
 #include <Inventor/actions/SoSearchAction.h>
+#include <Inventor/lists/SoFieldList.h>
 #include <Inventor/nodes/SoCallback.h>
 #include <Inventor/nodes/SoCamera.h>
 #include <Inventor/sensors/SoNodeSensor.h>
@@ -58,7 +59,11 @@ public:
         _root->addChild(callback);
         _root->addChild(node.getNumChildren() == 0 && scene ? scene : &node);
 
-        node.applyFields(_area.get());
+        SoFieldList fields;
+        node.getFields(fields);
+        for (int i = 0; i < fields.getLength(); ++i) {
+            node.applyField(_area.get(), fields[i]);
+        }
         showScene();
         // Tells what changed only when it is not delayed.
         _sensor.setPriority(0);
@@ -98,7 +103,7 @@ private:
     void nodeChanged()
     {
         if (_sensor.getTriggerNode() == &_node && _sensor.getTriggerField()) {
-            _node.applyFields(_area.get());
+            _node.applyField(_area.get(), _sensor.getTriggerField());
         } else if (_sensor.getTriggerOperationType() != SoNotRec::UNSPECIFIED) {
             _structureSensor.schedule();
         }
@@ -214,7 +219,9 @@ void SoQtViewerNode::syncFromViewerNode(SoViewerNode* other)
     _cameraToTakeOver->ref();
 }
 
-void SoQtViewerNode::applyFields(SoQtRenderArea* area)
+void SoQtViewerNode::applyField(SoQtRenderArea* area, const SoField* field)
 {
-    area->setBackgroundColor(background.getValue());
+    if (field == &background) {
+        area->setBackgroundColor(background.getValue());
+    }
 }

@@ -40,8 +40,8 @@ protected:
     };
     virtual SoQtRenderArea* makeArea(QWidget* parent, Announcement& announcement) = 0;
 
-    /// Brings the viewer in line with the node's fields. Called whenever one of them changes.
-    virtual void applyFields(SoQtRenderArea* area);
+    /// Brings the viewer in line with one of the node's fields. What the user has switched in its menu stays otherwise.
+    virtual void applyField(SoQtRenderArea* area, const SoField* field);
     /// Shows the scene through its own camera, or through a new one that sees all of it.
     virtual void showScene(SoQtRenderArea* area, SoNode* scene) = 0;
     virtual void viewAll(SoQtRenderArea* area) = 0;

@@ -236,6 +236,26 @@ TEST_F(SceneBridge, GroupsAreEdited)
     }
 }
 
+TEST_F(SceneBridge, AGroupHoldsNeitherItselfNorEngines)
+{
+    void* outer = make("SoGroup");
+    void* inner = make("SoGroup");
+    InvGroupAddChild(outer, inner);
+    InvGroupAddChild(inner, outer);
+    InvGroupInsertChild(inner, inner, 0);
+    InvGroupAddChild(inner, make("SoCone"));
+    InvGroupReplaceChild(inner, make("SoCalculator"), 2);
+    ASSERT_EQ(InvGroupGetNumChildren(inner), 3);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_STREQ(InvNodeGetType(InvGroupGetChildAtIndex(inner, i)), "SoDummy");
+    }
+
+    void* texture = make("SoSceneTexture2");
+    InvGroupAddChild(inner, texture);
+    InvNodeFieldSetNodePointer(InvNodeGetField(texture, "scene"), outer);
+    EXPECT_EQ(InvNodeFieldGetNodePointer(InvNodeGetField(texture, "scene")), nullptr);
+}
+
 TEST_F(SceneBridge, EnginesFeedFields)
 {
     void* engine = make("SoCalculator");

@@ -15,7 +15,7 @@
 #include <QtTest>
 
 #include <Inventor/Qt/SoQtRenderArea.h>
-#include <Inventor/Qt/viewers/SoQtViewer.h>
+#include <Inventor/Qt/viewers/SoQtFullViewer.h>
 #include <Inventor/actions/SoHandleEventAction.h>
 #include <Inventor/events/SoMotion3Event.h>
 #include <Inventor/events/SoMouseButtonEvent.h>
@@ -190,7 +190,7 @@ void TestViewers::mouseTurnsAndWheelZooms()
     const float start = distance();
     viewer.turnWheel(QPoint(0, 120));
     const float afterOneWay = distance();
-    QVERIFY(std::abs(afterOneWay - start) > 0.1f);
+    QVERIFY(afterOneWay > start + 0.1f);
     viewer.turnWheel(QPoint(0, -120));
     QVERIFY(std::abs(distance() - start) < 0.01f);
 }
@@ -211,10 +211,12 @@ void TestViewers::fieldsSetTheViewer()
     QCOMPARE(viewer.glWidget()->mapTo(&viewer.window, QPoint()), QPoint());
 
     // What the user switches stays so when another field changes.
+    auto* examiner = static_cast<SoQtFullViewer*>(static_cast<SoQtRenderArea*>(viewer.viewer));
+    examiner->setDecoration(TRUE);
     QTest::keyClick(viewer.glWidget(), Qt::Key_Escape);
     QCOMPARE(InvSFBoolFieldGetValue(InvNodeGetField(viewer.node, "viewing")), 1);
     InvNodeSetFieldValue(viewer.node, "background", "0 1 0");
-    QVERIFY(static_cast<SoQtViewer*>(static_cast<SoQtRenderArea*>(viewer.viewer))->isViewing());
+    QVERIFY(examiner->isViewing() && examiner->isDecoration());
 }
 
 void TestViewers::sceneMayComeLater()
