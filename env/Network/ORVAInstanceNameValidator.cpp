@@ -35,7 +35,7 @@ QString withValidCharacters(QString name)
 bool canAskUser(const ORVAModule* module)
 {
     return orvaCanShowMessageBox() && !module->isInSetup() && ORVANetwork::creationStackDepth() == 0 &&
-           ORVAScriptContext::commandDepth() == 0;
+           !ORVAScriptContext::isAnyRunning();
 }
 
 } // namespace

@@ -257,10 +257,10 @@ void ORVAInventorModule::internalReload()
 
 void ORVAInventorModule::setName(const QString& name)
 {
-    if (_object) {
-        InvBaseSetName(_object, name.toLatin1().constData());
-    }
     ORVAKXModule::setName(name);
+    if (_object) {
+        InvBaseSetName(_object, objectName().toLatin1().constData());
+    }
 }
 
 void ORVAInventorModule::createVisual()
@@ -345,6 +345,21 @@ void ORVAInventorModule::fieldDisconnecting(ORVAField* field)
     --_childCount;
     InvGroupRemoveChildAtIndex(_object, (entry - 1) / 2);
     updateLayout();
+}
+
+bool ORVAInventorModule::connectUndoable(ORVAField* field, ORVAField* source)
+{
+    const int entry = entryOf(field);
+    if (entry < 0) {
+        return ORVAKXModule::connectUndoable(field, source);
+    }
+    if (!field->connectFrom(source)) {
+        return false;
+    }
+    if (_owner && _owner->isRecording()) {
+        _owner->undoManager()->addCommand(new ORVARemoveChildCmd(source, this, entry / 2));
+    }
+    return true;
 }
 
 void ORVAInventorModule::disconnectUndoable(ORVAField* field, ORVAField* source)
@@ -518,11 +533,24 @@ void ORVAInventorModule::restoreFieldConnection(
             continue;
         }
         const LostSource lost = lostSource(children.at(i), nameTable);
-        if (lost.module && !lost.module->isValid()) {
+        if (lost.module && lost.module->isIncomplete()) {
             _lostChildren.append({i, lost});
         }
         orvaSemanticError(tree).escaped(fullName())
             << " cant restore connection, field not found: " << orvaValString(children.at(i));
+    }
+}
+
+void ORVAInventorModule::restoreLostConnections()
+{
+    ORVAKXModule::restoreLostConnections();
+    for (const LostChild& lost : std::exchange(_lostChildren, {})) {
+        if (ORVAField* child = lost.source.find()) {
+            const int index = qMin(lost.index - _lostChildren.size(), _childCount);
+            _inputs.at(_firstEntry + 2 * index)->connectFrom(child);
+        } else {
+            _lostChildren.append(lost);
+        }
     }
 }
 

@@ -20,6 +20,7 @@ public:
     /// The node or engine that a definition names, unreferenced; null with a message when there is none.
     static void* createInventorNode(ORVATree* tree);
 
+    bool connectUndoable(ORVAField* field, ORVAField* source) override;
     void disconnectUndoable(ORVAField* field, ORVAField* source) override;
     void fieldDisconnecting(ORVAField* field) override;
     void fieldConnected(ORVAField* field) override;
@@ -65,6 +66,7 @@ public:
 
 protected:
     void internalReload() override;
+    void restoreLostConnections() override;
 
 private:
     /// A stored child whose module could not be brought to life.

@@ -25,11 +25,6 @@ const QString externalDefinitionTag = QStringLiteral("externalDefinition");
 const QString internalFieldsTag = QStringLiteral("internalFields");
 const QString parentPrefix = QStringLiteral("parent:");
 
-QString withExtension(const QString& file, const QString& extension)
-{
-    return orvaReplaceExtensionOfFile(file, extension);
-}
-
 /// The definition of a macro module that lies in a script file.
 ORVATreePtr definitionForFile(const QString& type, const QString& file)
 {
@@ -77,10 +72,10 @@ bool ORVAMacroModule::setup(const QString& name, ORVATree* stored)
     }
     setupTree();
     _type = _tree->getValue();
-    if (!_valid) {
+    setupInnerNetwork();
+    if (isIncomplete()) {
         _storedRecord = stored;
     }
-    setupInnerNetwork();
     if (stored) {
         restoreMacroModulePersistentFields(stored);
     }
@@ -104,7 +99,7 @@ void ORVAMacroModule::findDefinition()
         return;
     }
     if (_role == NetworkMacro) {
-        const QString file = withExtension(_network->filename(), QStringLiteral("script"));
+        const QString file = orvaReplaceExtensionOfFile(_network->filename(), QStringLiteral("script"));
         // Most documents have no script beside them.
         if (ORVAFile::exists(file)) {
             setTree(definitionForFile(getNetworkName(), file));
@@ -160,7 +155,7 @@ void ORVAMacroModule::setupInnerNetwork()
     if (!external) {
         return;
     }
-    const QString file = withExtension(external->getValue(), QStringLiteral("orva"));
+    const QString file = orvaReplaceExtensionOfFile(external->getValue(), QStringLiteral("orva"));
     if (!ORVAFile::exists(file)) {
         orvaSemanticError(_tree).escaped(
             QStringLiteral("Networkfile not found: '%1'. Did you forget to specify 'scriptOnly = yes' in the external "
@@ -179,7 +174,7 @@ void ORVAMacroModule::setupInnerNetwork()
 
 void ORVAMacroModule::deleteInnerNetwork()
 {
-    if (ORVAScriptContext::commandDepth() == 0) {
+    if (!ORVAScriptContext::isAnyRunning()) {
         delete _network;
         return;
     }
@@ -191,6 +186,9 @@ void ORVAMacroModule::deleteInnerNetwork()
 
 void ORVAMacroModule::setInnerNetwork(ORVANetwork* network)
 {
+    if (!network) {
+        return;
+    }
     _role = NetworkMacro;
     _networkHandedOver = true;
     _ownsNetwork = false;
@@ -202,7 +200,7 @@ void ORVAMacroModule::setInnerNetwork(ORVANetwork* network)
     const ORVATreePtr tree = new ORVATree(macroModuleTag, getNetworkName());
     tree->setValid(true);
     if (!network->filename().isEmpty()) {
-        tree->addTree(externalDefinitionTag, withExtension(network->filename(), QStringLiteral("script")));
+        tree->addTree(externalDefinitionTag, orvaReplaceExtensionOfFile(network->filename(), QStringLiteral("script")));
     }
     setTree(tree);
     createOwnFields();
@@ -216,6 +214,9 @@ void ORVAMacroModule::setInnerNetwork(ORVANetwork* network)
 
 void ORVAMacroModule::setExternalTree(ORVATree* tree)
 {
+    if (!tree) {
+        return;
+    }
     _hasExternalTree = true;
     _persistent = false;
     tree->setName(macroModuleTag);
@@ -239,6 +240,10 @@ QString ORVAMacroModule::getNetworkName() const
 void ORVAMacroModule::updateMacroType()
 {
     _type = getNetworkName();
+    if (_instanceNameField) {
+        // A file may have any name, and nobody is to be asked for a better one.
+        _instanceNameField->removeValidator();
+    }
     setName(_type);
 }
 
@@ -378,6 +383,9 @@ void ORVAMacroModule::emitReloadRequestForActiveX()
 
 void ORVAMacroModule::storeMacroModulePersistentFields(ORVATree* tree)
 {
+    if (!tree) {
+        return;
+    }
     ORVATree* stored = tree->addTree(internalFieldsTag);
     const ORVATree* persistence = _tree->findLocal(QStringLiteral("Persistence"));
     if (!persistence) {
@@ -415,7 +423,7 @@ void ORVAMacroModule::storeMacroModulePersistentFields(ORVATree* tree)
 
 void ORVAMacroModule::restoreMacroModulePersistentFields(ORVATree* tree)
 {
-    const ORVATree* stored = tree->findLocal(internalFieldsTag);
+    const ORVATree* stored = tree ? tree->findLocal(internalFieldsTag) : nullptr;
     if (!stored) {
         return;
     }
@@ -461,7 +469,7 @@ void ORVAMacroModule::openModuleScriptFile()
 void ORVAMacroModule::loadMacroModuleAsDocument()
 {
     if (const ORVATree* external = _tree->findLocal(externalDefinitionTag)) {
-        orvaPrefs->openFileAtPath(withExtension(external->getValue(), QStringLiteral("orva")));
+        orvaPrefs->openFileAtPath(orvaReplaceExtensionOfFile(external->getValue(), QStringLiteral("orva")));
     } else {
         orvaSemanticError(_tree).escaped(fullName() + QStringLiteral(" has no network (.orva) file"));
     }

@@ -22,7 +22,6 @@
 
 #include <QAction>
 #include <QInputDialog>
-#include <QRegularExpression>
 #include <QScopedValueRollback>
 
 #include <exception>
@@ -145,7 +144,8 @@ void ORVAModule::emitParentWakeup()
 
 void ORVAModule::createOwnFields()
 {
-    _instanceNameField = lookupField(QStringLiteral("instanceName"));
+    bool caseWarning = false;
+    _instanceNameField = lookupOwnField(QStringLiteral("instanceName"), caseWarning);
     if (!_instanceNameField) {
         int kind = 0;
         _instanceNameField = createField(QStringLiteral("string"), kind);
@@ -296,13 +296,17 @@ void ORVAModule::reload()
         orvaWarning("ORVAModule") << "cannot reload while script interpreter is running";
         return;
     }
+    // The module around a document is in no network.
+    const auto isRemoved = [this] { return _owner && !_inNetwork; };
+    if (isRemoved()) {
+        return;
+    }
     const QScopedValueRollback<bool> reloading(_reloading, true);
     const bool hadVisual = hasVisual();
     _visual.reset();
     closeAllWindows();
     emit moduleFinalize();
-    // Its script may have removed it. The module that stands for a document has no network to be removed from.
-    if (_owner && !_inNetwork) {
+    if (isRemoved()) {
         return;
     }
     removeTimers();
@@ -313,7 +317,10 @@ void ORVAModule::reload()
     {
         // Inner modules wait for the end of the reload with their parentWakeup.
         const ORVANetwork::CreationScope creating;
+        const ORVATreePtr lostValues = new ORVATree(QStringLiteral("module"));
+        storeLostValues(lostValues);
         internalReload();
+        restoreLostValues(lostValues);
     }
     if (hadVisual) {
         visual();

@@ -99,6 +99,8 @@ public:
     ORVATree* odlTree() const { return _tree; }
     void setTree(ORVATree* tree);
     bool isInSetup() const { return _inSetup; }
+    /// The module, or one at any depth inside it, could not be brought to life; some of its fields may be missing.
+    bool isIncomplete();
     bool isReloading() const { return _reloading; }
     void setRunningApplication(bool flag) { _runningApplication = flag; }
     void setApplicationStyle(const QString& name) { _applicationStyle = name; }
@@ -456,6 +458,8 @@ protected:
     bool _valid = false;
     /// False before the network took the module and while an undo step keeps it.
     bool _inNetwork = false;
+    /// The network is removing it; scripts that run meanwhile may ask for that again.
+    bool _leavingNetwork = false;
     bool _persistent = true;
     bool _inSetup = true;
     bool _restoringFromTree = false;
@@ -471,7 +475,7 @@ protected:
     QList<ORVAFieldSynchronizer*> _fieldSynchronizers;
     QList<ORVAFieldListener*> _fieldListeners;
     ORVAModuleGroup* _group = nullptr;
-    /// The entry of a network file that could not be brought to life; it is written back as it came.
+    /// The entry of a network file that an incomplete module was made from. What no field took is written back.
     ORVATreePtr _storedRecord;
 
     /// The source of a stored connection that could not be made because a module could not be brought to life.
@@ -482,11 +486,15 @@ protected:
 
         /// "module.field" with the module's present name; empty when its record isn't stored with this one.
         QString storedName(bool onlySelected) const;
+        /// Null while the module still lacks it.
+        ORVAField* find() const;
     };
 
     LostSource lostSource(const QString& name, const ORVAModuleNameTable* nameTable) const;
     void storeConnection(ORVATree* connections, ORVAField* field) const;
     void storeLostConnections(ORVATree* connections, bool onlySelected) const;
+    /// Makes those whose fields exist by now.
+    virtual void restoreLostConnections();
 
 private:
     struct LostConnection
@@ -497,6 +505,10 @@ private:
     };
 
     void storeRecordToTree(ORVATree* root);
+    /// Adds the values of the stored record that have no field to a "module" entry.
+    void storeLostValues(ORVATree* entry);
+    /// After a reload, which may have brought the fields for such values.
+    void restoreLostValues(ORVATree* entry);
 
     QList<LostConnection> _lostConnections;
     QSet<QString> _panelsInCollection;

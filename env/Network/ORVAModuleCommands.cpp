@@ -87,6 +87,17 @@ void ORVAModule::removeModuleScriptHandlers()
     }
 }
 
+QStringList ORVAModule::scriptingSourceFiles() const
+{
+    const ORVATree* commands = _tree->findLocal(QStringLiteral("Commands"));
+    return commands ? valuesOf(commands, "source") : QStringList();
+}
+
+QStringList ORVAModule::getScriptSourceFiles()
+{
+    return scriptingSourceFiles();
+}
+
 QStringList ORVAModule::callableFunctions()
 {
     QStringList result;

@@ -10,6 +10,9 @@
 
 #include <QScopedValueRollback>
 
+#include <algorithm>
+#include <functional>
+
 namespace {
 
 /// The names under which the entries of a module are stored.
@@ -38,7 +41,7 @@ ORVATree* ensureChild(ORVATree* tree, const QString& name)
 
 void ORVAModule::storeToTree(ORVATree* root)
 {
-    if (_storedRecord) {
+    if (_storedRecord && !_valid) {
         storeRecordToTree(root);
         return;
     }
@@ -51,6 +54,45 @@ void ORVAModule::storeToTree(ORVATree* root)
     }
     storeFieldsToTree(entry->addTree(QStringLiteral("fields")));
     storeMacroModulePersistentFields(entry);
+    storeLostValues(entry);
+}
+
+bool ORVAModule::isIncomplete()
+{
+    const ORVANetwork* inner = network();
+    return !_valid ||
+           (inner &&
+            std::any_of(inner->modules().begin(), inner->modules().end(), std::mem_fn(&ORVAModule::isIncomplete)));
+}
+
+void ORVAModule::storeLostValues(ORVATree* entry)
+{
+    if (!_storedRecord) {
+        return;
+    }
+    for (const QString& section : {QStringLiteral("fields"), QStringLiteral("internalFields")}) {
+        const ORVATree* values = _storedRecord->findLocal(section);
+        for (int i = 0; values && i < values->count(); ++i) {
+            if (!lookupField(values->getChild(i)->getName())) {
+                ensureChild(entry, section)->insert(values->getChild(i)->treeCopy());
+            }
+        }
+    }
+}
+
+void ORVAModule::restoreLostValues(ORVATree* entry)
+{
+    if (!_storedRecord) {
+        return;
+    }
+    if (!isIncomplete()) {
+        _storedRecord = nullptr;
+    }
+    restoreMacroModulePersistentFields(entry);
+    restoreFieldsFromTree(entry);
+    for (ORVAModule* module : _owner ? _owner->modules() : ORVAModuleList()) {
+        module->restoreLostConnections();
+    }
 }
 
 void ORVAModule::storeRecordToTree(ORVATree* root)
@@ -109,6 +151,24 @@ QString ORVAModule::LostSource::storedName(bool onlySelected) const
         return {};
     }
     return module->name() + QLatin1Char('.') + field;
+}
+
+ORVAField* ORVAModule::LostSource::find() const
+{
+    return module && module->_inNetwork ? module->lookupField(field) : nullptr;
+}
+
+void ORVAModule::restoreLostConnections()
+{
+    for (const LostConnection& lost : std::exchange(_lostConnections, {})) {
+        ORVAField* field = lookupField(lost.field);
+        ORVAField* source = lost.sources.size() == 1 ? lost.sources.first().find() : nullptr;
+        if (!field || !source) {
+            _lostConnections.append(lost);
+        } else if (!field->isConnected()) {
+            field->connectFrom(source);
+        }
+    }
 }
 
 ORVAModule::LostSource ORVAModule::lostSource(const QString& name, const ORVAModuleNameTable* nameTable) const
@@ -172,8 +232,8 @@ void ORVAModule::setFieldValues(ORVATree* tree)
         ORVAField* field = lookupField(entry->getName());
         if (!field) {
             if (!_storedRecord && !_removedFieldNames.contains(entry->getName().toLower())) {
-                orvaSemanticWarning(entry) << _type << ": field not found: " << orvaValString(entry->getName())
-                                           << ", stored value could not be restored";
+                orvaSemanticWarning(entry).escaped(_type) << ": field not found: " << orvaValString(entry->getName())
+                                                          << ", stored value could not be restored";
             }
             continue;
         }

@@ -144,21 +144,3 @@ void ORVAModule::leaveScript(ORVATree* command, ORVATree* scope, int windowId)
     traceScript(" leaving ", command, scope);
     setCurrentWindowID(windowId);
 }
-
-QStringList ORVAModule::scriptingSourceFiles() const
-{
-    QStringList files;
-    if (const ORVATree* commands = _tree->findLocal(QStringLiteral("Commands"))) {
-        for (const ORVATree* entry : commands->children()) {
-            if (entry->getName() == QLatin1String("source")) {
-                files.append(entry->getValue());
-            }
-        }
-    }
-    return files;
-}
-
-QStringList ORVAModule::getScriptSourceFiles()
-{
-    return scriptingSourceFiles();
-}

@@ -428,7 +428,9 @@ void ORVAModule::collectDependencies(ORVAModuleDependency& dependency)
                 dependency.addDll(value);
             } else if (entry->getName() == QLatin1String("module") && !dependency.hasModule(value)) {
                 ORVANetwork temporary(this);
-                if (ORVAModule* module = temporary.createModule(value)) {
+                // The entry may spell the type in another way.
+                ORVAModule* module = temporary.createModule(value);
+                if (module && !dependency.hasModule(module->type())) {
                     module->collectDependencies(dependency);
                 }
             }

@@ -15,6 +15,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 #include <algorithm>
@@ -89,6 +90,7 @@ void registerScriptTypes()
     qRegisterMetaType<ORVAUndoManager*>();
     qRegisterMetaType<ORVATree*>();
     qRegisterMetaType<ORVATreePtr>("ORVATreePtr");
+    QMetaType::registerConverter<ORVATreePtr, ORVATree*>([](const ORVATreePtr& tree) -> ORVATree* { return tree; });
     qRegisterMetaType<ORVAModuleList>("ORVAModuleList");
     qRegisterMetaType<ORVAMacroModule::ORVAMacroRole>();
 }
@@ -131,8 +133,10 @@ void ORVANetwork::removeAllModules()
         _undoManager->setEnabled(false);
         _undoManager->clear();
     }
-    while (!_modules.isEmpty()) {
-        internalRemoveModule(_modules.first(), false);
+    // A finalize command may remove others.
+    const QVector<QPointer<ORVAModule>> modules(_modules.begin(), _modules.end());
+    for (ORVAModule* module : modules) {
+        internalRemoveModule(module, false);
     }
 }
 
@@ -274,6 +278,17 @@ void ORVANetwork::emitModuleInstanceNameChanged(ORVAModule* module, const QStrin
 
 // --- removal ---------------------------------------------------------------------------------------------------------
 
+bool ORVANetwork::announceRemoval(ORVAModule* module)
+{
+    if (!module || module->_owner != this || !module->_inNetwork || module->_leavingNetwork) {
+        return false;
+    }
+    const QScopedValueRollback<bool> leaving(module->_leavingNetwork, true);
+    emit moduleRemoving(module);
+    module->willBeRemoved();
+    return true;
+}
+
 void ORVANetwork::takeModule(ORVAModule* module)
 {
     leaveModuleName(module, module->name());
@@ -305,14 +320,12 @@ void ORVANetwork::disposeModule(ORVAModule* module, bool recorded)
 
 void ORVANetwork::internalRemoveModule(ORVAModule* module, bool undoable)
 {
-    if (!module || !module->_inNetwork) {
-        return;
-    }
     const bool recorded = undoable && isRecording();
     const UndoGroup group(recorded ? _undoManager : nullptr);
     const RecordingPause pause(recorded ? nullptr : _undoManager);
-    emit moduleRemoving(module);
-    module->willBeRemoved();
+    if (!announceRemoval(module)) {
+        return;
+    }
     _modules.removeOne(module);
     takeModule(module);
     disposeModule(module, recorded);
@@ -324,21 +337,15 @@ void ORVANetwork::removeGroup(RemovedModules kind, bool undoable)
     const bool recorded = undoable && isRecording();
     const UndoGroup group(recorded ? _undoManager : nullptr);
     const RecordingPause pause(recorded ? nullptr : _undoManager);
-    ORVAModuleList kept;
     ORVAModuleList removed;
-    for (ORVAModule* module : qAsConst(_modules)) {
-        const bool goes = kind == RemovedModules::Selected ? module->isSelected() : !module->isPersistent();
-        (goes ? removed : kept).append(module);
-    }
+    std::copy_if(_modules.begin(), _modules.end(), std::back_inserter(removed), [kind](ORVAModule* module) {
+        return kind == RemovedModules::Selected ? module->isSelected() : !module->isPersistent();
+    });
     for (ORVAModule* module : qAsConst(removed)) {
-        // A script that an earlier one ran may have removed it already.
-        if (!module->_inNetwork) {
-            continue;
+        if (announceRemoval(module)) {
+            takeModule(module);
+            disposeModule(module, recorded);
         }
-        emit moduleRemoving(module);
-        module->willBeRemoved();
-        takeModule(module);
-        disposeModule(module, recorded);
     }
     _modules.erase(
         std::remove_if(_modules.begin(), _modules.end(), [](const ORVAModule* module) { return !module->_inNetwork; }),
@@ -520,6 +527,9 @@ void ORVANetwork::snapSelectionToGrid()
 
 bool ORVANetwork::insertWatchField(ORVAField* field, ORVAField* before)
 {
+    if (!field) {
+        return false;
+    }
     removeWatchField(field, false);
     const int at = before ? _watchList.indexOf(before) : -1;
     _watchList.insert(at < 0 ? _watchList.size() : at, field);

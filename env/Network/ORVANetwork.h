@@ -198,6 +198,8 @@ private:
     ORVAModule* finishCreation(ORVAModule* module);
     ORVAModuleNameTable addStoredModules(ORVATree* tree, bool append);
     void removeGroup(RemovedModules kind, bool undoable);
+    /// False when the module is not there to be removed: a script may have been first.
+    bool announceRemoval(ORVAModule* module);
     void takeModule(ORVAModule* module);
     void disposeModule(ORVAModule* module, bool recorded);
     void enterModuleName(ORVAModule* module);

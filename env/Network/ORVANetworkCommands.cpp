@@ -5,6 +5,7 @@
 #include "ORVAInventorModule.h"
 #include "ORVAModuleGroup.h"
 #include "ORVANetwork.h"
+#include "ORVASoNodeField.h"
 
 ORVAFieldConnectCmd::ORVAFieldConnectCmd(ORVAField* field, ORVAField* source) : _field(field), _source(source) {}
 
@@ -50,6 +51,24 @@ void ORVAFieldConnectAtIndexCmd::execute()
 {
     if (_source && _module && _index >= 0 && _index < _module->inputFields().size()) {
         _module->inputFields().at(_index)->connectFromUndoable(_source);
+    }
+}
+
+ORVARemoveChildCmd::ORVARemoveChildCmd(ORVAField* source, ORVAInventorModule* module, int child)
+    : _source(source), _module(module), _child(child)
+{
+}
+
+void ORVARemoveChildCmd::execute()
+{
+    if (!_source || !_module) {
+        return;
+    }
+    // Changes without undo may have moved it.
+    if (_child < _module->getNumChildren() && _module->childAtIndex(_child)->connectedField() == _source) {
+        _module->removeChildAtIndex(_child);
+    } else {
+        _module->removeChild(_source);
     }
 }
 

@@ -60,6 +60,19 @@ private:
     int _index;
 };
 
+/// Takes a child from a group node. It goes by the child's place, since the entries of the row come and go.
+class ORVANETWORK_EXPORT ORVARemoveChildCmd : public ORVACommand
+{
+public:
+    ORVARemoveChildCmd(ORVAField* source, ORVAInventorModule* module, int child);
+    void execute() override;
+
+private:
+    QPointer<ORVAField> _source;
+    QPointer<ORVAInventorModule> _module;
+    int _child;
+};
+
 /// Brings a removed module back, also into its group; owns the module until then.
 class ORVANETWORK_EXPORT ORVAAddModuleCmd : public ORVACommand
 {

@@ -1,5 +1,6 @@
 // How a network finds out what a type name means, and makes a module of it.
 
+#include "ORVAFile.h"
 #include "ORVAInvalidModule.h"
 #include "ORVAInventorModule.h"
 #include "ORVAKXModule.h"
@@ -9,8 +10,6 @@
 #include "ORVANetwork.h"
 #include "ORVAODLParser.h"
 #include "ORVAPrefs.h"
-
-#include <QFileInfo>
 
 #include <memory>
 
@@ -84,7 +83,7 @@ ORVAModule* ORVANetwork::makeModule(QString& type, bool createInvalid, bool hasM
         macroFile = external ? external->getValue() : QString();
     } else {
         macroFile = localPath() + QLatin1Char('/') + type + QLatin1String(".script");
-        if (!QFileInfo::exists(macroFile)) {
+        if (!ORVAFile::exists(macroFile)) {
             orvaError("ORVANetwork").escaped(QStringLiteral("Module not found in database or locally: ") + type);
             return createInvalid ? new ORVAInvalidModule(this) : nullptr;
         }
@@ -106,12 +105,6 @@ ORVAModule* ORVANetwork::internalAddModule(
     if (!module) {
         return nullptr;
     }
-    if (nameTable && stored) {
-        const ORVATree* fields = stored->findLocalNoCase(QStringLiteral("fields"));
-        if (const ORVATree* name = fields ? fields->findLocal(QStringLiteral("instanceName")) : nullptr) {
-            nameTable->insert(name->getValue(), module);
-        }
-    }
     addModule(module, append);
     if (_visualsCreated) {
         module->visual();
@@ -124,6 +117,15 @@ ORVAModule* ORVANetwork::internalAddModule(
         static_cast<ORVAMacroModule*>(module)->setExternalTree(macroTree);
     }
     module->setup(moduleType, stored);
+    if (!module->_inNetwork) {
+        // Its init command removed it.
+        module->removeFieldListeners();
+        return nullptr;
+    }
+    const ORVATree* fields = nameTable && stored ? stored->findLocalNoCase(QStringLiteral("fields")) : nullptr;
+    if (const ORVATree* name = fields ? fields->findLocal(QStringLiteral("instanceName")) : nullptr) {
+        nameTable->insert(name->getValue(), module);
+    }
     enterModuleName(module);
     emit moduleAdded(module);
     return module;
@@ -157,8 +159,8 @@ ORVAModule* ORVANetwork::createMacroModuleFromFile(const QString& file)
         orvaError("ORVANetwork")
             .escaped(
                 QStringLiteral("MacroFromFile could not be created because the file ") +
-                (QFileInfo::exists(file) ? QStringLiteral("was empty/not readable: ")
-                                         : QStringLiteral("does not exist: ")) +
+                (ORVAFile::exists(file) ? QStringLiteral("was empty/not readable: ")
+                                        : QStringLiteral("does not exist: ")) +
                 file);
         return nullptr;
     }

@@ -77,12 +77,16 @@ bool ORVANetwork::loadFromFile(const QString& filename, ORVATreePtr* metadata)
                          .arg(filename))
             .escaped(parser.getError());
     }
-    // Saving must not replace a damaged file by the part of it that could be read.
-    setFilename(complete ? filename : QString());
+    setFilename(filename);
     if (_undoManager) {
         _undoManager->setEnabled(false);
     }
     loadFromTree(root);
+    if (!complete) {
+        // Saving must not replace a damaged file by the part of it that could be read. The name was needed to find the
+        // macro modules beside it.
+        setFilename(QString());
+    }
     if (metadata) {
         if (ORVATree* stored = root->findLocal(QStringLiteral("metadata"))) {
             *metadata = stored->treeCopy();
@@ -102,6 +106,10 @@ bool ORVANetwork::loadFromFile(const QString& filename, ORVATreePtr* metadata)
 
 void ORVANetwork::loadFromTree(ORVATree* tree)
 {
+    if (!tree) {
+        return;
+    }
+    const ORVATreePtr keepAlive = tree;
     const ORVAModuleNameTable nameTable = addStoredModules(tree, true);
     const ORVATree* network = tree->findLocal(QStringLiteral("network"));
     const ORVATree* watchList = network ? network->findLocal(QStringLiteral("watchlist")) : nullptr;
@@ -114,7 +122,7 @@ void ORVANetwork::loadFromTree(ORVATree* tree)
         if (ORVAField* field = internalLookupField(entry->getValue(), caseWarning, deprecated, &nameTable)) {
             insertWatchField(field);
         } else if (ORVAModule* module = moduleOfField(entry->getValue(), &nameTable)) {
-            if (!module->isValid()) {
+            if (module->isIncomplete()) {
                 _lostWatchFields.append({module, entry->getValue().section(QLatin1Char('.'), 1)});
             }
         }
@@ -123,12 +131,13 @@ void ORVANetwork::loadFromTree(ORVATree* tree)
 
 void ORVANetwork::addFromTree(ORVATree* tree, bool append)
 {
-    addStoredModules(tree, append);
+    if (const ORVATreePtr keepAlive = tree) {
+        addStoredModules(tree, append);
+    }
 }
 
 ORVAModuleNameTable ORVANetwork::addStoredModules(ORVATree* tree, bool append)
 {
-    const ORVATreePtr keepAlive = tree;
     const QScopedValueRollback<bool> redrawLock(_redrawLocked, true);
     ORVAUndoManager* grouped = isRecording() ? _undoManager : nullptr;
     if (grouped) {

@@ -1,8 +1,8 @@
 #include "ORVAAbstractScriptContext.h"
 
 ORVAAbstractScriptContext::ORVAAbstractScriptContext(
-    QObject* parent, const QList<QObject*>*, ORVAScriptWrapperFactory*, const QStringList&) :
-    _owner(parent)
+    QObject* parent, const QList<QObject*>*, ORVAScriptWrapperFactory*, const QStringList&)
+    : QObject(parent), _owner(parent)
 {
 }
 

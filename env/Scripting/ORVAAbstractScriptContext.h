@@ -12,8 +12,8 @@ class ORVAScriptWrapperFactory;
 
 /// One interpreter state of one module in one script language.
 ///
-/// Language plug-ins implement it; ORVAScriptContext owns it and may delete it while one of its scripts runs. The constructor's parent is the module whose scripts run
-/// here. Global objects and import paths are for the interpreter's set-up.
+/// Language plug-ins implement it. It is a child of the module whose scripts run here; ORVAScriptContext may delete it
+/// while one of them runs. Global objects and import paths are for the interpreter's set-up.
 class ORVANETWORK_EXPORT ORVAAbstractScriptContext : public QObject
 {
     Q_OBJECT
@@ -22,8 +22,9 @@ public:
     /// What introspection() lists.
     enum ObjectType { ClassNames, FunctionNames, VariableNames, AllNames, CallSignatures };
 
-    ORVAAbstractScriptContext(QObject* parent, const QList<QObject*>* globalObjects,
-                              ORVAScriptWrapperFactory* wrapperFactory, const QStringList& importPaths);
+    ORVAAbstractScriptContext(
+        QObject* parent, const QList<QObject*>* globalObjects, ORVAScriptWrapperFactory* wrapperFactory,
+        const QStringList& importPaths);
 
     /// `line` is the number of the file's lines before the script's first one.
     virtual QVariant evaluate(const QString& script, const QString& file, int line) = 0;
@@ -42,8 +43,8 @@ public:
     virtual QString language() = 0;
     /// "file$line", or empty.
     virtual QString getObjectSourceFileAndLine(const QString& name);
-    virtual bool createCommandHandler(const QString& className, const QString& name,
-                                      const QMap<QString, QString>& properties);
+    virtual bool
+    createCommandHandler(const QString& className, const QString& name, const QMap<QString, QString>& properties);
     virtual QObject* commandHandler(const QString& name);
 
     /// The module whose scripts run here.

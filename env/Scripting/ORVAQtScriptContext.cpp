@@ -28,8 +28,7 @@ QMetaMethod findSlot(const QObject* object, const QString& name)
     return {};
 }
 
-template <class List>
-void walkHandler(const QObject* object, const QString& prefix, QStringList& result, List list)
+template <class List> void walkHandler(const QObject* object, const QString& prefix, QStringList& result, List list)
 {
     list(object, prefix, result);
     for (const QObject* child : object->children()) {
@@ -63,8 +62,8 @@ void listProperties(const QObject* object, const QString& prefix, QStringList& r
 
 ORVAQtScriptContext::ORVAQtScriptContext(
     QObject* parent, const QList<QObject*>* globalObjects, ORVAScriptWrapperFactory* wrapperFactory,
-    const QStringList& importPaths) :
-    ORVAAbstractScriptContext(parent, globalObjects, wrapperFactory, importPaths)
+    const QStringList& importPaths)
+    : ORVAAbstractScriptContext(parent, globalObjects, wrapperFactory, importPaths)
 {
 }
 
@@ -107,9 +106,9 @@ QObject* ORVAQtScriptContext::findNamedObject(const QString& path, QString& rest
         if (object) {
             object = object->findChild<QObject*>(part, Qt::FindDirectChildrenOnly);
         } else {
-            const auto found = std::find_if(
-                _handlers.begin(), _handlers.end(),
-                [&part](const auto& handler) { return handler && handler->objectName() == part; });
+            const auto found = std::find_if(_handlers.begin(), _handlers.end(), [&part](const auto& handler) {
+                return handler && handler->objectName() == part;
+            });
             object = found == _handlers.end() ? nullptr : found->data();
         }
         if (!object) {
@@ -134,9 +133,11 @@ QVariant ORVAQtScriptContext::call(const QString& function, const QList<QVariant
         // Commands call without arguments; slots for an int or any value then get 0 and nothing.
         const ScriptType& type = method.parameters[size_t(i)];
         const bool isGiven = i < arguments.size() || type.name() == "int" || type.name() == "QVariant";
-        if (!isGiven || type.convert(arguments.value(i, type.name() == "int" ? QVariant(0) : QVariant()), values[size_t(i)]) < 0) {
-            orvaError(qtContextClass).escaped(QStringLiteral("%1 can't be called with these arguments: %2")
-                                                  .arg(function, ORVAScriptContext::valueToString(arguments)));
+        if (!isGiven ||
+            type.convert(arguments.value(i, type.name() == "int" ? QVariant(0) : QVariant()), values[size_t(i)]) < 0) {
+            orvaError(qtContextClass)
+                .escaped(QStringLiteral("%1 can't be called with these arguments: %2")
+                             .arg(function, ORVAScriptContext::valueToString(arguments)));
             return {};
         }
     }
@@ -153,13 +154,13 @@ bool ORVAQtScriptContext::addSignalHandler(QObject* sender, const char* signal, 
     QString name;
     QObject* const object = findNamedObject(function, name);
     if (!object) {
-        orvaError(qtContextClass) << "CommandHandler for " << function << " not found";
+        orvaError(qtContextClass) << "CommandHandler for " << function.toHtmlEscaped() << " not found";
         return false;
     }
     const QMetaMethod slot = findSlot(object, name);
     if (!slot.isValid() || !connect(sender, signal, object, ('1' + slot.methodSignature()).constData())) {
-        orvaError(qtContextClass) << "Slot " << name << " not found in CommandHandler " << object->objectName() << ":"
-                                  << object->metaObject()->className();
+        orvaError(qtContextClass) << "Slot " << name.toHtmlEscaped() << " not found in CommandHandler "
+                                  << object->objectName() << ":" << object->metaObject()->className();
         return false;
     }
     return true;
@@ -230,7 +231,8 @@ bool ORVAQtScriptContext::createCommandHandler(
     }
     for (auto property = properties.begin(); property != properties.end(); ++property) {
         if (!handler->setProperty(property.key().toLatin1().constData(), property.value())) {
-            orvaError(qtContextClass) << "CommandHandler " << name << " does not take property " << property.key();
+            orvaError(qtContextClass) << "CommandHandler " << name.toHtmlEscaped() << " does not take property "
+                                      << property.key();
         }
     }
     _handlers.append(handler);

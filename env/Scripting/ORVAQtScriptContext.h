@@ -11,8 +11,9 @@ class ORVANETWORK_EXPORT ORVAQtScriptContext : public ORVAAbstractScriptContext
     Q_OBJECT
 
 public:
-    ORVAQtScriptContext(QObject* parent, const QList<QObject*>* globalObjects,
-                        ORVAScriptWrapperFactory* wrapperFactory, const QStringList& importPaths);
+    ORVAQtScriptContext(
+        QObject* parent, const QList<QObject*>* globalObjects, ORVAScriptWrapperFactory* wrapperFactory,
+        const QStringList& importPaths);
     ~ORVAQtScriptContext() override;
 
     QVariant evaluate(const QString& script, const QString& file, int line) override;
@@ -27,8 +28,8 @@ public:
     bool isRunning() override;
     bool supports(const QString& extension) override;
     QString language() override;
-    bool createCommandHandler(const QString& className, const QString& name,
-                              const QMap<QString, QString>& properties) override;
+    bool createCommandHandler(
+        const QString& className, const QString& name, const QMap<QString, QString>& properties) override;
     QObject* commandHandler(const QString& name) override;
 
 signals:

@@ -7,6 +7,7 @@
 #include "ORVAPrefs.h"
 #include "ORVAScriptContextFactory.h"
 #include "ORVAScriptWrapperFactory.h"
+#include "ScriptWatch.h"
 
 #include <algorithm>
 #include <QRegularExpression>
@@ -105,19 +106,14 @@ ORVAAbstractScriptContext* ORVAScriptContext::context(const QString& extension)
         }
     }
     ORVAScriptContextFactory* const factory = ORVAScriptContextFactory::self();
-    ORVAAbstractScriptContext* const created = factory
-        ? factory->createScriptContext(
-              extension, _owner, factory->globalObjects(), ORVAScriptWrapperFactory::self(), _importPaths)
-        : nullptr;
+    ORVAAbstractScriptContext* const created =
+        factory ? factory->createScriptContext(
+                      extension, _owner, factory->globalObjects(), ORVAScriptWrapperFactory::self(), _importPaths)
+                : nullptr;
     if (created) {
         _contexts.prepend(created);
     }
     return created;
-}
-
-ORVAAbstractScriptContext* ORVAScriptContext::contextForFunction(const QString& function)
-{
-    return context(extensionForFunction(function));
 }
 
 ORVAAbstractScriptContext* ORVAScriptContext::contextForLanguage(const QString& language)
@@ -143,7 +139,8 @@ QVariant ORVAScriptContext::evaluate(const QString& language, const QString& scr
         target = context(QStringLiteral("js"));
     }
     if (!target) {
-        orvaError(scriptClass) << "evaluate called with a script language that is unkown/unavailable: " << language;
+        orvaError(scriptClass) << "evaluate called with a script language that is unkown/unavailable: "
+                               << language.toHtmlEscaped();
         return {};
     }
     return target->evaluate(script, file, line);
@@ -158,7 +155,7 @@ bool ORVAScriptContext::evaluateFile(const QString& language, const QString& fil
     }
     if (!target) {
         orvaError(scriptClass) << "evaluateFile called with a script language that is unkown/unavailable: "
-                               << language;
+                               << language.toHtmlEscaped();
         return false;
     }
     return target->evaluateFile(file);
@@ -172,11 +169,11 @@ QVariant ORVAScriptContext::call(const QString& function, const QList<QVariant>&
     if (!extension.isEmpty() || _contexts.size() < 2) {
         ORVAAbstractScriptContext* const target = context(extension);
         if (!target) {
-            orvaError(scriptClass) << "call to an unkown/unavailable script language: " << function;
+            orvaError(scriptClass) << "call to an unkown/unavailable script language: " << function.toHtmlEscaped();
             return {};
         }
         if (!target->hasFunction(name)) {
-            orvaError(scriptClass) << "call to an unknown script function: " << function;
+            orvaError(scriptClass) << "call to an unknown script function: " << function.toHtmlEscaped();
             return {};
         }
         return target->call(name, arguments);
@@ -185,7 +182,7 @@ QVariant ORVAScriptContext::call(const QString& function, const QList<QVariant>&
     const auto hasIt = [&](ORVAAbstractScriptContext* candidate) { return candidate->hasFunction(function); };
     const auto first = std::find_if(_contexts.begin(), _contexts.end(), hasIt);
     if (first == _contexts.end()) {
-        orvaError(scriptClass) << "call to an unknown script function: " << function;
+        orvaError(scriptClass) << "call to an unknown script function: " << function.toHtmlEscaped();
         return {};
     }
     const bool isAmbiguous = std::any_of(first + 1, _contexts.end(), hasIt);
@@ -193,7 +190,7 @@ QVariant ORVAScriptContext::call(const QString& function, const QList<QVariant>&
     if (isAmbiguous) {
         orvaError(scriptClass)
             << "call to a function that is defined in multiple script languages! Called first appearance: "
-            << function;
+            << function.toHtmlEscaped();
     }
     return result;
 }
@@ -205,7 +202,8 @@ bool ORVAScriptContext::hasFunction(const QString& function)
     if (!extension.isEmpty() || _contexts.size() < 2) {
         ORVAAbstractScriptContext* const target = context(extension);
         if (!target) {
-            orvaError(scriptClass) << "hasFunction call to an unkown/unavailable script language: " << function;
+            orvaError(scriptClass) << "hasFunction call to an unkown/unavailable script language: "
+                                   << function.toHtmlEscaped();
             return false;
         }
         return target->hasFunction(name);
@@ -229,15 +227,20 @@ bool ORVAScriptContext::addSignalHandler(QObject* sender, const char* signal, co
     if (std::any_of(first + 1, _contexts.end(), hasIt)) {
         orvaError(scriptClass) << "adding a signal handler to a function that is defined in multiple script languages! "
                                   "Using first appearance: "
-                               << function;
+                               << function.toHtmlEscaped();
     }
     return (*first)->addSignalHandler(sender, signal, function);
 }
 
 bool ORVAScriptContext::isRunning()
 {
-    return _runningDepth > 0
-        || std::any_of(_contexts.begin(), _contexts.end(), [](auto* target) { return target->isRunning(); });
+    return _runningDepth > 0 ||
+           std::any_of(_contexts.begin(), _contexts.end(), [](auto* target) { return target->isRunning(); });
+}
+
+bool ORVAScriptContext::isAnyRunning()
+{
+    return _commandDepth > 0 || ScriptWatch::isRunning();
 }
 
 QStringList ORVAScriptContext::activeLanguages()
@@ -327,7 +330,7 @@ bool ORVAScriptContext::createCommandHandler(ORVATree* tree)
         return false;
     }
     if (!target->createCommandHandler(className->getValue(), tree->getValue(), properties)) {
-        orvaSemanticError(tree) << "could not create CommandHandler " << className->getValue();
+        orvaSemanticError(tree) << "could not create CommandHandler " << className->getValue().toHtmlEscaped();
         return false;
     }
     return true;
@@ -369,8 +372,8 @@ void ORVAScriptContext::printCommandStack()
             }
         }
         ORVAMessage message = orvaNodeMessage("ORVASemanticInfo:", frame.command);
-        message << "module " << (frame.module ? frame.module->fullName() : QString()) << ": scope ";
-        message.escaped(scope);
+        message << "module ";
+        message.escaped((frame.module ? frame.module->fullName() : QString()) + QStringLiteral(": scope ") + scope);
     }
 }
 

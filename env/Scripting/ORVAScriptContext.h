@@ -53,8 +53,7 @@ public:
     QStringList activeLanguages();
     /// These ask existing language contexts only.
     QVariant variable(const QString& language, const QString& name);
-    QStringList introspection(const QString& language, const QString& name,
-                              ORVAAbstractScriptContext::ObjectType type);
+    QStringList introspection(const QString& language, const QString& name, ORVAAbstractScriptContext::ObjectType type);
     QString getObjectSourceFileAndLine(const QString& language, const QString& name);
     /// For language contexts that are made from now on.
     void setImportPaths(const QStringList& paths);
@@ -64,6 +63,8 @@ public:
 
     /// The number of script commands now running in the process.
     static int commandDepth() { return _commandDepth; }
+    /// Also true for scripts that are no commands: timers, handlers of signals, the console.
+    static bool isAnyRunning();
     static void printCommandStack();
     static bool hasScriptLanguage(const QString& extension);
     /// The language prefix of a function name; empty when it has none.
@@ -81,7 +82,6 @@ public:
 
 private:
     ORVAAbstractScriptContext* context(const QString& extension);
-    ORVAAbstractScriptContext* contextForFunction(const QString& function);
     ORVAAbstractScriptContext* contextForLanguage(const QString& language);
 
     static int _commandDepth;

@@ -14,18 +14,18 @@ class QObject;
 class ORVANETWORK_EXPORT ORVAScriptContextCreatorBase
 {
 public:
-    virtual ORVAAbstractScriptContext* create(QObject* parent, const QList<QObject*>* globalObjects,
-                                              ORVAScriptWrapperFactory* wrapperFactory,
-                                              const QStringList& importPaths) = 0;
+    virtual ORVAAbstractScriptContext* create(
+        QObject* parent, const QList<QObject*>* globalObjects, ORVAScriptWrapperFactory* wrapperFactory,
+        const QStringList& importPaths) = 0;
     virtual ~ORVAScriptContextCreatorBase() = default;
 };
 
 template <class Context> class ORVAScriptContextCreator : public ORVAScriptContextCreatorBase
 {
 public:
-    ORVAAbstractScriptContext* create(QObject* parent, const QList<QObject*>* globalObjects,
-                                      ORVAScriptWrapperFactory* wrapperFactory,
-                                      const QStringList& importPaths) override
+    ORVAAbstractScriptContext* create(
+        QObject* parent, const QList<QObject*>* globalObjects, ORVAScriptWrapperFactory* wrapperFactory,
+        const QStringList& importPaths) override
     {
         return new Context(parent, globalObjects, wrapperFactory, importPaths);
     }
@@ -36,9 +36,9 @@ class ORVANETWORK_EXPORT ORVAScriptContextCreatorProxy : public ORVAScriptContex
 {
 public:
     ORVAScriptContextCreatorProxy(const QString& extension, const QString& library);
-    ORVAAbstractScriptContext* create(QObject* parent, const QList<QObject*>* globalObjects,
-                                      ORVAScriptWrapperFactory* wrapperFactory,
-                                      const QStringList& importPaths) override;
+    ORVAAbstractScriptContext* create(
+        QObject* parent, const QList<QObject*>* globalObjects, ORVAScriptWrapperFactory* wrapperFactory,
+        const QStringList& importPaths) override;
 
 private:
     QString _extension;

@@ -58,8 +58,8 @@ QObject* wrapPointer(const QString& className, void* pointer)
 
 // --- languages on demand ---------------------------------------------------------------------------------------------
 
-ORVAScriptContextCreatorProxy::ORVAScriptContextCreatorProxy(const QString& extension, const QString& library) :
-    _extension(extension), _library(library)
+ORVAScriptContextCreatorProxy::ORVAScriptContextCreatorProxy(const QString& extension, const QString& library)
+    : _extension(extension), _library(library)
 {
 }
 
@@ -74,11 +74,12 @@ ORVAAbstractScriptContext* ORVAScriptContextCreatorProxy::create(
     const char* const className = "ORVAScriptContextCreatorProxy";
 
     if (!orvaPrefs->isLibraryLoaded(library) && !orvaPrefs->loadLibrary(library)) {
-        orvaError(className) << "Failed to load " << library;
+        orvaError(className) << "Failed to load " << library.toHtmlEscaped();
     }
     ORVAScriptContextCreatorBase* const creator = ORVAScriptContextFactory::self()->getCreator(extension);
     if (creator == self) {
-        orvaError(className) << "Failed to resolve extension" << extension << " via dll " << library;
+        orvaError(className) << "Failed to resolve extension" << extension.toHtmlEscaped() << " via dll "
+                             << library.toHtmlEscaped();
         return nullptr;
     }
     return creator ? creator->create(parent, globalObjects, wrapperFactory, importPaths) : nullptr;
@@ -88,7 +89,10 @@ ORVAAbstractScriptContext* ORVAScriptContextCreatorProxy::create(
 
 ORVAScriptContextFactory::ORVAScriptContextFactory(QObject* parent) : QObject(parent) {}
 
-ORVAScriptContextFactory::~ORVAScriptContextFactory() = default;
+ORVAScriptContextFactory::~ORVAScriptContextFactory()
+{
+    _self = nullptr;
+}
 
 void ORVAScriptContextFactory::init()
 {
@@ -97,17 +101,20 @@ void ORVAScriptContextFactory::init()
         return;
     }
     _self = new ORVAScriptContextFactory(orvaGlobalParent());
-    _scriptableMetaObjects = {
-        &ORVAInventorModule::staticMetaObject, &ORVAMacroModule::staticMetaObject, &ORVAKXModule::staticMetaObject,
-        &ORVAModule::staticMetaObject, &ORVANetwork::staticMetaObject, &ORVAFieldListener::staticMetaObject,
-        &ORVABoolField::staticMetaObject, &ORVAColorField::staticMetaObject, &ORVADoubleField::staticMetaObject,
-        &ORVAEngineOutputField::staticMetaObject, &ORVAEnumField::staticMetaObject, &ORVAField::staticMetaObject,
-        &ORVAFieldOwner::staticMetaObject, &ORVAFloatField::staticMetaObject, &ORVAImageField::staticMetaObject,
-        &ORVAIntegerField::staticMetaObject, &ORVAKXBaseField::staticMetaObject, &ORVAMatrixField::staticMetaObject,
-        &ORVANumberField::staticMetaObject, &ORVAPlaneField::staticMetaObject, &ORVARotationField::staticMetaObject,
-        &ORVASoNodeField::staticMetaObject, &ORVAStringField::staticMetaObject, &ORVATriggerField::staticMetaObject,
-        &ORVAVectorField::staticMetaObject, &ORVAVector2fField::staticMetaObject,
-        &ORVAVector3fField::staticMetaObject, &ORVAVector4fField::staticMetaObject};
+    _scriptableMetaObjects = {&ORVAInventorModule::staticMetaObject, &ORVAMacroModule::staticMetaObject,
+                              &ORVAKXModule::staticMetaObject,       &ORVAModule::staticMetaObject,
+                              &ORVANetwork::staticMetaObject,        &ORVAFieldListener::staticMetaObject,
+                              &ORVABoolField::staticMetaObject,      &ORVAColorField::staticMetaObject,
+                              &ORVADoubleField::staticMetaObject,    &ORVAEngineOutputField::staticMetaObject,
+                              &ORVAEnumField::staticMetaObject,      &ORVAField::staticMetaObject,
+                              &ORVAFieldOwner::staticMetaObject,     &ORVAFloatField::staticMetaObject,
+                              &ORVAImageField::staticMetaObject,     &ORVAIntegerField::staticMetaObject,
+                              &ORVAKXBaseField::staticMetaObject,    &ORVAMatrixField::staticMetaObject,
+                              &ORVANumberField::staticMetaObject,    &ORVAPlaneField::staticMetaObject,
+                              &ORVARotationField::staticMetaObject,  &ORVASoNodeField::staticMetaObject,
+                              &ORVAStringField::staticMetaObject,    &ORVATriggerField::staticMetaObject,
+                              &ORVAVectorField::staticMetaObject,    &ORVAVector2fField::staticMetaObject,
+                              &ORVAVector3fField::staticMetaObject,  &ORVAVector4fField::staticMetaObject};
     for (const QMetaObject* metaObject : qAsConst(_scriptableMetaObjects)) {
         ScriptClass::registerClass(metaObject);
     }
@@ -121,7 +128,6 @@ void ORVAScriptContextFactory::cleanup()
 {
     ORVAScriptWrapperFactory::cleanup();
     delete _self;
-    _self = nullptr;
 }
 
 void ORVAScriptContextFactory::addScriptLanguage(const QString& extension, ORVAScriptContextCreatorBase* creator)
@@ -207,7 +213,7 @@ QObject* ORVAScriptContextFactory::getScriptExtension(const QString& name)
         return object;
     }
     if (!_extensionLibraries.contains(name)) {
-        orvaError(className) << "unknown script extension " << name;
+        orvaError(className) << "unknown script extension " << name.toHtmlEscaped();
         return nullptr;
     }
     const QString library = _extensionLibraries.value(name);
@@ -215,12 +221,13 @@ QObject* ORVAScriptContextFactory::getScriptExtension(const QString& name)
         return nullptr;
     }
     if (!orvaPrefs->loadLibrary(library)) {
-        orvaError(className) << "Failed to load " << library;
+        orvaError(className) << "Failed to load " << library.toHtmlEscaped();
         return nullptr;
     }
     QObject* const object = _extensionObjects.value(name);
     if (!object) {
-        orvaError(className) << "could not find script extension " << name << " via " << library;
+        orvaError(className) << "could not find script extension " << name.toHtmlEscaped() << " via "
+                             << library.toHtmlEscaped();
     }
     return object;
 }

@@ -29,10 +29,9 @@ public:
     ORVAScriptContextCreatorBase* getCreator(const QString& extension) const;
     bool hasScriptLanguage(const QString& extension) const;
     QStringList availableScriptLanguages() const;
-    ORVAAbstractScriptContext* createScriptContext(const QString& extension, QObject* parent,
-                                                   const QList<QObject*>* globalObjects,
-                                                   ORVAScriptWrapperFactory* wrapperFactory,
-                                                   const QStringList& importPaths);
+    ORVAAbstractScriptContext* createScriptContext(
+        const QString& extension, QObject* parent, const QList<QObject*>* globalObjects,
+        ORVAScriptWrapperFactory* wrapperFactory, const QStringList& importPaths);
     void addScriptLanguagesFromGlobalTree();
 
     void addScriptExtensionsFromGlobalTree();

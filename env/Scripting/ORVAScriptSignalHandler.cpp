@@ -45,9 +45,9 @@ QString temporaryFunction(
 
 ORVAScriptSignalHandler::ORVAScriptSignalHandler(
     QObject* parent, QObject* sender, const QString& signalSignature, ORVATree* command, ORVAModule* module,
-    int windowId, ORVATree* scope) :
-    QObject(parent), _module(module), _windowId(windowId), _command(command->getValue()), _commandTree(command),
-    _scopeTree(scope)
+    int windowId, ORVATree* scope)
+    : QObject(parent), _module(module), _windowId(windowId), _command(command->getValue()), _commandTree(command),
+      _scopeTree(scope)
 {
     _isBound = initSignalHandler(sender, signalSignature);
 }
@@ -88,15 +88,15 @@ bool ORVAScriptSignalHandler::initSignalHandler(QObject* sender, const QString& 
     const int signalIndex = sender->metaObject()->indexOfSignal(signature.constData());
     const int slotIndex = metaObject()->indexOfSlot(ownSlot.constData());
     if (signalIndex < 0 || slotIndex < 0 || !QMetaObject::connect(sender, signalIndex, this, slotIndex)) {
-        orvaSemanticError(_commandTree)
-            << "could not find signal or slot: " << signalSignature << " or 1" << QString::fromLatin1(ownSlot);
+        orvaSemanticError(_commandTree) << "could not find signal or slot: " << signalSignature << " or 1"
+                                        << QString::fromLatin1(ownSlot);
         return false;
     }
     const QString function = functionOfCommand(_commandTree, _module, _windowId);
     if (_module->scriptContext()->addSignalHandler(this, ('2' + ownSignal).constData(), function)) {
         return true;
     }
-    orvaSemanticError(_commandTree) << "could not find scripting function: " << function;
+    orvaSemanticError(_commandTree) << "could not find scripting function: " << function.toHtmlEscaped();
     if (_command.contains(QLatin1Char('('))) {
         orvaSemanticError(_commandTree) << "probably you have to remove the () brackets";
     }
@@ -108,7 +108,7 @@ void ORVAScriptSignalHandler::callScript(ORVATree* command, ORVATree* scope, ORV
 {
     const QString function = functionOfCommand(command, module, windowId);
     if (!module->scriptContext()->hasFunction(function)) {
-        orvaSemanticError(command) << "could not find scripting function: " << function;
+        orvaSemanticError(command) << "could not find scripting function: " << function.toHtmlEscaped();
         return;
     }
     const QPointer<ORVAModule> alive(module);
@@ -126,12 +126,16 @@ QString ORVAScriptSignalHandler::addTmpJavaScriptMethod(
 {
     static int counter = 0;
     return temporaryFunction(
-        QStringLiteral("js"), command, code, module, windowId, counter,
-        [&code](const QString& name) { return QStringLiteral("function %1() {\n%2 };\n").arg(name, code); });
+        QStringLiteral("js"), command, code, module, windowId, counter, [&code](const QString& name) {
+            // A comment at the code's end would swallow the brace.
+            const bool mayEndInComment = code.section(QLatin1Char('\n'), -1).contains(QLatin1String("//"));
+            return QStringLiteral("function %1() {\n%2 };\n")
+                .arg(name, mayEndInComment ? code + QLatin1Char('\n') : code);
+        });
 }
 
-QString ORVAScriptSignalHandler::addTmpPythonMethod(
-    ORVATree* command, const QString& code, ORVAModule* module, int windowId)
+QString
+ORVAScriptSignalHandler::addTmpPythonMethod(ORVATree* command, const QString& code, ORVAModule* module, int windowId)
 {
     static int counter = 0;
     QString line = code;
@@ -172,9 +176,9 @@ bool ORVAScriptSignalHandler::findCompleteSignal(
 class ORVAScriptSignalHandler::Bracket
 {
 public:
-    explicit Bracket(ORVAScriptSignalHandler* handler) :
-        _module(handler->_module), _command(handler->_commandTree), _scope(handler->_scopeTree),
-        _token(_module ? _module->enterScript(_command, _scope, handler->_windowId) : -1)
+    explicit Bracket(ORVAScriptSignalHandler* handler)
+        : _module(handler->_module), _command(handler->_commandTree), _scope(handler->_scopeTree),
+          _token(_module ? _module->enterScript(_command, _scope, handler->_windowId) : -1)
     {
     }
     ~Bracket()

@@ -25,16 +25,18 @@ class ORVANETWORK_EXPORT ORVAScriptSignalHandler : public QObject
     Q_OBJECT
 
 public:
-    ORVAScriptSignalHandler(QObject* parent, QObject* sender, const QString& signalSignature, ORVATree* command,
-                            ORVAModule* module, int windowId, ORVATree* scope);
+    ORVAScriptSignalHandler(
+        QObject* parent, QObject* sender, const QString& signalSignature, ORVATree* command, ORVAModule* module,
+        int windowId, ORVATree* scope);
     ~ORVAScriptSignalHandler() override;
 
     /// False when the binding failed, which is reported at the command node.
-    static bool setupSignalHandler(QObject* sender, ORVAModule* module, int windowId, const QString& signalSignature,
-                                   ORVATree* command, ORVATree* scope);
+    static bool setupSignalHandler(
+        QObject* sender, ORVAModule* module, int windowId, const QString& signalSignature, ORVATree* command,
+        ORVATree* scope);
     /// Binds every child of the node whose tag is in the table, which maps tags to signal signatures.
-    static void setupSignalHandlers(ORVATree* tree, QObject* sender, ORVAModule* module, int windowId,
-                                    const QMap<QString, QString>& signalsByTag);
+    static void setupSignalHandlers(
+        ORVATree* tree, QObject* sender, ORVAModule* module, int windowId, const QMap<QString, QString>& signalsByTag);
     /// Runs the node's command once.
     static void callScript(ORVATree* command, ORVATree* scope, ORVAModule* module, int windowId);
     /// These define a function with the given code and return its name.

@@ -31,12 +31,13 @@ int newNumber()
 
 ORVAScriptTimer::ORVAScriptTimer(
     QObject* parent, double seconds, bool repeat, ORVAModule* module, int windowId, const QString& function,
-    const QList<QVariant>& arguments) :
-    QObject(parent), _module(module), _windowId(windowId), _number(newNumber()), _function(function),
-    _arguments(arguments), _repeat(repeat)
+    const QList<QVariant>& arguments)
+    : QObject(parent), _module(module), _windowId(windowId), _number(newNumber()), _function(function),
+      _arguments(arguments), _repeat(repeat)
 {
     if (!module->scriptContext()->hasFunction(function)) {
-        orvaSemanticError(module->odlTree()) << "ScriptTimer: Scripting function not found: " << function;
+        orvaSemanticError(module->odlTree())
+            << "ScriptTimer: Scripting function not found: " << function.toHtmlEscaped();
     }
     const double longest = std::numeric_limits<int>::max();
     _timerId = startTimer(static_cast<int>(qBound(0., seconds * 1000, longest)));
@@ -66,7 +67,8 @@ void ORVAScriptTimer::trigger()
     }
     const QPointer<ORVAModule> module = _module;
     const int previousWindow = module->setCurrentWindowID(_windowId);
-    module->scriptContext()->call(_function, _arguments);
+    // Copies, since the function may end the module and the timer with it.
+    module->scriptContext()->call(QString(_function), QList<QVariant>(_arguments));
     if (module) {
         module->setCurrentWindowID(previousWindow);
     }

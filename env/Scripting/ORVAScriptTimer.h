@@ -15,8 +15,9 @@ class ORVANETWORK_EXPORT ORVAScriptTimer : public QObject
     Q_OBJECT
 
 public:
-    ORVAScriptTimer(QObject* parent, double seconds, bool repeat, ORVAModule* module, int windowId,
-                    const QString& function, const QList<QVariant>& arguments);
+    ORVAScriptTimer(
+        QObject* parent, double seconds, bool repeat, ORVAModule* module, int windowId, const QString& function,
+        const QList<QVariant>& arguments);
     ~ORVAScriptTimer() override;
 
     int windowId() const { return _windowId; }

@@ -13,26 +13,33 @@ namespace {
 constexpr int mostFrames = 50;
 
 const char* const setupSource = R"js((function (objects) {
-const {caught, print} = objects;
+const {caught, ended, print, throwing} = objects;
+const global = this;
 const write = function () { print(Array.prototype.map.call(arguments, String).join(' ')); };
 this.print = write;
 this.console = {log: write, info: write, debug: write, warn: write, error: write};
+Object.defineProperty(this, '__thrown', {set: function (value) { throwing(new Error().stack); }});
+Object.defineProperty(this, '__ended', {value: function (declarations) {
+    for (const [name, get, set] of declarations)
+        Reflect.defineProperty(global, name, {get: get, set: set, configurable: true, enumerable: true});
+    ended();
+}});
 return caught;
 }))js";
 
 const char* const namesSource = R"js((function (object, kind) {
 const isClass = f => f.prototype && !Object.getOwnPropertyDescriptor(f, 'prototype').writable;
 const kindOf = v => typeof v !== 'function' ? 'variable' : isClass(v) ? 'class' : 'function';
-return Object.getOwnPropertyNames(object).filter(name => kindOf(object[name]) === kind);
+return Object.getOwnPropertyNames(object).filter(name => !name.startsWith('__') && kindOf(object[name]) === kind);
 }))js";
 
 } // namespace
 
-/// Counts a running script and keeps its engine.
+/// Counts a running script.
 class JavaScriptEngine::Run
 {
 public:
-    explicit Run(JavaScriptEngine* engine) : _engine(engine->shared_from_this())
+    explicit Run(JavaScriptEngine* engine) : _engine(engine)
     {
         _engine->_depth.store(_engine->_depth.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
     }
@@ -40,7 +47,8 @@ public:
     {
         const int depth = _engine->_depth.load(std::memory_order_relaxed) - 1;
         _engine->_depth.store(depth, std::memory_order_relaxed);
-        if (depth == 0 && _engine->_isInterrupted.exchange(false)) {
+        if (depth == 0 && _engine->_isInterrupted) {
+            _engine->_isInterrupted = false;
             _engine->_engine.setInterrupted(false);
         }
     }
@@ -48,7 +56,7 @@ public:
     Run& operator=(const Run&) = delete;
 
 private:
-    std::shared_ptr<JavaScriptEngine> _engine;
+    JavaScriptEngine* _engine;
     ScriptWatch::Run _watched;
 };
 
@@ -116,11 +124,17 @@ QJSValue JavaScriptEngine::evaluate(const QString& code, const QString& scriptNa
     for (const JavaScriptSource::Declaration& declaration : source.declarations()) {
         _declarations.insert(declaration.name, {declaration.name, scriptName, firstLine + declaration.line});
     }
-    const QJSValue result = _engine.evaluate(code + source.sharing(), codeName(scriptName), firstLine);
-    if (!result.isError()) {
+    const QJSValue result = _engine.evaluate(source.preparedCode(), codeName(scriptName), firstLine);
+    if (std::exchange(_hasEnded, false)) {
         return result;
     }
-    report(result, QString());
+    findPlace(result, QString());
+    // A missing bracket is noticed in what was appended.
+    if (!_frames.isEmpty() && result.errorType() == QJSValue::SyntaxError && _frames.first().scriptName == scriptName) {
+        const int lastLine = firstLine + code.count(QLatin1Char('\n')) - (code.endsWith(QLatin1Char('\n')) ? 1 : 0);
+        _frames.first().line = qMin(_frames.first().line, lastLine);
+    }
+    tellOwner(result);
     return {};
 }
 
@@ -143,8 +157,8 @@ JavaScriptEngine::Function* JavaScriptEngine::function(const QString& name)
     if (known != _functions.end()) {
         return &*known;
     }
-    static const QRegularExpression path(QStringLiteral("^[\\p{L}_$][\\w$]*(\\.[\\p{L}_$][\\w$]*)*$"),
-                                         QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression path(
+        QStringLiteral("^[\\p{L}_$][\\w$]*(\\.[\\p{L}_$][\\w$]*)*$"), QRegularExpression::UseUnicodePropertiesOption);
     if (!path.match(name).hasMatch()) {
         return nullptr;
     }
@@ -174,10 +188,12 @@ JavaScriptEngine::Callable JavaScriptEngine::callable(const QString& name, int a
 
 JavaScriptEngine::Callable JavaScriptEngine::callable(const QJSValue& function, int argumentCount)
 {
-    return {guardedCall(QStringLiteral("$f"), function, argumentCount), function.property(QStringLiteral("name")).toString()};
+    return {
+        guardedCall(QStringLiteral("$f"), function, argumentCount),
+        function.property(QStringLiteral("name")).toString()};
 }
 
-QJSValue JavaScriptEngine::call(Callable callable, const QJSValueList& arguments)
+QJSValue JavaScriptEngine::call(Callable& callable, const QJSValueList& arguments)
 {
     const Run run(this);
     const QJSValue result = callable.function.call(arguments);
@@ -238,10 +254,11 @@ QList<JavaScriptInterpreter::Frame> JavaScriptEngine::readFrames(const QString& 
         }
         const QRegularExpressionMatch match = form.match(line);
         const int script = match.captured(2).toInt();
-        if (match.hasMatch() && script > 0 && script < _scripts.size()) {
+        // A call for which the stack had no room has no line yet.
+        if (script > 0 && script < _scripts.size() && match.captured(3).toInt() > 0) {
             const QString name = match.captured(1);
-            frames.append({name == QLatin1String("%entry") ? QString() : name, _scripts[script],
-                           match.captured(3).toInt()});
+            frames.append(
+                {name == QLatin1String("%entry") ? QString() : name, _scripts[script], match.captured(3).toInt()});
         }
     }
     return frames;
@@ -249,10 +266,21 @@ QList<JavaScriptInterpreter::Frame> JavaScriptEngine::readFrames(const QString& 
 
 void JavaScriptEngine::report(const QJSValue& thrown, const QString& function)
 {
-    _frames = readFrames(thrown.property(QStringLiteral("stack")).toString());
+    findPlace(thrown, function);
+    tellOwner(thrown);
+}
+
+void JavaScriptEngine::findPlace(const QJSValue& thrown, const QString& function)
+{
+    const QString lastThrow = std::exchange(_lastThrow, {});
+    _frames = readFrames(thrown.isError() ? thrown.property(QStringLiteral("stack")).toString() : lastThrow);
     if (_frames.isEmpty() && _declarations.contains(function)) {
         _frames.append(_declarations[function]);
     }
+}
+
+void JavaScriptEngine::tellOwner(const QJSValue& thrown)
+{
     if (!_owner) {
         return;
     }

@@ -39,7 +39,7 @@ public:
     Callable callable(const QString& name, int argumentCount);
     Callable callable(const QJSValue& function, int argumentCount);
     /// Errors are reported and give undefined.
-    QJSValue call(Callable callable, const QJSValueList& arguments);
+    QJSValue call(Callable& callable, const QJSValueList& arguments);
 
     bool hasFunction(const QString& name);
     QJSValue value(const QString& name);
@@ -56,6 +56,9 @@ public:
 
     /// Tells of what a script threw; the function that was called serves as its place when it does not know its own.
     void report(const QJSValue& thrown, const QString& function);
+    /// The two calls that JavaScriptSource adds to scripts.
+    void noteThrow(const QString& stack) { _lastThrow = stack; }
+    void noteEnd() { _hasEnded = true; }
     void print(const QString& text);
     const QList<JavaScriptInterpreter::Frame>& stackTrace() const { return _frames; }
 
@@ -84,6 +87,8 @@ private:
     QJSValue guardedCall(const QString& callee, const QJSValue& function, int argumentCount);
     QString codeName(const QString& scriptName);
     QList<JavaScriptInterpreter::Frame> readFrames(const QString& stack) const;
+    void findPlace(const QJSValue& thrown, const QString& function);
+    void tellOwner(const QJSValue& thrown);
 
     QPointer<JavaScriptInterpreter> _owner;
     std::atomic<int> _depth{0};
@@ -100,4 +105,6 @@ private:
     QHash<QString, int> _scriptNumbers;
     QSet<JavaScriptRelay*> _relays;
     QList<JavaScriptInterpreter::Frame> _frames;
+    QString _lastThrow;
+    bool _hasEnded = false;
 };

@@ -3,8 +3,8 @@
 #include "JavaScriptEngine.h"
 #include "JavaScriptRelay.h"
 
-JavaScriptInterpreter::JavaScriptInterpreter(QObject* parent) :
-    QObject(parent), _engine(std::make_shared<JavaScriptEngine>(this))
+JavaScriptInterpreter::JavaScriptInterpreter(QObject* parent)
+    : QObject(parent), _engine(std::make_shared<JavaScriptEngine>(this))
 {
 }
 
@@ -26,7 +26,8 @@ QVariant JavaScriptInterpreter::call(const QString& function, const QList<QVaria
     for (const QVariant& argument : arguments) {
         values.append(engine->objects().toScript(argument));
     }
-    return engine->objects().fromScript(engine->call(engine->callable(function, values.size()), values));
+    JavaScriptEngine::Callable callable = engine->callable(function, values.size());
+    return engine->objects().fromScript(engine->call(callable, values));
 }
 
 bool JavaScriptInterpreter::hasFunction(const QString& name)

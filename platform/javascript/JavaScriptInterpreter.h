@@ -59,6 +59,5 @@ signals:
     void printed(const QString& text);
 
 private:
-
     std::shared_ptr<JavaScriptEngine> _engine;
 };

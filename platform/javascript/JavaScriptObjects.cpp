@@ -120,8 +120,8 @@ QVariant numberFromScript(double number)
 
 // --- handles ---------------------------------------------------------------------------------------------------------
 
-JavaScriptHandle::JavaScriptHandle(JavaScriptObjects* objects, QObject* target) :
-    _objects(objects), _target(target), _address(target), _class(&ScriptClass::of(target))
+JavaScriptHandle::JavaScriptHandle(JavaScriptObjects* objects, QObject* target)
+    : _objects(objects), _target(target), _address(target), _class(&ScriptClass::of(target))
 {
     _objects->_handles.insert(target, this);
     ScriptClass::referenced(target);
@@ -379,8 +379,8 @@ QJSValue JavaScriptObjects::call(QObject* handle, int index, const QVariant* arg
         return {};
     }
     QVariant result;
-    const QString error = object->members().call(
-        object->target(), {ScriptClass::Kind::Method, index}, arguments, count, result);
+    const QString error =
+        object->members().call(object->target(), {ScriptClass::Kind::Method, index}, arguments, count, result);
     if (!error.isEmpty()) {
         _engine->engine().throwError(QJSValue::TypeError, error);
         return {};
@@ -431,9 +431,8 @@ void JavaScriptObjects::connectSignal(QObject* handle, int index, const QJSValue
 bool JavaScriptObjects::disconnectSignal(QObject* handle, int index, const QJSValue& function)
 {
     const JavaScriptHandle* const object = living(handle);
-    return object
-        && _engine->disconnect(
-            object->target(), object->members().signal({ScriptClass::Kind::Signal, index}), function);
+    return object && _engine->disconnect(
+                         object->target(), object->members().signal({ScriptClass::Kind::Signal, index}), function);
 }
 
 QStringList JavaScriptObjects::names(QObject* handle) const
@@ -462,6 +461,16 @@ QString JavaScriptObjects::describe(QObject* handle) const
 void JavaScriptObjects::caught(const QJSValue& thrown, const QString& function)
 {
     _engine->report(thrown, function);
+}
+
+void JavaScriptObjects::throwing(const QString& stack)
+{
+    _engine->noteThrow(stack);
+}
+
+void JavaScriptObjects::ended()
+{
+    _engine->noteEnd();
 }
 
 void JavaScriptObjects::print(const QString& text)

@@ -2,8 +2,9 @@
 
 JavaScriptRelay::JavaScriptRelay(
     QObject* sender, const ScriptMethod& signal, const std::shared_ptr<JavaScriptEngine>& engine,
-    const JavaScriptEngine::Callable& callable, const QJSValue& function) :
-    ScriptRelay(sender, signal), _engine(engine), _callable(callable), _function(function)
+    const JavaScriptEngine::Callable& callable, const QJSValue& function)
+    : ScriptRelay(sender, signal), _engine(engine), _callable(std::make_shared<JavaScriptEngine::Callable>(callable)),
+      _function(function)
 {
     engine->addRelay(this);
 }
@@ -26,6 +27,7 @@ void JavaScriptRelay::receive(const QVariant* arguments, int count)
     for (int i = 0; i < count; ++i) {
         values.append(engine->objects().toScript(arguments[i]));
     }
-    // The script may delete the sender, and with it this relay: call() takes a copy.
-    engine->call(_callable, values);
+    // The script may delete the sender, and with it this relay.
+    const std::shared_ptr<JavaScriptEngine::Callable> callable = _callable;
+    engine->call(*callable, values);
 }

@@ -8,8 +8,9 @@ class JavaScriptRelay : public ScriptRelay
 {
 public:
     /// `callable` is made for that signal by the engine; `function` is what disconnecting it must name.
-    JavaScriptRelay(QObject* sender, const ScriptMethod& signal, const std::shared_ptr<JavaScriptEngine>& engine,
-                    const JavaScriptEngine::Callable& callable, const QJSValue& function);
+    JavaScriptRelay(
+        QObject* sender, const ScriptMethod& signal, const std::shared_ptr<JavaScriptEngine>& engine,
+        const JavaScriptEngine::Callable& callable, const QJSValue& function);
     ~JavaScriptRelay() override;
 
     const QJSValue& function() const { return _function; }
@@ -20,6 +21,6 @@ protected:
 private:
     /// The relay does not keep the engine: that would keep the scripts of a deleted module.
     std::weak_ptr<JavaScriptEngine> _engine;
-    JavaScriptEngine::Callable _callable;
+    std::shared_ptr<JavaScriptEngine::Callable> _callable;
     QJSValue _function;
 };

@@ -1,5 +1,9 @@
 #include "JavaScriptSource.h"
 
+#include <QRegularExpression>
+
+#include <set>
+
 namespace {
 
 /// Reads code roughly: enough to tell declarations from what stands in texts, comments and blocks.
@@ -29,7 +33,19 @@ public:
         return _declarations;
     }
 
+    /// The positions behind the keyword of every "throw" statement that was read.
+    const std::set<int>& throws() const { return _throws; }
+
 private:
+    /// Members may bear the keyword's name.
+    bool isThrowStatement(const QString& previous) const
+    {
+        static const QRegularExpression member(QStringLiteral("\\s*(?:[:,;=}]|\\([\\w\\s,$]*\\)\\s*\\{)"));
+        return _token == QLatin1String("throw") && previous != QLatin1String(".") &&
+               !member.match(_code, _position, QRegularExpression::NormalMatch, QRegularExpression::AnchoredMatchOption)
+                    .hasMatch();
+    }
+
     QChar at(int position) const { return position < _code.size() ? _code[position] : QChar(); }
     void declare(const QString& name, bool isLexical)
     {
@@ -68,7 +84,7 @@ private:
             const QChar c = _code[_position++];
             if (c == QLatin1Char('\\')) {
                 ++_position;
-            } else if (c == quote) {
+            } else if (c == quote || (c == QLatin1Char('\n') && quote != QLatin1Char('`'))) {
                 return;
             } else if (quote == QLatin1Char('`') && c == QLatin1Char('$') && at(_position) == QLatin1Char('{')) {
                 const int outside = _depth;
@@ -96,10 +112,11 @@ private:
     /// The next token: a word, a text ("" stands for all of them) or a single character.
     bool next()
     {
-        const bool afterValue = !_token.isEmpty()
-            && (isNameCharacter(_token[0]) || _token[0] == QLatin1Char(')') || _token[0] == QLatin1Char(']')
-                || _token[0] == QLatin1Char('}') || _token[0] == QLatin1Char('"'))
-            && _token != QLatin1String("return") && _token != QLatin1String("typeof");
+        const bool afterValue =
+            !_token.isEmpty() &&
+            (isNameCharacter(_token[0]) || _token[0] == QLatin1Char(')') || _token[0] == QLatin1Char(']') ||
+             _token[0] == QLatin1Char('}') || _token[0] == QLatin1Char('"')) &&
+            _token != QLatin1String("return") && _token != QLatin1String("typeof");
         skipSpaceAndComments();
         if (_position >= _code.size()) {
             return false;
@@ -110,7 +127,10 @@ private:
             while (isNameCharacter(at(_position))) {
                 ++_position;
             }
-            _token = _code.mid(start, _position - start);
+            const QString previous = std::exchange(_token, _code.mid(start, _position - start));
+            if (isThrowStatement(previous)) {
+                _throws.insert(_position);
+            }
             return true;
         }
         _token = c;
@@ -188,8 +208,8 @@ private:
             if (_depth == outside && _token == QLatin1String(",")) {
                 return true;
             }
-            const bool isContinued = joining.contains(previous[0]) || joining.contains(_token[0])
-                || _token == QLatin1String("in") || _token == QLatin1String("instanceof");
+            const bool isContinued = joining.contains(previous[0]) || joining.contains(_token[0]) ||
+                                     _token == QLatin1String("in") || _token == QLatin1String("instanceof");
             if (_depth <= outside && (_token == QLatin1String(";") || (_newLine && !isContinued))) {
                 // The token may begin a declaration of its own.
                 if (_token != QLatin1String(";")) {
@@ -207,6 +227,7 @@ private:
     bool _newLine = false;
     QString _token;
     QVector<JavaScriptSource::Declaration> _declarations;
+    std::set<int> _throws;
     /// The lines up to a position.
     int _line = 0;
     int _counted = 0;
@@ -214,17 +235,21 @@ private:
 
 } // namespace
 
-JavaScriptSource::JavaScriptSource(const QString& code) : _declarations(Scanner(code).declarations()) {}
-
-QString JavaScriptSource::sharing() const
+JavaScriptSource::JavaScriptSource(const QString& code)
 {
-    QString result;
-    for (const Declaration& declaration : _declarations) {
+    Scanner scanner(code);
+    _declarations = scanner.declarations();
+    int copied = 0;
+    for (const int position : scanner.throws()) {
+        _preparedCode += code.midRef(copied, position - copied) + QLatin1String(" __thrown =");
+        copied = position;
+    }
+    // As a declaration, the call leaves the value of the script's last statement alone.
+    _preparedCode += code.midRef(copied) + QLatin1String("\n;let __end = __ended([");
+    for (const Declaration& declaration : qAsConst(_declarations)) {
         if (declaration.isLexical) {
-            result += QStringLiteral("\n;try { Object.defineProperty(this, '%1', {get: () => %1, set: $v => { %1 = $v; }, "
-                                     "configurable: true, enumerable: true}); } catch ($e) {}")
-                          .arg(declaration.name);
+            _preparedCode += QStringLiteral("['%1', () => %1, $v => { %1 = $v; }], ").arg(declaration.name);
         }
     }
-    return result;
+    _preparedCode += QLatin1String("]);");
 }

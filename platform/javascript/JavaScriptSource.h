@@ -21,9 +21,14 @@ public:
     /// Those outside of functions and blocks.
     const QVector<Declaration>& declarations() const { return _declarations; }
 
-    /// Code to be run at the end of the script, which lets later scripts, signals and panels use its lexical names.
-    QString sharing() const;
+    /// The code as the engine is to run it, with the same lines.
+    ///
+    /// What is thrown passes through the global setter "__thrown", since only errors know their place. At its end the
+    /// code calls "__ended" with the name, a getter and a setter of every lexical declaration, which lets later
+    /// scripts, signals and panels use them.
+    const QString& preparedCode() const { return _preparedCode; }
 
 private:
     QVector<Declaration> _declarations;
+    QString _preparedCode;
 };

@@ -60,7 +60,6 @@ PyObject* requestHelp(PyObject*, PyObject* object)
     Py_RETURN_FALSE;
 }
 
-
 /// Python looks for signals between two steps of a script, on the thread that runs it.
 class StoppablePython : public ScriptWatch::Engine
 {
@@ -95,8 +94,7 @@ PyMethodDef _functions[] = {
     {"_write_output", writeOutput, METH_O, nullptr}, {"_write_error", writeError, METH_O, nullptr},
     {"_read_source", readSource, METH_O, nullptr},   {"_file_exists", fileExists, METH_O, nullptr},
     {"_is_folder", isFolder, METH_O, nullptr},       {"_request_help", requestHelp, METH_O, nullptr},
-    {"_ask_user", askUser, METH_VARARGS, nullptr},
-    {}};
+    {"_ask_user", askUser, METH_VARARGS, nullptr},   {}};
 
 void startPython(const QString& home)
 {
@@ -129,7 +127,11 @@ void PythonInterpreter::init(const QString& home)
     const PythonReference module = PythonReference::borrowed(PyImport_AddModule("_orvane"));
     PyModule_AddFunctions(module.get(), _functions);
     PyModule_AddIntConstant(module.get(), "_ask_signal", StoppablePython::askSignal());
+    // Importing "signal" takes Ctrl+C from the program.
+    struct sigaction interruption = {};
+    sigaction(SIGINT, nullptr, &interruption);
     _self->runModule(QStringLiteral("_orvane"), QString::fromUtf8(pythonSetupSource));
+    sigaction(SIGINT, &interruption, nullptr);
     static StoppablePython stoppable;
 }
 

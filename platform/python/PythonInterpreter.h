@@ -19,7 +19,6 @@ public:
     {
     public:
         virtual ~Files() = default;
-        virtual QByteArray bytes(const QString& file) = 0;
         virtual QString source(const QString& file, bool& isRead) = 0;
         virtual bool exists(const QString& file) = 0;
     };

@@ -7,24 +7,10 @@
 namespace {
 
 /// Calls a function of the interpreter's own set-up code.
-template <class... Arguments> PythonReference setupCall(const char* function, const char* format, Arguments... arguments)
+template <class... Arguments>
+PythonReference setupCall(const char* function, const char* format, Arguments... arguments)
 {
-    return PythonReference(
-        PyObject_CallMethod(PyImport_AddModule("_orvane"), function, format, arguments...));
-}
-
-/// What a dotted name leads to; null without an error when there is nothing.
-PythonReference find(const PythonScope& scope, const QString& name)
-{
-    const QStringList parts = name.split(QLatin1Char('.'));
-    const PythonReference first(PythonValue::fromString(parts.first()));
-    PythonReference value = PythonReference::borrowed(PyDict_GetItemWithError(scope.names(), first.get()));
-    for (int i = 1; value && i < parts.size(); ++i) {
-        const PythonReference part(PythonValue::fromString(parts[i]));
-        value = PythonReference(PyObject_GetAttr(value.get(), part.get()));
-    }
-    PyErr_Clear();
-    return value;
+    return PythonReference(PyObject_CallMethod(PyImport_AddModule("_orvane"), function, format, arguments...));
 }
 
 } // namespace
@@ -74,7 +60,7 @@ bool PythonModule::run(const QString& code, const QString& location, Code kind)
 QVariant PythonModule::call(const QString& function, const QList<QVariant>& arguments)
 {
     const PythonScope::Run run(_scope);
-    const PythonReference target = find(*_scope, function);
+    const PythonReference target = _scope->find(function);
     if (!target) {
         return {};
     }
@@ -89,7 +75,7 @@ QVariant PythonModule::call(const QString& function, const QList<QVariant>& argu
 
 bool PythonModule::hasFunction(const QString& name)
 {
-    const PythonReference found = find(*_scope, name);
+    const PythonReference found = _scope->find(name);
     return found && PyCallable_Check(found.get());
 }
 
@@ -105,7 +91,7 @@ bool PythonModule::addSignalHandler(QObject* sender, const char* signal, const Q
 
 QVariant PythonModule::variable(const QString& name)
 {
-    const PythonReference found = find(*_scope, name);
+    const PythonReference found = _scope->find(name);
     QVariant value;
     if (found && !PythonValue::toVariant(found.get(), value)) {
         PyErr_Clear();

@@ -39,7 +39,8 @@ public:
     void setVariable(const QString& name, const QVariant& value);
     /// In the module, or in its object of that name.
     QStringList names(const QString& object, Names kind);
-    /// The file that defines a function, a class or a module; empty when unknown. The line is 0 when only the file is known.
+    /// The file that defines a function, a class or a module; empty when unknown. The line is 0 when only the file is
+    /// known.
     QString sourceOf(const QString& name, int& line);
 
 private:

@@ -48,8 +48,7 @@ struct PythonClass
 
 struct ObjectWrapper
 {
-    PyObject_HEAD
-    PyObject* weakReferences;
+    PyObject_HEAD PyObject* weakReferences;
     QPointer<QObject> target;
     QObject* address;
     PythonClass* members;
@@ -58,16 +57,14 @@ struct ObjectWrapper
 /// A slot or a signal of one object.
 struct BoundMember
 {
-    PyObject_HEAD
-    vectorcallfunc call;
+    PyObject_HEAD vectorcallfunc call;
     ObjectWrapper* object;
     ScriptClass::Member member;
 };
 
 struct UnknownValue
 {
-    PyObject_HEAD
-    QVariant* value;
+    PyObject_HEAD QVariant* value;
 };
 
 PyTypeObject* _objectType = nullptr;
@@ -263,8 +260,8 @@ PyObject* compareMembers(PyObject* left, PyObject* right, int operation)
     if (Py_TYPE(left) != Py_TYPE(right) || (operation != Py_EQ && operation != Py_NE)) {
         Py_RETURN_NOTIMPLEMENTED;
     }
-    const bool isEqual = as<BoundMember>(left)->object == as<BoundMember>(right)->object
-        && as<BoundMember>(left)->member.index == as<BoundMember>(right)->member.index;
+    const bool isEqual = as<BoundMember>(left)->object == as<BoundMember>(right)->object &&
+                         as<BoundMember>(left)->member.index == as<BoundMember>(right)->member.index;
     return PyBool_FromLong(isEqual == (operation == Py_EQ));
 }
 
@@ -297,7 +294,8 @@ PyObject* connectSignal(PyObject* self, PyObject* function)
         PyErr_SetString(PyExc_TypeError, "connect() takes a function");
         return nullptr;
     }
-    new PythonRelay(object, bound->object->members->members->signal(bound->member), PythonReference::borrowed(function));
+    new PythonRelay(
+        object, bound->object->members->members->signal(bound->member), PythonReference::borrowed(function));
     Py_RETURN_NONE;
 }
 
@@ -335,9 +333,8 @@ template <class Function> PyType_Slot slot(int id, Function function)
     return {id, reinterpret_cast<void*>(function)};
 }
 
-PyTypeObject* newType(const char* name, size_t size, unsigned long flags, std::initializer_list<PyType_Slot> entries)
+PyTypeObject* newType(const char* name, size_t size, unsigned long flags, std::vector<PyType_Slot> all)
 {
-    std::vector<PyType_Slot> all(entries);
     all.push_back({0, nullptr});
     PyType_Spec specification = {
         name, int(size), 0, unsigned(Py_TPFLAGS_DEFAULT | Py_TPFLAGS_DISALLOW_INSTANTIATION | flags), all.data()};
@@ -364,16 +361,13 @@ bool PythonObjects::init()
         "stelmar.Object", sizeof(ObjectWrapper), 0,
         {slot(Py_tp_dealloc, deleteObject), slot(Py_tp_getattro, getAttribute), slot(Py_tp_setattro, setAttribute),
          slot(Py_tp_repr, describeObject), slot(Py_tp_methods, objectMethods), slot(Py_tp_members, objectMembers)});
-    const std::initializer_list<PyType_Slot> memberSlots = {
-        slot(Py_tp_dealloc, deleteMember), slot(Py_tp_call, PyVectorcall_Call), slot(Py_tp_repr, describeMember),
-        slot(Py_tp_richcompare, compareMembers), slot(Py_tp_hash, hashMember), slot(Py_tp_members, boundMembers),
-        slot(Py_tp_getset, boundTexts)};
+    std::vector<PyType_Slot> memberSlots = {slot(Py_tp_dealloc, deleteMember), slot(Py_tp_call, PyVectorcall_Call),
+                                            slot(Py_tp_repr, describeMember),  slot(Py_tp_richcompare, compareMembers),
+                                            slot(Py_tp_hash, hashMember),      slot(Py_tp_members, boundMembers),
+                                            slot(Py_tp_getset, boundTexts)};
     _methodType = newType("stelmar.Method", sizeof(BoundMember), Py_TPFLAGS_HAVE_VECTORCALL, memberSlots);
-    _signalType = newType(
-        "stelmar.Signal", sizeof(BoundMember), Py_TPFLAGS_HAVE_VECTORCALL,
-        {slot(Py_tp_dealloc, deleteMember), slot(Py_tp_call, PyVectorcall_Call), slot(Py_tp_repr, describeMember),
-         slot(Py_tp_richcompare, compareMembers), slot(Py_tp_hash, hashMember), slot(Py_tp_members, boundMembers),
-         slot(Py_tp_getset, boundTexts), slot(Py_tp_methods, signalMethods)});
+    memberSlots.push_back(slot(Py_tp_methods, signalMethods));
+    _signalType = newType("stelmar.Signal", sizeof(BoundMember), Py_TPFLAGS_HAVE_VECTORCALL, memberSlots);
     _unknownType = newType(
         "stelmar.Value", sizeof(UnknownValue), 0,
         {slot(Py_tp_dealloc, deleteUnknown), slot(Py_tp_repr, describeUnknown)});

@@ -3,29 +3,51 @@
 #include "PythonInterpreter.h"
 #include "PythonValue.h"
 
+#include <frameobject.h>
 #include <QVarLengthArray>
 
 namespace {
 
+/// Null for a callable that is not written in Python.
+PyCodeObject* codeOf(PyObject* function)
+{
+    if (PyMethod_Check(function)) {
+        function = PyMethod_GET_FUNCTION(function);
+    }
+    return PyFunction_Check(function) ? reinterpret_cast<PyCodeObject*>(PyFunction_GET_CODE(function)) : nullptr;
+}
+
 /// The number of arguments that a function written in Python takes; other callables get all.
 int argumentLimit(PyObject* function, int count)
 {
-    int bound = 0;
-    if (PyMethod_Check(function)) {
-        function = PyMethod_GET_FUNCTION(function);
-        bound = 1;
-    }
-    if (!PyFunction_Check(function)) {
+    const PyCodeObject* const code = codeOf(function);
+    if (!code || code->co_flags & CO_VARARGS) {
         return count;
     }
-    const auto* const code = reinterpret_cast<const PyCodeObject*>(PyFunction_GET_CODE(function));
-    return code->co_flags & CO_VARARGS ? count : qMin(count, code->co_argcount - bound);
+    return qBound(0, code->co_argcount - (PyMethod_Check(function) ? 1 : 0), count);
+}
+
+/// A call that fails before the function runs, for want of arguments, is reported at the function's first line.
+void placeError(PyObject* function)
+{
+    PyObject* type = nullptr;
+    PyObject* value = nullptr;
+    PyObject* traceback = nullptr;
+    PyErr_Fetch(&type, &value, &traceback);
+    PyCodeObject* const code = traceback ? nullptr : codeOf(function);
+    const PythonReference frame(
+        code ? reinterpret_cast<PyObject*>(PyFrame_New(PyThreadState_Get(), code, PyEval_GetBuiltins(), nullptr))
+             : nullptr);
+    PyErr_Restore(type, value, traceback);
+    if (frame) {
+        PyTraceBack_Here(reinterpret_cast<PyFrameObject*>(frame.get()));
+    }
 }
 
 } // namespace
 
-PythonRelay::PythonRelay(QObject* sender, const ScriptMethod& signal, const PythonReference& function) :
-    ScriptRelay(sender, signal), _scope(PythonScope::running()), _function(function)
+PythonRelay::PythonRelay(QObject* sender, const ScriptMethod& signal, const PythonReference& function)
+    : ScriptRelay(sender, signal), _scope(PythonScope::running()), _function(function)
 {
     if (const std::shared_ptr<PythonScope> scope = _scope.lock()) {
         scope->addRelay(this);
@@ -33,8 +55,8 @@ PythonRelay::PythonRelay(QObject* sender, const ScriptMethod& signal, const Pyth
 }
 
 PythonRelay::PythonRelay(
-    QObject* sender, const ScriptMethod& signal, const std::shared_ptr<PythonScope>& scope, const QString& name) :
-    ScriptRelay(sender, signal), _scope(scope), _name(PythonValue::fromString(name))
+    QObject* sender, const ScriptMethod& signal, const std::shared_ptr<PythonScope>& scope, const QString& name)
+    : ScriptRelay(sender, signal), _scope(scope), _name(PythonValue::fromString(name))
 {
     scope->addRelay(this);
 }
@@ -50,8 +72,8 @@ bool PythonRelay::disconnect(const QObject* sender, const ScriptMethod& signal, 
 {
     for (QObject* child : sender->children()) {
         auto* const relay = dynamic_cast<PythonRelay*>(child);
-        if (relay && &relay->signal() == &signal && relay->_function
-            && PyObject_RichCompareBool(relay->_function.get(), function, Py_EQ) == 1) {
+        if (relay && &relay->signal() == &signal && relay->_function &&
+            PyObject_RichCompareBool(relay->_function.get(), function, Py_EQ) == 1) {
             relay->stop();
             return true;
         }
@@ -74,6 +96,7 @@ PythonReference PythonRelay::call(PyObject* function, const QVariant* arguments,
         Py_XDECREF(value);
     }
     if (!result) {
+        placeError(function);
         PythonInterpreter::self()->handleError();
     }
     return result;
@@ -90,5 +113,10 @@ void PythonRelay::receive(const QVariant* arguments, int count)
         call(_function.get(), arguments, count);
     } else if (PyObject* const function = PyDict_GetItemWithError(scope->names(), _name.get())) {
         call(function, arguments, count);
+    } else if (const PythonReference member = scope->find(PythonValue::toString(_name.get()))) {
+        call(member.get(), arguments, count);
+    } else {
+        PyErr_Format(PyExc_NameError, "name '%U' is not defined any more", _name.get());
+        PythonInterpreter::self()->handleError();
     }
 }

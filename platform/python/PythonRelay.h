@@ -12,8 +12,8 @@ class PythonRelay : public ScriptRelay
 public:
     /// Belongs to the running scope.
     PythonRelay(QObject* sender, const ScriptMethod& signal, const PythonReference& function);
-    PythonRelay(QObject* sender, const ScriptMethod& signal, const std::shared_ptr<PythonScope>& scope,
-                const QString& name);
+    PythonRelay(
+        QObject* sender, const ScriptMethod& signal, const std::shared_ptr<PythonScope>& scope, const QString& name);
     ~PythonRelay() override;
 
     /// True when the function was connected to the signal.

@@ -23,6 +23,9 @@ public:
     PyObject* names() const { return PyModule_GetDict(_module.get()); }
     PyObject* module() const { return _module.get(); }
 
+    /// What a name leads to, also through objects; null without an error when there is nothing.
+    PythonReference find(const QString& name) const;
+
     void addRelay(PythonRelay* relay) { _relays.insert(relay); }
     void removeRelay(PythonRelay* relay) { _relays.remove(relay); }
 
@@ -30,8 +33,8 @@ public:
     class Run
     {
     public:
-        explicit Run(std::shared_ptr<PythonScope> scope) :
-            _scope(std::move(scope)), _outer(std::exchange(_running, _scope.get()))
+        explicit Run(std::shared_ptr<PythonScope> scope)
+            : _scope(std::move(scope)), _outer(std::exchange(_running, _scope.get()))
         {
             changeDepth(1);
         }
@@ -49,10 +52,7 @@ public:
         ScriptWatch::Run _watched;
     };
 
-    static std::shared_ptr<PythonScope> running()
-    {
-        return _running ? _running->shared_from_this() : nullptr;
-    }
+    static std::shared_ptr<PythonScope> running() { return _running ? _running->shared_from_this() : nullptr; }
 
     /// Any thread.
     static bool isRunning() { return _depth > 0; }

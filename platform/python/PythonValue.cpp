@@ -186,8 +186,7 @@ PyObject* PythonValue::fromString(const QString& text)
     const auto isSurrogate = [](QChar c) { return c.isSurrogate(); };
     if (std::any_of(text.begin(), text.end(), isSurrogate)) {
         int order = 0;
-        return PyUnicode_DecodeUTF16(
-            reinterpret_cast<const char*>(text.utf16()), text.size() * 2, "replace", &order);
+        return PyUnicode_DecodeUTF16(reinterpret_cast<const char*>(text.utf16()), text.size() * 2, "replace", &order);
     }
     return PyUnicode_FromKindAndData(PyUnicode_2BYTE_KIND, text.utf16(), text.size());
 }
@@ -276,7 +275,7 @@ bool PythonValue::toVariant(PyObject* object, QVariant& value)
         return false;
     }
     const bool isConverted = PyList_Check(object) || PyTuple_Check(object) ? sequenceToVariant(object, value)
-        : PyDict_Check(object)                                             ? dictionaryToVariant(object, value)
+                             : PyDict_Check(object)                        ? dictionaryToVariant(object, value)
                                                                            : otherToVariant(object, value);
     Py_LeaveRecursiveCall();
     return isConverted;

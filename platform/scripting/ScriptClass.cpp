@@ -72,8 +72,8 @@ template <class Call> QString guarded(Call call)
 
 } // namespace
 
-ScriptMethod::ScriptMethod(const QMetaMethod& method) :
-    index(method.methodIndex()), signature(method.methodSignature()), result(method.typeName())
+ScriptMethod::ScriptMethod(const QMetaMethod& method)
+    : index(method.methodIndex()), signature(method.methodSignature()), result(method.typeName())
 {
     // Asking for the id lets the class register the type.
     for (int i = 0; i < method.parameterCount(); ++i) {
@@ -243,9 +243,7 @@ QString ScriptClass::write(QObject* object, const Member& member, const QVariant
             .arg(fullName(property.name()), QString::fromLatin1(type.name()), typeForAuthors(value));
     }
     void* arguments[] = {argument.address};
-    return guarded([&] {
-        QMetaObject::metacall(object, QMetaObject::WriteProperty, member.index, arguments);
-    });
+    return guarded([&] { QMetaObject::metacall(object, QMetaObject::WriteProperty, member.index, arguments); });
 }
 
 // --- calls -----------------------------------------------------------------------------------------------------------
@@ -262,12 +260,13 @@ QString ScriptClass::noMatch(const Overloads& overloads, const QVariant* argumen
     }
     const QString name = taken.first().left(taken.first().indexOf(QLatin1Char('(')));
     return QStringLiteral("%1.%2 can't be called with (%3), only as %4")
-        .arg(QString::fromLatin1(_metaObject->className()), name, given.join(QStringLiteral(", ")),
-             taken.join(QStringLiteral(" or ")));
+        .arg(
+            QString::fromLatin1(_metaObject->className()), name, given.join(QStringLiteral(", ")),
+            taken.join(QStringLiteral(" or ")));
 }
 
-QString ScriptClass::invoke(
-    QObject* object, const ScriptMethod& method, ScriptArgument* arguments, int count, QVariant& result)
+QString
+ScriptClass::invoke(QObject* object, const ScriptMethod& method, ScriptArgument* arguments, int count, QVariant& result)
 {
     ScriptArgument returned;
     if (!method.result.prepare(returned)) {
@@ -279,17 +278,16 @@ QString ScriptClass::invoke(
     for (int i = 0; i < count; ++i) {
         addresses[i + 1] = arguments[i].address;
     }
-    const QString error = guarded([&] {
-        QMetaObject::metacall(object, QMetaObject::InvokeMetaMethod, method.index, addresses.data());
-    });
+    const QString error =
+        guarded([&] { QMetaObject::metacall(object, QMetaObject::InvokeMetaMethod, method.index, addresses.data()); });
     if (error.isEmpty() && !method.result.isVoid()) {
         result = method.result.toScript(returned.address);
     }
     return error;
 }
 
-QString ScriptClass::call(
-    QObject* object, const Member& member, const QVariant* arguments, int count, QVariant& result) const
+QString
+ScriptClass::call(QObject* object, const Member& member, const QVariant* arguments, int count, QVariant& result) const
 {
     if (!hasStack()) {
         return QStringLiteral("too much recursion");

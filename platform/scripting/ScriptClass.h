@@ -65,8 +65,8 @@ public:
     QString call(QObject* object, const Member& member, const QVariant* arguments, int count, QVariant& result) const;
 
     /// Calls that very method with values of its parameters' types.
-    static QString invoke(QObject* object, const ScriptMethod& method, ScriptArgument* arguments, int count,
-                          QVariant& result);
+    static QString
+    invoke(QObject* object, const ScriptMethod& method, ScriptArgument* arguments, int count, QVariant& result);
 
     // --- names that only the single object has: dynamic properties, then children by object name ---
 

@@ -72,8 +72,7 @@ bool ScriptStopKey::hasFocus() const
         const auto process = answer(xcb_get_property_reply(
             x, xcb_get_property(x, 0, window, _processProperty, XCB_ATOM_CARDINAL, 0, 1), nullptr));
         if (process && xcb_get_property_value_length(process.get()) == 4) {
-            return *static_cast<const std::uint32_t*>(xcb_get_property_value(process.get()))
-                == std::uint32_t(getpid());
+            return *static_cast<const std::uint32_t*>(xcb_get_property_value(process.get())) == std::uint32_t(getpid());
         }
         const auto tree = answer(xcb_query_tree_reply(x, xcb_query_tree(x, window), nullptr));
         window = tree && tree->parent != tree->root ? tree->parent : 0;

@@ -58,8 +58,8 @@ template <class Integer> bool inRange(const QVariant& value)
     if (value.userType() == QMetaType::Double) {
         // The largest integers can't be told from the next power of two.
         const double number = std::trunc(value.toDouble());
-        return number >= double(std::numeric_limits<Integer>::min())
-            && number < std::ldexp(1, std::numeric_limits<Integer>::digits);
+        return number >= double(std::numeric_limits<Integer>::min()) &&
+               number < std::ldexp(1, std::numeric_limits<Integer>::digits);
     }
     if (value.userType() == QMetaType::ULongLong) {
         return value.toULongLong() <= quint64(std::numeric_limits<Integer>::max());
@@ -333,6 +333,10 @@ int ScriptType::convertObject(const QVariant& value, ScriptArgument& result) con
         result.pointer = *static_cast<void* const*>(value.constData());
         return perfect;
     }
+    // A counted reference, which the caller's value keeps.
+    if (_id != 0 && QMetaType::convert(value.constData(), value.userType(), &result.pointer, _id)) {
+        return related;
+    }
     const auto unknown = value.value<ScriptPointer>();
     result.pointer = unknown.pointer;
     return unknown.pointer && unknown.className == _className ? perfect : impossible;
@@ -455,7 +459,8 @@ QVariant ScriptType::toScript(const void* address) const
     case Kind::Pointers: {
         QVariantList list;
         for (void* pointer : *static_cast<const QList<void*>*>(address)) {
-            list.append(_kind == Kind::Objects ? QVariant::fromValue(static_cast<QObject*>(pointer)) : wrapped(pointer));
+            list.append(
+                _kind == Kind::Objects ? QVariant::fromValue(static_cast<QObject*>(pointer)) : wrapped(pointer));
         }
         return list;
     }

@@ -8,6 +8,7 @@
 #include <mutex>
 #include <QAbstractEventDispatcher>
 #include <QObject>
+#include <QTimer>
 #include <set>
 #include <thread>
 
@@ -19,6 +20,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto lookInterval = 200ms;
+/// Once patience is at an end: short enough to see a tap on a key.
+constexpr auto closeLookInterval = 40ms;
 /// In looks.
 constexpr int patience = 5;
 
@@ -78,7 +81,7 @@ void forEachEngine(void (ScriptWatch::Engine::*function)())
 void Watcher::watch()
 {
     std::unique_lock lock(_mutex);
-    while (!_wake.wait_for(lock, lookInterval, [this] { return _isEnding; })) {
+    while (!_wake.wait_for(lock, _looks < patience ? lookInterval : closeLookInterval, [this] { return _isEnding; })) {
         look();
     }
 }
@@ -114,22 +117,34 @@ void ScriptWatch::Engine::leave()
     engines().erase(this);
 }
 
+// A script may open a dialog: its time begins anew while the event loop rests, so that the Escape key that closes the
+// dialog leaves it alone.
+void ScriptWatch::followEventLoop()
+{
+    auto* const dispatcher = QAbstractEventDispatcher::instance();
+    if (!dispatcher) {
+        return;
+    }
+    auto* const alarm = new QTimer(dispatcher);
+    alarm->setSingleShot(true);
+    QObject::connect(dispatcher, &QAbstractEventDispatcher::aboutToBlock, alarm, [alarm] {
+        if (_depth > 0) {
+            begin();
+            alarm->start(lookInterval);
+        }
+    });
+}
+
 void ScriptWatch::begin()
 {
     static const std::unique_ptr<Watcher> watcher = [] {
+        // These must outlive the thread.
         engines();
         enginesMutex();
-        // A script may open a dialog: its time begins anew whenever the event loop rests.
-        if (auto* dispatcher = QAbstractEventDispatcher::instance()) {
-            QObject::connect(dispatcher, &QAbstractEventDispatcher::aboutToBlock, dispatcher, [] {
-                if (_depth > 0) {
-                    begin();
-                }
-            });
-        }
+        followEventLoop();
         return std::make_unique<Watcher>(_current);
     }();
-    _isStopped = false;
+    _isStopped.store(false, std::memory_order_relaxed);
     _current.store(++_lastScript, std::memory_order_relaxed);
 }
 

@@ -52,6 +52,9 @@ public:
         Run& operator=(const Run&) = delete;
     };
 
+    /// True also while a script waits for a dialog.
+    static bool isRunning() { return _depth > 0; }
+
     /// How the application looks for the user's wish. It may process events.
     static void setStopCheck(bool (*isStopAsked)());
     static bool isStopAsked();
@@ -60,6 +63,7 @@ public:
 
 private:
     static void begin();
+    static void followEventLoop();
 
     static int _depth;
     /// Of the outermost script since the event loop last rested; 0 when none runs.

@@ -18,8 +18,8 @@ QString moduleName(const QObject* owner)
 
 ORVAPython::ORVAPython(
     QObject* parent, const QList<QObject*>* globalObjects, ORVAScriptWrapperFactory* wrapperFactory,
-    const QStringList& importPaths) :
-    ORVAAbstractScriptContext(parent, globalObjects, wrapperFactory, importPaths)
+    const QStringList& importPaths)
+    : ORVAAbstractScriptContext(parent, globalObjects, wrapperFactory, importPaths)
 {
     ORVAPythonGlobal::init(*globalObjects);
     _module = std::make_unique<PythonModule>(moduleName(parent));
@@ -50,8 +50,8 @@ QVariant ORVAPython::evaluate(const QString& script, const QString& file, int li
 
 bool ORVAPython::evaluateFile(const QString& file)
 {
-    return _module && ORVAFile::exists(file)
-        && _module->run(ORVAFile::readScriptAsString(file), file, PythonModule::Code::File);
+    return _module && ORVAFile::exists(file) &&
+           _module->run(ORVAFile::readScriptAsString(file), file, PythonModule::Code::File);
 }
 
 QVariant ORVAPython::call(const QString& function, const QList<QVariant>& arguments)

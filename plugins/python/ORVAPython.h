@@ -12,8 +12,9 @@ class ORVAPython : public ORVAAbstractScriptContext
     Q_OBJECT
 
 public:
-    ORVAPython(QObject* parent, const QList<QObject*>* globalObjects, ORVAScriptWrapperFactory* wrapperFactory,
-               const QStringList& importPaths);
+    ORVAPython(
+        QObject* parent, const QList<QObject*>* globalObjects, ORVAScriptWrapperFactory* wrapperFactory,
+        const QStringList& importPaths);
     ~ORVAPython() override;
 
     QVariant evaluate(const QString& script, const QString& file, int line) override;

@@ -128,8 +128,7 @@ void ORVAPythonGlobal::readErrorLine(const QString& line)
 void ORVAPythonGlobal::printErrorLine(const QString& line)
 {
     printErrorText(
-        QStringLiteral("<code>%1</code>")
-            .arg(line.toHtmlEscaped().replace(QLatin1Char(' '), QLatin1String("&nbsp;"))));
+        QStringLiteral("<code>%1</code>").arg(line.toHtmlEscaped().replace(QLatin1Char(' '), QLatin1String("&nbsp;"))));
 }
 
 void ORVAPythonGlobal::printErrorText(const QString& html)

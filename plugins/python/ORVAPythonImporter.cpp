@@ -2,11 +2,6 @@
 
 #include "ORVAFile.h"
 
-QByteArray ORVAPythonImporter::bytes(const QString& file)
-{
-    return ORVAFile::readFileAsBytes(file);
-}
-
 QString ORVAPythonImporter::source(const QString& file, bool& isRead)
 {
     const QString text = ORVAFile::readScriptAsString(file);

@@ -6,7 +6,6 @@
 class ORVAPythonImporter : public PythonInterpreter::Files
 {
 public:
-    QByteArray bytes(const QString& file) override;
     QString source(const QString& file, bool& isRead) override;
     bool exists(const QString& file) override;
 };

@@ -38,9 +38,9 @@ bool isOffered(const QMetaMethod& method)
 
 ORVAQSA::ORVAQSA(
     QObject* parent, const QList<QObject*>* globalObjects, ORVAScriptWrapperFactory* wrapperFactory,
-    const QStringList& importPaths) :
-    ORVAAbstractScriptContext(parent, globalObjects, wrapperFactory, importPaths),
-    _interpreter(new JavaScriptInterpreter(this))
+    const QStringList& importPaths)
+    : ORVAAbstractScriptContext(parent, globalObjects, wrapperFactory, importPaths),
+      _interpreter(new JavaScriptInterpreter(this))
 {
     for (QObject* object : *globalObjects) {
         _interpreter->setVariable(object->objectName(), QVariant::fromValue(object));

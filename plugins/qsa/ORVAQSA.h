@@ -10,8 +10,9 @@ class ORVAQSA : public ORVAAbstractScriptContext
     Q_OBJECT
 
 public:
-    ORVAQSA(QObject* parent, const QList<QObject*>* globalObjects, ORVAScriptWrapperFactory* wrapperFactory,
-            const QStringList& importPaths);
+    ORVAQSA(
+        QObject* parent, const QList<QObject*>* globalObjects, ORVAScriptWrapperFactory* wrapperFactory,
+        const QStringList& importPaths);
 
     QVariant evaluate(const QString& script, const QString& file, int line) override;
     bool evaluateFile(const QString& file) override;

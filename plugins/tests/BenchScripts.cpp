@@ -42,12 +42,16 @@ qint64 residentKilobytes()
 
 const QString javaScript = QStringLiteral(R"(
 function nothing(f) {}
+function read(f) { return f.value; }
+function init() { ctx.field("a").value = 1; }
 function copy(f) { ctx.field("result").value = f.value + 1; }
 function changed() { return ctx.field("source"); }
 )");
 
 const QString python = QStringLiteral(R"(
 def nothing(f): pass
+def read(f): return f.value
+def init(): ctx.field("a").value = 1
 def copy(f): ctx.field("result").value = f.value + 1
 def changed(): return ctx.field("source")
 )");
@@ -69,7 +73,7 @@ int main(int argc, char** argv)
     environment.write(QStringLiteral("bench.py"), python);
 
     for (const QString& language : {QStringLiteral("js"), QStringLiteral("py")}) {
-        for (const QString& function : {QStringLiteral("nothing"), QStringLiteral("copy")}) {
+        for (const QString& function : {QStringLiteral("nothing"), QStringLiteral("read"), QStringLiteral("copy")}) {
             ORVAModule* const module = environment.createModule(
                 QStringLiteral("scriptOnly = yes Interface { Parameters { Field source { type = int } Field result { "
                                "type = int } Field unheard { type = int } } }\n"
@@ -90,14 +94,16 @@ int main(int argc, char** argv)
                 called = measure([&] { bareFunction.call(arguments); });
             } else {
                 const auto bareFunction = bare.value<PythonReference>();
-                const PythonReference argument(PyObject_CallNoArgs(
-                    module->scriptContext()->variable(language, QStringLiteral("changed")).value<PythonReference>().get()));
+                const PythonReference argument(PyObject_CallNoArgs(module->scriptContext()
+                                                                       ->variable(language, QStringLiteral("changed"))
+                                                                       .value<PythonReference>()
+                                                                       .get()));
                 PyObject* const arguments[] = {argument.get()};
-                called = measure(
-                    [&] { Py_DECREF(PyObject_Vectorcall(bareFunction.get(), arguments, 1, nullptr)); });
+                called = measure([&] { Py_DECREF(PyObject_Vectorcall(bareFunction.get(), arguments, 1, nullptr)); });
             }
-            printf("%s %-8s command on a field's change %6.0f ns, bare call %6.0f ns, ratio %.2f\n",
-                   qPrintable(language), qPrintable(function), fired, called, fired / called);
+            printf(
+                "%s %-8s command on a field's change %6.0f ns, bare call %6.0f ns, ratio %.2f\n", qPrintable(language),
+                qPrintable(function), fired, called, fired / called);
         }
     }
 
@@ -113,15 +119,16 @@ int main(int argc, char** argv)
         const qint64 before = residentKilobytes();
         const double start = processorTime();
         run(1000000);
-        printf("1,000,000 inline commands \"%s\": %.0f ns each, memory grew by %lld KB\n", qPrintable(command),
-               (processorTime() - start) / 1e6, residentKilobytes() - before);
+        printf(
+            "1,000,000 inline commands \"%s\": %.0f ns each, memory grew by %lld KB\n", qPrintable(command),
+            (processorTime() - start) / 1e6, residentKilobytes() - before);
     }
 
     for (const QString& language : {QStringLiteral("py"), QStringLiteral("js")}) {
         environment.define(
             QStringLiteral("Many") + language + QStringLiteral(".def"),
             QStringLiteral("MacroModule Many%1 { scriptOnly = yes Interface { Parameters { Field a { type = int } } } "
-                           "Commands { source = \"%2\" initCommand = nothing } }")
+                           "Commands { source = \"%2\" initCommand = init } }")
                 .arg(language, environment.path(QStringLiteral("bench.") + language)));
         ORVANetwork network;
         const qint64 before = residentKilobytes();
@@ -129,8 +136,10 @@ int main(int argc, char** argv)
         for (int i = 0; i < 1000; ++i) {
             network.createModule(QStringLiteral("Many") + language);
         }
-        printf("1,000 modules with a script in \"%s\": %.0f ms, %lld KB each\n", qPrintable(language),
-               (processorTime() - start) / 1e6, (residentKilobytes() - before) / 1000);
+        printf(
+            "1,000 modules with a script in \"%s\": %.0f ms, %lld KB each\n", qPrintable(language),
+            (processorTime() - start) / 1e6, (residentKilobytes() - before) / 1000);
     }
-    return 0;
+    // Figures of scripts that failed are worth nothing.
+    return NetworkEnvironment::takeMessages().contains(QLatin1String("Error")) ? 1 : 0;
 }

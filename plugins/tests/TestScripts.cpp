@@ -44,8 +44,14 @@ public slots:
     QString takePlaces(const QPoint& point, const QSize& size, const QRectF& rect)
     {
         return QStringLiteral("%1,%2 %3x%4 %5,%6 %7x%8")
-            .arg(point.x()).arg(point.y()).arg(size.width()).arg(size.height())
-            .arg(rect.x()).arg(rect.y()).arg(rect.width()).arg(rect.height());
+            .arg(point.x())
+            .arg(point.y())
+            .arg(size.width())
+            .arg(size.height())
+            .arg(rect.x())
+            .arg(rect.y())
+            .arg(rect.width())
+            .arg(rect.height());
     }
     QPointF point() { return {1, 2}; }
     QSize size() { return {3, 4}; }
@@ -87,6 +93,18 @@ private slots:
     void scriptsOfModulesAreApart();
     void errorsLeadToTheirLine_data();
     void errorsLeadToTheirLine();
+    void inlineCodeIsPlacedInItsDefinition_data() { languages(); }
+    void inlineCodeIsPlacedInItsDefinition();
+    void signalsAreConnectedAndDisconnected_data() { languages(); }
+    void signalsAreConnectedAndDisconnected();
+    void modulesMayVanishAtAnyMoment_data();
+    void modulesMayVanishAtAnyMoment();
+    void networksAreCopiedAndBearNothing_data() { languages(); }
+    void networksAreCopiedAndBearNothing();
+    void timersAreStoppedByTheirNumber_data() { languages(); }
+    void timersAreStoppedByTheirNumber();
+    void languagesAreChosenByName();
+    void pythonImportsFromArchives();
     void scriptsMayEndTheirModule_data();
     void scriptsMayEndTheirModule();
     void scriptsAreStopped_data();
@@ -175,12 +193,13 @@ void TestScripts::panelsRunCommands()
 void TestScripts::commandsRunInOrder()
 {
     ORVAModule* const module = createModule(
-        QStringLiteral("function note(text) { ctx.field('diary').value += text + ' '; }\n"
-                       "function init() { note('init'); ctx.field('count').value = 3; ctx.callLater(0.01, 'later', [7]); }\n"
-                       "function wakeup() { note('wakeup'); ctx.field('count').value += 1; }\n"
-                       "function heard(f) { note(f.getName() + f.value); }\n"
-                       "function later(n) { note('timer' + n); }\n"
-                       "function finalize() { ctx.log('good bye'); }\n"),
+        QStringLiteral(
+            "function note(text) { ctx.field('diary').value += text + ' '; }\n"
+            "function init() { note('init'); ctx.field('count').value = 3; ctx.callLater(0.01, 'later', [7]); }\n"
+            "function wakeup() { note('wakeup'); ctx.field('count').value += 1; }\n"
+            "function heard(f) { note(f.getName() + f.value); }\n"
+            "function later(n) { note('timer' + n); }\n"
+            "function finalize() { ctx.log('good bye'); }\n"),
         QStringLiteral("def note(text): ctx.field('diary').value += text + ' '\n"
                        "def init():\n"
                        "    note('init'); ctx.field('count').value = 3; ctx.callLater(0.01, 'later', [7])\n"
@@ -207,7 +226,8 @@ void TestScripts::commandsRunInOrder()
 void TestScripts::scriptsOfModulesAreApart()
 {
     const QString body = QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }");
-    const QString javaScript = QStringLiteral("var name = ctx.name; mine = name; function get() { return name + mine; }");
+    const QString javaScript =
+        QStringLiteral("var name = ctx.name; mine = name; function get() { return name + mine; }");
     const QString python = QStringLiteral("name = ctx.name\nmine = name\ndef get(): return name + mine\n");
     ORVAModule* const first = createModule(javaScript, python, body);
     ORVAModule* const second = createModule(javaScript, python, body);
@@ -223,23 +243,72 @@ void TestScripts::errorsLeadToTheirLine_data()
     QTest::addColumn<QString>("command");
     QTest::addColumn<QString>("message");
     QTest::addColumn<int>("line");
-    QTest::newRow("JavaScript, when it is read") << "js" << "var a = 1;\nnone.x();\n" << "f" << "none is not defined" << 2;
-    QTest::newRow("Python, when it is read") << "py" << "a = 1\nnone.x()\n" << "f" << "name 'none' is not defined" << 2;
-    QTest::newRow("JavaScript that can't be read") << "js" << "\n\nvar = 1;\n" << "f" << "SyntaxError" << 3;
-    QTest::newRow("Python that can't be read") << "py" << "\n\nif = 1\n" << "f" << "invalid syntax" << 3;
-    QTest::newRow("JavaScript function") << "js" << "function f() {\n  g();\n}\nfunction g() {\n  ctx.field(1, 2, 3);\n}\n"
-                                         << "f" << "ORVAMacroModule.field can't be called with (int, int, int)" << 5;
-    QTest::newRow("Python function") << "py" << "def f():\n  g()\ndef g():\n  ctx.field(1, 2, 3)\n"
-                                     << "f" << "ORVAMacroModule.field can't be called with (int, int, int)" << 4;
-    QTest::newRow("JavaScript property") << "js" << "function f() {\n  ctx.a.value = 'x';\n}\n"
-                                         << "f" << "ORVAIntegerField.value takes int, not string" << 2;
-    QTest::newRow("Python property") << "py" << "def f():\n  ctx.a.value = 'x'\n"
-                                     << "f" << "ORVAIntegerField.value takes int, not string" << 2;
-    QTest::newRow("JavaScript text") << "js" << "\nfunction f() {\n  throw 'no reason';\n}\n" << "f" << "no reason" << 2;
-    QTest::newRow("JavaScript handler") << "js" << "function f() {\n  ctx.moduleReloaded.connect(() => {\n    none(); });\n  ctx.moduleReloaded();\n}\n"
-                                        << "f" << "none is not defined" << 3;
-    QTest::newRow("Python handler") << "py" << "def h(): none()\ndef f():\n  ctx.moduleReloaded.connect(h)\n  ctx.moduleReloaded()\n"
-                                    << "f" << "name 'none' is not defined" << 1;
+    QTest::newRow("JavaScript, when it is read") << "js"
+                                                 << "var a = 1;\nnone.x();\n"
+                                                 << "f"
+                                                 << "none is not defined" << 2;
+    QTest::newRow("Python, when it is read") << "py"
+                                             << "a = 1\nnone.x()\n"
+                                             << "f"
+                                             << "name 'none' is not defined" << 2;
+    QTest::newRow("JavaScript that can't be read") << "js"
+                                                   << "\n\nvar = 1;\n"
+                                                   << "f"
+                                                   << "SyntaxError" << 3;
+    QTest::newRow("Python that can't be read") << "py"
+                                               << "\n\nif = 1\n"
+                                               << "f"
+                                               << "invalid syntax" << 3;
+    QTest::newRow("JavaScript function") << "js"
+                                         << "function f() {\n  g();\n}\nfunction g() {\n  ctx.field(1, 2, 3);\n}\n"
+                                         << "f"
+                                         << "ORVAMacroModule.field can't be called with (int, int, int)" << 5;
+    QTest::newRow("Python function") << "py"
+                                     << "def f():\n  g()\ndef g():\n  ctx.field(1, 2, 3)\n"
+                                     << "f"
+                                     << "ORVAMacroModule.field can't be called with (int, int, int)" << 4;
+    QTest::newRow("JavaScript property") << "js"
+                                         << "function f() {\n  ctx.a.value = 'x';\n}\n"
+                                         << "f"
+                                         << "ORVAIntegerField.value takes int, not string" << 2;
+    QTest::newRow("Python property") << "py"
+                                     << "def f():\n  ctx.a.value = 'x'\n"
+                                     << "f"
+                                     << "ORVAIntegerField.value takes int, not string" << 2;
+    QTest::newRow("JavaScript text") << "js"
+                                     << "\nfunction f() {\n  throw 'no reason';\n}\n"
+                                     << "f"
+                                     << "no reason" << 3;
+    QTest::newRow("JavaScript text, when it is read") << "js"
+                                                      << "function f() {}\nthrow('early');\n"
+                                                      << "f"
+                                                      << "early" << 2;
+    QTest::newRow("JavaScript that ends too soon") << "js"
+                                                   << "function f() {\n  g();\n"
+                                                   << "f"
+                                                   << "SyntaxError" << 2;
+    QTest::newRow("Python that wants more arguments") << "py"
+                                                      << "a = 1\n\ndef f(x):\n  pass\n"
+                                                      << "f"
+                                                      << "missing 1 required" << 3;
+    QTest::newRow("JavaScript method") << "js"
+                                       << "var o = {\n  m() { none(); } };\n"
+                                       << "o.m"
+                                       << "none is not defined" << 2;
+    QTest::newRow("Python method") << "py"
+                                   << "class C:\n  def m(self): none()\no = C()\n"
+                                   << "o.m"
+                                   << "'none' is not defined" << 2;
+    QTest::newRow("JavaScript handler")
+        << "js"
+        << "function f() {\n  ctx.moduleReloaded.connect(() => {\n    none(); });\n  ctx.moduleReloaded();\n}\n"
+        << "f"
+        << "none is not defined" << 3;
+    QTest::newRow("Python handler")
+        << "py"
+        << "def h(): none()\ndef f():\n  ctx.moduleReloaded.connect(h)\n  ctx.moduleReloaded()\n"
+        << "f"
+        << "name 'none' is not defined" << 1;
 }
 
 void TestScripts::errorsLeadToTheirLine()
@@ -251,18 +320,162 @@ void TestScripts::errorsLeadToTheirLine()
     const int before = ORVADiagnosis::self()->messages().size();
     ORVAModule* const module = createModule(
         script,
-        QStringLiteral("scriptOnly = yes Interface { Parameters { Field a { type = int } } } Commands { source = \"SOURCE\" "
-                       "initCommand = %1 }")
+        QStringLiteral(
+            "scriptOnly = yes Interface { Parameters { Field a { type = int } } } Commands { source = \"SOURCE\" "
+            "initCommand = %1 }")
             .arg(command));
     QVERIFY(module);
     const QString link = QStringLiteral("href=\"orva_open:%1$%2\"").arg(_scriptFile).arg(line);
     const QStringList messages = ORVADiagnosis::self()->messages().mid(before);
     const bool isFound = std::any_of(messages.begin(), messages.end(), [&](QString text) {
         const bool isLinked = text.contains(link);
-        text.replace(QStringLiteral("&nbsp;"), QStringLiteral(" ")).replace(QStringLiteral("&#39;"), QStringLiteral("'"));
+        text.replace(QStringLiteral("&nbsp;"), QStringLiteral(" "))
+            .replace(QStringLiteral("&#39;"), QStringLiteral("'"));
         return isLinked && text.contains(message);
     });
     QVERIFY2(isFound, qPrintable(messages.join(QLatin1Char('\n'))));
+}
+
+void TestScripts::inlineCodeIsPlacedInItsDefinition()
+{
+    QFETCH(QString, language);
+    const int before = ORVADiagnosis::self()->messages().size();
+    const QString comment = language == QLatin1String("js") ? QStringLiteral("//") : QStringLiteral("#");
+    const ORVAModule* const module = _environment->createModule(
+        QStringLiteral("scriptOnly = yes Commands {\n initCommand = \"%1: missing() %2 why\" }")
+            .arg(language, comment));
+    const QString messages = QStringList(ORVADiagnosis::self()->messages().mid(before)).join(QLatin1Char('\n'));
+    QVERIFY2(messages.contains(module->odlTree()->getFile() + QStringLiteral("$3\"")), qPrintable(messages));
+    QVERIFY2(messages.contains(QStringLiteral("defined")), qPrintable(messages));
+}
+
+void TestScripts::signalsAreConnectedAndDisconnected()
+{
+    ORVAModule* const module = createModule(
+        QStringLiteral(
+            "var heard = ''; function hear(args, path) { heard += args[1] + path; }\n"
+            "function f() { ctx.batchCommand.connect(x => { throw 'bad'; }); ctx.batchCommand.connect(hear);\n"
+            "  ctx.runBatchCommand(['a', 'b'], '/c'); ctx.batchCommand.disconnect(hear);\n"
+            "  ctx.runBatchCommand(['d', 'e'], '/f'); return heard; }"),
+        QStringLiteral("heard = []\ndef hear(args, path): heard.append(args[1] + path)\n"
+                       "def f():\n  ctx.batchCommand.connect(lambda x: 1 / 0); ctx.batchCommand.connect(hear)\n"
+                       "  ctx.runBatchCommand(['a', 'b'], '/c'); ctx.batchCommand.disconnect(hear)\n"
+                       "  ctx.runBatchCommand(['d', 'e'], '/f'); return ''.join(heard)\n"),
+        QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }"));
+    QCOMPARE(module->call(QStringLiteral("f")).toString(), QStringLiteral("b/c"));
+    QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("ScriptError")));
+}
+
+void TestScripts::modulesMayVanishAtAnyMoment_data()
+{
+    QTest::addColumn<QString>("language");
+    QTest::addColumn<QString>("command");
+    for (const char* language : {"js", "py"}) {
+        for (const char* command :
+             {"initCommand = vanish", "wakeupCommand = vanish", "parentWakeupCommand = vanish",
+              "finalizeCommand = vanish", "initCommand = later", "initCommand = whenRemoved",
+              "FieldListener instanceName { command = vanish init = yes }"}) {
+            QTest::addRow("%s %s", language, command) << language << command;
+        }
+    }
+}
+
+void TestScripts::modulesMayVanishAtAnyMoment()
+{
+    QFETCH(QString, command);
+    const int before = _environment->network().modules().size();
+    const QPointer<ORVAModule> module = createModule(
+        QStringLiteral("function vanish() { ctx.remove(); } function bye() { ctx.log('good bye'); }\n"
+                       "function later() { ctx.callLater(0, 'vanish'); }\n"
+                       "function whenRemoved() { ctx.moduleRemoving.connect(vanish); }"),
+        QStringLiteral("def vanish(): ctx.remove()\ndef bye(): ctx.log('good bye')\n"
+                       "def later(): ctx.callLater(0, 'vanish')\n"
+                       "def whenRemoved(): ctx.moduleRemoving.connect(vanish)\n"),
+        QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" finalizeCommand = bye %1 }").arg(command));
+    if (module && !command.endsWith(QLatin1String("later"))) {
+        module->remove();
+    }
+    QTRY_VERIFY(!module);
+    QCOMPARE(_environment->network().modules().size(), before);
+    QCOMPARE(NetworkEnvironment::takeMessages().count(QStringLiteral("good bye")), 1);
+}
+
+void TestScripts::networksAreCopiedAndBearNothing()
+{
+    const QString statements = QStringLiteral(
+        "n = ctx.network(); ctx.addModule('TestScale').factor.value = 6; n.addFromTree(n.storeToTree()); "
+        "n.loadFromTree(null); n.addFromTree(null); n.insertWatchField(null); n.removeModule(null); "
+        "n.removeModule(ctx); "
+        "ctx.setInnerNetwork(null); ctx.setExternalTree(null); ctx.storeMacroModulePersistentFields(null); "
+        "ctx.restoreMacroModulePersistentFields(null); ctx.setFieldValues(null); ctx.removeFieldListener(null); "
+        "return ctx.field('TestScale1.factor').value");
+    ORVAModule* const module = createModule(
+        QStringLiteral("function f() { %1; }").arg(statements),
+        QStringLiteral("null = None\ndef f(): %1").arg(statements),
+        QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }"));
+    QVERIFY2(module->call(QStringLiteral("f")).toInt() == 6, qPrintable(NetworkEnvironment::takeMessages()));
+    QCOMPARE(_environment->network().lookupModule(module->name()), module);
+}
+
+void TestScripts::timersAreStoppedByTheirNumber()
+{
+    ORVAModule* const module = createModule(
+        QStringLiteral("var ticks = 0; function tick() { ++ticks; } function never() { ticks = -1e6; }"),
+        QStringLiteral(
+            "ticks = 0\ndef tick():\n  global ticks\n  ticks += 1\ndef never():\n  global ticks\n  ticks = -1e6\n"),
+        QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }"));
+    const auto ticks = [module] {
+        return module->scriptContext()->variable(QString(), QStringLiteral("ticks")).toInt();
+    };
+    const int lasting = module->callWithInterval(0.001, QStringLiteral("tick"));
+    for (int i = 0; i < 300; ++i) {
+        module->removeTimer(module->callLater(0, QStringLiteral("never")));
+    }
+    QTRY_VERIFY(ticks() >= 3);
+    module->removeTimer(lasting);
+    const int last = ticks();
+    QTest::qWait(20);
+    QCOMPARE(ticks(), last);
+}
+
+void TestScripts::languagesAreChosenByName()
+{
+    const QString javaScript = _environment->write(
+        QStringLiteral("both.js"),
+        QStringLiteral("function who() { return 'js'; } function ask() { return ctx.call('py:who'); }"));
+    const QString python = _environment->write(QStringLiteral("both.py"), QStringLiteral("def who(): return 'py'\n"));
+    ORVAModule* const module = _environment->createModule(
+        QStringLiteral("scriptOnly = yes Commands { source = \"%1\" source = \"%2\" }").arg(javaScript, python));
+    QCOMPARE(module->call(QStringLiteral("js:who")).toString(), QStringLiteral("js"));
+    QCOMPARE(module->call(QStringLiteral("ask")).toString(), QStringLiteral("py"));
+    QVERIFY(!NetworkEnvironment::takeMessages().contains(QStringLiteral("Error")));
+    QCOMPARE(module->call(QStringLiteral("who")).toString(), QStringLiteral("py"));
+    QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("defined in multiple script languages")));
+    QVERIFY(!module->scriptContext()->evaluate(QStringLiteral("lua"), QStringLiteral("1"), QString(), 0).isValid());
+    QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("unkown/unavailable: lua")));
+
+    module->call(QStringLiteral("<a href=x>"));
+    QVERIFY(!ORVADiagnosis::self()->messages().last().contains(QStringLiteral("<a href=x>")));
+}
+
+void TestScripts::pythonImportsFromArchives()
+{
+    const QString archive = _environment->path(QStringLiteral("pack.zip"));
+    _environment->createModule(QStringLiteral("scriptOnly = yes"))
+        ->scriptContext()
+        ->evaluate(
+            QStringLiteral("py"),
+            QStringLiteral("import zipfile\nwith zipfile.ZipFile('%1', 'w') as z:\n"
+                           "  z.writestr('packed/main.py', 'from tools.sums import seven')\n"
+                           "  z.writestr('packed/tools/__init__.py', '')\n"
+                           "  z.writestr('packed/tools/sums.py', 'def seven(): return 7')\n")
+                .arg(archive),
+            QStringLiteral("pack.py"), 0);
+    QVERIFY(ORVAFile::addZipFile(archive));
+    ORVAModule* const module = _environment->createModule(
+        QStringLiteral("scriptOnly = yes Commands { importPath = \"%1\" source = \"%1/main.py\" }")
+            .arg(_environment->path(QStringLiteral("packed"))));
+    QVERIFY2(module->call(QStringLiteral("seven")).toInt() == 7, qPrintable(NetworkEnvironment::takeMessages()));
 }
 
 void TestScripts::scriptsMayEndTheirModule_data()
@@ -281,8 +494,7 @@ void TestScripts::scriptsMayEndTheirModule()
     QFETCH(QString, statement);
     const QPointer<ORVAModule> module = createModule(
         QStringLiteral("function end() { %1; ctx.name; }").arg(statement),
-        QStringLiteral("from stelmar import Test\ndef end():\n  %1\n  ctx.name\n").arg(statement),
-        QStringLiteral(R"(
+        QStringLiteral("from stelmar import Test\ndef end():\n  %1\n  ctx.name\n").arg(statement), QStringLiteral(R"(
             scriptOnly = yes
             Interface { Parameters { Field a { type = trigger } } }
             Commands { source = "SOURCE" FieldListener a { command = end } }
@@ -302,24 +514,38 @@ void TestScripts::scriptsAreStopped_data()
     QTest::addColumn<QString>("script");
     QTest::addColumn<QString>("message");
     const char* const stopped = "nterrupt";
-    QTest::newRow("JavaScript recursion") << "js" << "function f() { f(); }" << "Maximum call stack size exceeded";
-    QTest::newRow("Python recursion") << "py" << "def f(): f()" << "maximum recursion depth exceeded";
-    QTest::newRow("JavaScript recursion through objects") << "js" << "function f() { ctx.call('f'); }" << "Maximum call stack";
-    QTest::newRow("Python recursion through objects") << "py" << "def f(): ctx.call('f')" << "recursion";
-    QTest::newRow("endless JavaScript") << "js" << "function f() { while (true); }" << stopped;
-    QTest::newRow("endless Python") << "py" << "def f():\n  while True: pass" << stopped;
-    QTest::newRow("endless JavaScript with objects") << "js" << "function f() { while (true) ctx.name; }" << stopped;
+    QTest::newRow("JavaScript recursion") << "js"
+                                          << "function f() { f(); }"
+                                          << "Maximum call stack size exceeded";
+    QTest::newRow("Python recursion") << "py"
+                                      << "def f(): f()"
+                                      << "maximum recursion depth exceeded";
+    QTest::newRow("JavaScript recursion through objects") << "js"
+                                                          << "function f() { ctx.call('f'); }"
+                                                          << "Maximum call stack";
+    QTest::newRow("Python recursion through objects") << "py"
+                                                      << "def f(): ctx.call('f')"
+                                                      << "recursion";
+    QTest::newRow("endless JavaScript") << "js"
+                                        << "function f() { while (true); }" << stopped;
+    QTest::newRow("endless Python") << "py"
+                                    << "def f():\n  while True: pass" << stopped;
+    QTest::newRow("endless JavaScript with objects") << "js"
+                                                     << "function f() { while (true) ctx.name; }" << stopped;
 }
 
 void TestScripts::scriptsAreStopped()
 {
     QFETCH(QString, script);
     QFETCH(QString, message);
-    ORVAModule* const module = createModule(script, QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }"));
+    ORVAModule* const module =
+        createModule(script, QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }"));
     QVERIFY(module);
     std::atomic<bool> isDone{false};
+    // Recursions end by themselves.
+    const bool isEndless = script.contains(QLatin1String("while"));
     std::thread user([&] {
-        while (!isDone) {
+        while (isEndless && !isDone) {
             std::this_thread::sleep_for(std::chrono::milliseconds(50));
             ScriptWatch::stop();
         }
@@ -329,6 +555,7 @@ void TestScripts::scriptsAreStopped()
     user.join();
     QString messages = NetworkEnvironment::takeMessages().replace(QStringLiteral("&nbsp;"), QStringLiteral(" "));
     QVERIFY2(messages.contains(message), qPrintable(messages.left(3000)));
+    QVERIFY(module->hasFunction(QStringLiteral("f")));
 }
 
 void TestScripts::modulesImportTheirOwnFiles()
@@ -342,11 +569,12 @@ void TestScripts::modulesImportTheirOwnFiles()
     helper.close();
     _environment->write(QStringLiteral("first/deeper.py"), QStringLiteral("import json\nname = json.dumps(1)\n"));
     _environment->write(QStringLiteral("second/helper.py"), QStringLiteral("name = 'zw\u00f6lf'\n"));
-    const QString script =
-        _environment->write(QStringLiteral("imports.py"), QStringLiteral("import helper\ndef name(): return helper.name\n"));
+    const QString script = _environment->write(
+        QStringLiteral("imports.py"), QStringLiteral("import helper\ndef name(): return helper.name\n"));
     const QString body = QStringLiteral("scriptOnly = yes Commands { importPath = \"%1\" source = \"%2\" }");
     ORVAModule* const first = _environment->createModule(body.arg(_environment->path(QStringLiteral("first")), script));
-    ORVAModule* const second = _environment->createModule(body.arg(_environment->path(QStringLiteral("second")), script));
+    ORVAModule* const second =
+        _environment->createModule(body.arg(_environment->path(QStringLiteral("second")), script));
     QVERIFY(first && second);
     QCOMPARE(first->call(QStringLiteral("name")).toString(), QStringLiteral("gr\u00fc\u00df1"));
     QCOMPARE(second->call(QStringLiteral("name")).toString(), QStringLiteral("zw\u00f6lf"));
@@ -356,7 +584,8 @@ void TestScripts::objectsGoWithTheirLastReference()
 {
     ORVAModule* const module = createModule(
         QStringLiteral("var kept; function keep(o) { kept = o; } function drop() { kept = null; gc(); }"),
-        QStringLiteral("kept = None\ndef keep(o):\n  global kept\n  kept = o\ndef drop():\n  global kept\n  kept = None\n"),
+        QStringLiteral(
+            "kept = None\ndef keep(o):\n  global kept\n  kept = o\ndef drop():\n  global kept\n  kept = None\n"),
         QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }"));
     QVERIFY(module);
     const QPointer<QObject> object = ORVAScriptContextFactory::markObjectDisposable(new QObject);
@@ -387,7 +616,8 @@ void TestScripts::completionKnowsNames_data()
             {"callLater(double,QString)", "callLater(double,QString,QVariantList)"});
         row("unknown object", "none", Context::AllNames, {});
     }
-    QTest::newRow("js: mathematics") << "js" << "Math" << int(Context::AllNames) << QStringList{"abs", "atan2", "tan"};
+    QTest::newRow("js: mathematics") << "js"
+                                     << "Math" << int(Context::AllNames) << QStringList{"abs", "atan2", "tan"};
 }
 
 void TestScripts::completionKnowsNames()
@@ -465,13 +695,16 @@ void TestScripts::valuesArrive()
     QVERIFY(module);
     Toy toy;
     const QVariant value = module->call(QStringLiteral("f"), &toy);
-    QVERIFY2(value.toString() == result, qPrintable(value.toString() + QLatin1Char('\n') + NetworkEnvironment::takeMessages()));
+    QVERIFY2(
+        value.toString() == result,
+        qPrintable(value.toString() + QLatin1Char('\n') + NetworkEnvironment::takeMessages()));
 }
 
 void TestScripts::slotsTakeWhatScriptsHave()
 {
-    ORVAWindowControl* const window = _environment->show(QStringLiteral(
-        "Vertical { Field instanceName {} Button {} CheckBox instanceName {} Slider instanceName {} TabView { Category {} } }"));
+    ORVAWindowControl* const window =
+        _environment->show(QStringLiteral("Vertical { Field instanceName {} Button {} CheckBox instanceName {} Slider "
+                                          "instanceName {} TabView { Category {} } }"));
     QVERIFY(window);
     QSet<const ScriptClass*> classes;
     for (const QMetaObject* meta : ORVAScriptContextFactory::scriptableMetaObjects()) {

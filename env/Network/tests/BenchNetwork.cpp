@@ -6,14 +6,19 @@
 #include "ORVAFieldListener.h"
 #include "ORVAIntegerField.h"
 #include "ORVAModule.h"
+#include "ORVAODLParser.h"
 #include "ORVAUndoManager.h"
 
 #include <QApplication>
+#include <QBuffer>
 #include <QElapsedTimer>
 #include <QJSEngine>
+#include <QUiLoader>
 #include <QUndoStack>
+#include <QWidget>
 
 #include <cstdio>
+#include <libxml/parser.h>
 #include <sys/resource.h>
 
 namespace {
@@ -53,26 +58,56 @@ QString networkText(const QString& type, int modules, const QStringList& connect
     return text + QStringLiteral("}\n");
 }
 
-/// As many objects with as many named properties, in QObjects: the floor under any network of them.
-void makeObjects(int modules, int fields)
+/// A form of as many named objects with as many properties, and their connections.
+QByteArray formText(int modules, int fields, int connectionsEach)
 {
-    QObject network;
+    QByteArray text = "<ui version='4.0'><widget class='QWidget' name='network'>\n";
     for (int i = 0; i < modules; ++i) {
-        auto* module = new QObject(&network);
-        module->setObjectName(QStringLiteral("m%1").arg(i));
+        text += "<action name='m" + QByteArray::number(i) + "'>\n";
         for (int j = 0; j < fields; ++j) {
-            auto* field = new QObject(module);
-            field->setObjectName(QStringLiteral("field%1").arg(j));
-            field->setProperty("value", QStringLiteral("0"));
+            text += "<property name='field" + QByteArray::number(j) + "' stdset='0'><number>3</number></property>\n";
         }
+        text += "</action>\n";
     }
+    text += "</widget><connections>\n";
+    for (int i = connectionsEach; i < modules * connectionsEach; ++i) {
+        text += "<connection><sender>m" + QByteArray::number(i / connectionsEach / 2) +
+                "</sender><signal>triggered()</signal><receiver>m" + QByteArray::number(i / connectionsEach) +
+                "</receiver><slot>trigger()</slot></connection>\n";
+    }
+    return text + "</connections></ui>\n";
+}
+
+double loadForm(QByteArray text)
+{
+    QBuffer buffer(&text);
+    buffer.open(QIODevice::ReadOnly);
+    std::unique_ptr<QWidget> form;
+    const double time = best(1, [&] { form.reset(QUiLoader().load(&buffer)); });
+    if (!form || form->children().isEmpty()) {
+        qFatal("the form was not loaded");
+    }
+    return time;
+}
+
+void compareWithForms(const QString& file, double load, int modules, int fields, int connectionsEach)
+{
+    const QByteArray form = formText(modules, fields, connectionsEach);
+    const double formLoad = loadForm(form);
+    const double unconnected = loadForm(formText(modules, fields, 0));
+    const double parse = best(3, [&] { ORVAODLParser(ORVAODLParser::KeepVariables).parseORVAODL(file); });
+    const double xml = best(3, [&] { xmlFreeDoc(xmlReadMemory(form.constData(), form.size(), nullptr, nullptr, 0)); });
+    std::printf(
+        "    QUiLoader %.0f ms, ratio %.2f (without its connections %.0f, ratio %.2f); parsing %.0f, libxml2 %.0f, "
+        "ratio %.2f\n",
+        formLoad, load / formLoad, unconnected, load / unconnected, parse, xml, parse / xml);
 }
 
 void measureFiles(const NetworkEnvironment& environment, const QString& type, const QStringList& connected)
 {
     for (const int modules : {5000, 50000}) {
         const QString file = environment.write(QStringLiteral("bench.orva"), networkText(type, modules, connected));
-        const int runs = modules > 5000 ? 1 : 3;
+        const int runs = modules > 5000 ? 2 : 3;
         ORVANetwork made;
         made.loadFromFile(file);
         const int fields = made.modules().first()->parameterFields().size();
@@ -87,13 +122,13 @@ void measureFiles(const NetworkEnvironment& environment, const QString& type, co
             load = qMin(load, best(1, [&] { network->loadFromFile(file); }));
             close = qMin(close, best(1, [&] { network.reset(); }));
         }
-        const double objects = best(runs, [&] { makeObjects(modules, fields); });
         std::printf(
-            "%-12s %5d modules, %d parameters, %d connections: load %.0f ms, save %.0f, close %.0f; bare QObjects "
-            "%.0f, "
-            "load is %.1f times that\n",
-            qPrintable(type), modules, fields, (modules - 1) * connected.size(), load, save, close, objects,
-            load / objects);
+            "%-12s %5d modules, %d parameters, %d connections: load %.0f ms, save %.0f, close %.0f\n", qPrintable(type),
+            modules, fields, (modules - 1) * connected.size(), load, save, close);
+        // The form loader's time grows with the square of the size.
+        if (modules == 5000) {
+            compareWithForms(file, load, modules, fields, connected.size());
+        }
     }
 }
 
@@ -146,8 +181,7 @@ void measureValueUndo()
             stack.undo();
         }
     });
-    std::printf(
-        "%d value changes and their undo: %.1f ms, QUndoStack %.1f, ratio %.1f\n", changes, own, qt, own / qt);
+    std::printf("%d value changes and their undo: %.1f ms, QUndoStack %.1f, ratio %.1f\n", changes, own, qt, own / qt);
 }
 
 void measureExpressions()
@@ -168,8 +202,8 @@ void measureExpressions()
         }
     });
     QJSEngine engine;
-    QJSValue function = engine.evaluate(
-        QStringLiteral("(function(a, b, c) { return a == 3 || b == 'on' && c != 7; })"));
+    QJSValue function =
+        engine.evaluate(QStringLiteral("(function(a, b, c) { return a == 3 || b == 'on' && c != 7; })"));
     const double script = best(3, [&] {
         for (int i = 0; i < changes; ++i) {
             hits += function.call({i & 7, QStringLiteral("x"), 3}).toBool();
@@ -217,6 +251,38 @@ void measureListeners()
     }
 }
 
+void measureChain()
+{
+    constexpr int length = 1000;
+    constexpr int rounds = 200;
+    ORVANetwork network;
+    std::vector<ORVAField*> fields;
+    std::vector<QObject> objects(length);
+    for (size_t i = 0; i < length; ++i) {
+        fields.push_back(network.createModule(QStringLiteral("Twenty"))->field(QStringLiteral("field0")));
+        if (i > 0) {
+            fields[i]->connectFrom(fields[i - 1]);
+            QObject::connect(&objects[i - 1], &QObject::objectNameChanged, &objects[i], &QObject::setObjectName);
+        }
+    }
+    const double own = best(3, [&] {
+        for (int i = 0; i < rounds; ++i) {
+            fields.front()->setStringValue(QString::number(i));
+        }
+    });
+    const double qt = best(3, [&] {
+        for (int i = 0; i < rounds; ++i) {
+            objects.front().setObjectName(QString::number(i));
+        }
+    });
+    if (fields.back()->stringValue() != objects.back().objectName()) {
+        qFatal("the value did not arrive");
+    }
+    std::printf(
+        "a text through %d connected fields: %.0f us, through Qt's signals %.0f, ratio %.2f\n", length,
+        own * 1000 / rounds, qt * 1000 / rounds, own / qt);
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -238,6 +304,7 @@ int main(int argc, char** argv)
     measureValueUndo();
     measureExpressions();
     measureListeners();
+    measureChain();
 
     rusage usage = {};
     getrusage(RUSAGE_SELF, &usage);

@@ -12,6 +12,9 @@
 #include "ORVASoNodeField.h"
 #include "ORVAUndoManager.h"
 
+#include <QDropEvent>
+#include <QMenu>
+#include <QMimeData>
 #include <QSignalSpy>
 
 /// Writes down which script commands run, and in which order.
@@ -29,6 +32,7 @@ public slots:
     void parentWakeup() { add("parentWakeup"); }
     void finalize() { add("finalize"); }
     void changed() { add("changed"); }
+    void note(const QString& text) { entries.append(text); }
     /// A command that removes its own module and listener.
     void vanish()
     {
@@ -82,6 +86,7 @@ private slots:
     void delayedListenerRunsOnceForABurst();
     void textsAreCollectedForTranslation();
     void windowsAreFoundByName();
+    void filesBesideTheDefinition();
     void dependenciesOfModulesThatDeployEachOther();
 
 private:
@@ -533,12 +538,40 @@ void TestModules::windowsAreFoundByName()
     QVERIFY(!scale->showWindow(QStringLiteral("_default")));
 }
 
+void TestModules::filesBesideTheDefinition()
+{
+    defineMacro(QStringLiteral("Porter"), QStringLiteral(R"(scriptOnly = yes
+Commands {
+  CommandHandler diary { type = qt class = Diary DLL = KXTestModules }
+  droppedFileCommand = "qt:diary.note"
+})"));
+    ORVANetwork network;
+    ORVAModule* porter = network.createModule(QStringLiteral("Porter"));
+    const QString image = _environment->path(QStringLiteral("data/a.tif"));
+    QCOMPARE(porter->unexpandFilename(image), QStringLiteral("$(LOCAL)/data/a.tif"));
+    QCOMPARE(porter->expandFilename(QStringLiteral("$(LOCAL)/data/a.tif")), image);
+    QCOMPARE(porter->getHtmlHelpFile(), _environment->path(QStringLiteral("html/Porter.html")));
+    QMenu menu;
+    QCOMPARE(porter->fillRelatedFilesMenu(&menu), 2);
+    QCOMPARE(menu.actions().first()->text(), QStringLiteral("Porter.def at line 1"));
+
+    QMimeData data;
+    data.setUrls({QUrl::fromLocalFile(image), QUrl(QStringLiteral("mailto:nobody")), QUrl::fromLocalFile("/b.dcm")});
+    QDropEvent drop(QPoint(), Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    Diary::entries.clear();
+    porter->dropEvent(&drop);
+    porter->call(QStringLiteral("qt:diary.note"), QVariantList{"called"});
+    QCOMPARE(Diary::entries, QStringList({image, "/b.dcm", "called"}));
+}
+
 void TestModules::dependenciesOfModulesThatDeployEachOther()
 {
     defineMacro(
-        QStringLiteral("Ying"), QStringLiteral("scriptOnly = yes\nDeployment { module = Yang directory = /data }"));
+        QStringLiteral("Ying"),
+        QStringLiteral("scriptOnly = yes\nDeployment { module = Yang module = yang directory = /data }"));
     defineMacro(
-        QStringLiteral("Yang"), QStringLiteral("scriptOnly = yes\nDeployment { module = Ying module = TestScale }"));
+        QStringLiteral("Yang"),
+        QStringLiteral("scriptOnly = yes\nDeployment { module = Ying module = ying module = TestScale }"));
     ORVANetwork network;
     const auto dependency = network.createModule(QStringLiteral("Ying"))->getDependency();
     QCOMPARE(dependency[QStringLiteral("modules")].toStringList(), QStringList({"TestScale", "Yang", "Ying"}));

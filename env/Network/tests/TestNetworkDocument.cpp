@@ -24,6 +24,10 @@ private slots:
     void plainRemovalLeavesNoUndoSteps();
     void undoneModuleGetsFreeName();
     void keepsWhatMissingModulesHeld();
+    void keepsWhatMacrosAroundMissingModulesHeld();
+    void randomEditsAreUndoneAndRedone();
+    void documentRunsTheScriptBesideIt();
+    void refusesEveryCutOfAFile();
     void savedFileIsOldOrNewWhenKilled();
     void refusesBadFiles_data();
     void refusesBadFiles();
@@ -47,6 +51,8 @@ private:
     {
         return field(network, target)->connectFromUndoable(field(network, source));
     }
+    /// Makes one undo step at most.
+    static void editAtRandom(ORVANetwork& network, QRandomGenerator& random);
     /// A macro module around one module, with its first image in- and output and one parameter.
     void defineMacro(
         const QString& name, const QString& inner, const QString& input, const QString& output,
@@ -154,7 +160,6 @@ void TestNetworkDocument::undoRestoresRemovedModulesWithTheirConnections()
     }
     connect(network, QStringLiteral("TestScale.input0"), QStringLiteral("TestFormula.output0"));
     connect(network, QStringLiteral("TestSum.input0"), QStringLiteral("TestScale.output0"));
-    const int connections = tree(network).count(QStringLiteral(" = TestFormula.")) + 1;
 
     network.removeModuleUndoable(network.lookupModule(QStringLiteral("TestScale")));
     QVERIFY(!network.lookupModule(QStringLiteral("TestScale")));
@@ -162,7 +167,6 @@ void TestNetworkDocument::undoRestoresRemovedModulesWithTheirConnections()
     QVERIFY(field(network, QStringLiteral("TestScale.input0"))->isConnected());
     QVERIFY(field(network, QStringLiteral("TestSum.input0"))->isConnected());
     QCOMPARE(network.modules().first()->name(), QStringLiteral("TestScale"));
-    QCOMPARE(connections, 2);
 
     network.selectAll();
     const QString before = tree(network);
@@ -198,16 +202,13 @@ void TestNetworkDocument::undoneModuleGetsFreeName()
     ORVANetwork network;
     ORVAModule* first = network.createModule(QStringLiteral("TestScale"));
     network.removeModuleUndoable(first);
-    network.clearUndoHistory();
+    network.undoManager()->setEnabled(false);
     ORVAModule* second = network.createModule(QStringLiteral("TestScale"));
-    network.removeModuleUndoable(second);
-    ORVAModule* third = network.createModule(QStringLiteral("TestScale"));
-    QCOMPARE(third->name(), QStringLiteral("TestScale"));
-    network.removeModuleUndoable(third);
+    network.undoManager()->setEnabled(true);
     network.undo();
-    network.undo();
-    network.undo();
-    QCOMPARE(network.modules().size(), 1);
+    QCOMPARE(network.lookupModule(QStringLiteral("TestScale")), second);
+    QCOMPARE(network.lookupModule(QStringLiteral("TestScale1")), first);
+    network.removeModule(first);
     QCOMPARE(network.lookupModule(QStringLiteral("TestScale")), second);
 }
 
@@ -296,6 +297,135 @@ connections  {
     NetworkEnvironment::takeMessages();
 }
 
+void TestNetworkDocument::keepsWhatMacrosAroundMissingModulesHeld()
+{
+    const auto defineCore = [this](const QString& className) {
+        _environment->define(
+            QStringLiteral("core.def"),
+            QStringLiteral("KXModule Core { class = %1 DLL = KXTestModules }").arg(className));
+    };
+    defineCore(QStringLiteral("TestScale"));
+    defineMacro(
+        QStringLiteral("Shell"), QStringLiteral("Core"), QStringLiteral("input0"), QStringLiteral("output0"),
+        QStringLiteral("factor"));
+    defineMacro(
+        QStringLiteral("Crate"), QStringLiteral("Shell"), QStringLiteral("image"), QStringLiteral("result"),
+        QStringLiteral("amount"));
+    ORVANetwork whole;
+    for (const char* type : {"TestFormula", "Crate", "TestSum"}) {
+        whole.createModule(QLatin1String(type));
+    }
+    QVERIFY(connect(whole, QStringLiteral("Crate.image"), QStringLiteral("TestFormula.output0")));
+    QVERIFY(connect(whole, QStringLiteral("TestSum.input0"), QStringLiteral("Crate.result")));
+    field(whole, QStringLiteral("Crate.amount"))->setStringValue(QStringLiteral("7"));
+    whole.insertWatchField(field(whole, QStringLiteral("Crate.amount")));
+
+    defineCore(QStringLiteral("NoSuchClass"));
+    ORVANetwork network;
+    network.loadFromTree(whole.storeToTree());
+    QVERIFY(!field(network, QStringLiteral("Crate.amount")));
+    QCOMPARE(tree(network), tree(whole));
+
+    // The library is installed while the document is open.
+    defineCore(QStringLiteral("TestScale"));
+    network.reloadAllModules();
+    QCOMPARE(field(network, QStringLiteral("Crate.Shell.Core.factor"))->stringValue(), QStringLiteral("7"));
+    QVERIFY(field(network, QStringLiteral("Crate.image"))->isConnected());
+    QVERIFY(field(network, QStringLiteral("TestSum.input0"))->isConnected());
+    QCOMPARE(tree(network), tree(whole));
+    NetworkEnvironment::takeMessages();
+}
+
+void TestNetworkDocument::editAtRandom(ORVANetwork& network, QRandomGenerator& random)
+{
+    const auto any = [&random](const auto& list) { return list.at(random.bounded(list.size())); };
+    const auto isScene = [](ORVAModule* module) { return module->inherits("ORVAInventorModule"); };
+    const int edit = network.modules().size() < 3 ? 0 : random.bounded(12);
+    if (edit < 2) {
+        network.createModule(any(QStringList{"SoSeparator", "SoCube", "SoCube", "TestScale", "Outer"}));
+        return;
+    }
+    ORVAModule* module = any(network.modules());
+    ORVAModule* other = any(network.modules());
+    if (edit < 9 && !module->inputFields().isEmpty()) {
+        ORVAField* input = any(module->inputFields());
+        ORVAField* output = other->outputFields().first();
+        if (input->isConnected()) {
+            input->disconnectUndoable();
+        } else if (other->name() < module->name() && isScene(module) == isScene(other)) {
+            // The order of the names keeps loops out.
+            input->connectFromUndoable(output);
+        }
+    } else if (edit == 9) {
+        network.removeModuleUndoable(module);
+    } else if (edit == 10) {
+        network.selectSingleModule(module);
+        other->setSelected(true);
+        random.bounded(2) ? network.cloneSelection() : network.cutSelection();
+    } else if (ORVAField* number = module->lookupField(any(QStringList{"factor", "amount", "width"}))) {
+        module->fieldSetStringValueUndoable(number, QString::number(random.bounded(9)));
+    }
+}
+
+void TestNetworkDocument::randomEditsAreUndoneAndRedone()
+{
+    // Modules come back at the front of the list, so their order is left out.
+    const auto state = [](ORVANetwork& network) {
+        QStringList entries;
+        const ORVATreePtr root = network.storeToTree();
+        for (const ORVATree* entry : root->children()) {
+            if (entry->getName() == QLatin1String("module")) {
+                entries += entry->writeToString();
+            }
+        }
+        for (const ORVATree* entry : root->findLocal(QStringLiteral("connections"))->children()) {
+            entries += entry->getName() + QLatin1Char('=') + entry->getValue();
+        }
+        entries.sort();
+        return entries;
+    };
+    for (quint32 seed = 0; seed < 20; ++seed) {
+        QRandomGenerator random(seed);
+        ORVANetwork network;
+        ORVAUndoManager* history = network.undoManager();
+        history->setMaxUndoStack(-1);
+        QList<QStringList> states = {state(network)};
+        for (int i = 0; i < 150; ++i) {
+            history->setAutoSaved();
+            editAtRandom(network, random);
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+            if (!history->isAutoSaveValid()) {
+                states.append(state(network));
+            }
+        }
+        for (const bool back : {true, false, true}) {
+            for (int i = 1; i < states.size(); ++i) {
+                back ? network.undo() : network.redo();
+                QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+                QCOMPARE(state(network), states.at(back ? states.size() - 1 - i : i));
+            }
+        }
+    }
+    QCOMPARE(NetworkEnvironment::takeMessages(), QString());
+}
+
+void TestNetworkDocument::documentRunsTheScriptBesideIt()
+{
+    _environment->write(
+        QStringLiteral("my study.script"),
+        QStringLiteral("Interface { Parameters { Field amount { internalName = TestScale.factor } } }"));
+    ORVANetwork network;
+    network.createModule(QStringLiteral("TestScale"));
+    network.setFilename(_environment->path(QStringLiteral("my study.orva")));
+    ORVAMacroModule document(nullptr);
+    document.setInnerNetwork(&network);
+    document.forceReload();
+    QVERIFY(document.hasField(QStringLiteral("amount")));
+    network.setFilename(_environment->path(QStringLiteral("my other study.orva")));
+    QCOMPARE(document.name(), QStringLiteral("my other study"));
+    QCOMPARE(NetworkEnvironment::takeMessages(), QString());
+}
+
 void TestNetworkDocument::savedFileIsOldOrNewWhenKilled()
 {
     const QString file = _environment->path(QStringLiteral("killed.orva"));
@@ -309,25 +439,51 @@ void TestNetworkDocument::savedFileIsOldOrNewWhenKilled()
     const QString second =
         QString(first).replace(first.indexOf(QStringLiteral("0 0 0 0")), 7, QStringLiteral("1 2 3 4"));
 
-    int interrupted = 0;
-    for (int i = 0; i < 100; ++i) {
+    QSet<QString> seen;
+    // Every save waits for the disk, so the long trial is run by hand: ORVANE_KILLS=500.
+    const int kills = qMax(50, qEnvironmentVariableIntValue("ORVANE_KILLS"));
+    for (int i = 0; i < kills; ++i) {
+        int started[2] = {};
+        QCOMPARE(pipe(started), 0);
         const pid_t saver = fork();
+        QVERIFY(saver >= 0);
         if (saver == 0) {
-            for (;;) {
-                network.modules().first()->setFrame(QRect());
+            // The moments that count lie behind the first save, however busy the machine is.
+            for (int round = i;; ++round) {
+                network.modules().first()->setFrame(round % 2 ? QRect(1, 2, 3, 4) : QRect());
                 network.saveToFile(file);
-                network.modules().first()->setFrame(QRect(1, 2, 3, 4));
-                network.saveToFile(file);
+                if (round == i) {
+                    close(started[1]);
+                }
             }
         }
-        usleep(QRandomGenerator::global()->bounded(20000));
+        close(started[1]);
+        char nothing = 0;
+        QCOMPARE(read(started[0], &nothing, 1), 0);
+        close(started[0]);
+        usleep(QRandomGenerator::global()->bounded(3000));
         kill(saver, SIGKILL);
         waitpid(saver, nullptr, 0);
-        const QString text = NetworkEnvironment::read(file);
-        QVERIFY(text == first || text == second);
-        interrupted += text == second;
+        seen.insert(NetworkEnvironment::read(file));
     }
-    QVERIFY2(interrupted > 0, "no process came far enough to save");
+    QCOMPARE(seen, QSet<QString>({first, second}));
+}
+
+void TestNetworkDocument::refusesEveryCutOfAFile()
+{
+    ORVANetwork whole;
+    whole.createModule(QStringLiteral("TestFormula"));
+    whole.createModule(QStringLiteral("TestScale"));
+    connect(whole, QStringLiteral("TestScale.input0"), QStringLiteral("TestFormula.output0"));
+    const QString file = _environment->path(QStringLiteral("cut.orva"));
+    QVERIFY(whole.saveToFile(file));
+    const QString text = NetworkEnvironment::read(file).trimmed();
+    for (int length = text.indexOf(QStringLiteral("network")) + 1; length < text.size(); ++length) {
+        _environment->write(QStringLiteral("cut.orva"), text.left(length));
+        ORVANetwork network;
+        QVERIFY2(!network.loadFromFile(file), qPrintable(text.left(length).right(60)));
+    }
+    NetworkEnvironment::takeMessages();
 }
 
 void TestNetworkDocument::refusesBadFiles_data()

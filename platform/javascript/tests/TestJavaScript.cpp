@@ -17,17 +17,31 @@ void TestJavaScript::scriptsShareTheirNames_data()
     QTest::addColumn<QString>("first");
     QTest::addColumn<QString>("second");
     QTest::addColumn<QVariant>("result");
-    QTest::newRow("variables") << "let a = 1, b = [2, 3]\nconst c = 4" << "a + b[1] + c" << QVariant(8);
-    QTest::newRow("changed from both sides") << "let a = 1; function up() { a++; }" << "up(); a *= 10; up(); a" << QVariant(21);
-    QTest::newRow("functions") << "const f = x => x * 2;\nfunction* g() {}" << "f(4) + typeof g" << QVariant("8function");
-    QTest::newRow("classes") << "class A { get x() { return 1; } }\nclass B extends A {}" << "new B().x" << QVariant(1);
-    QTest::newRow("patterns") << "const {a, b: c, d = [7, 8]} = {a: 1, b: 2}, [e, [f]] = [3, [4]]" << "[a, c, d[1], e, f].join()"
-                              << QVariant("1,2,8,3,4");
-    QTest::newRow("no semicolons") << "let a = 5\n  + 1\nlet b = a\nlet c" << "[a, b, c].join()" << QVariant("6,6,");
-    QTest::newRow("nothing of blocks") << "{ let a = 1; } function f() { const a = 2; }" << "typeof a" << QVariant("undefined");
-    QTest::newRow("nothing of texts") << "var x = 'let a = 1;', y = `let a ${'}'} = 1`, z = /let a[/]'/; // let a\n/* let a */"
-                                      << "typeof a" << QVariant("undefined");
-    QTest::newRow("behind texts") << "var x = '{', y = `${`{`}{`, z = /[/]{/; const a = 1 / 2 / 1;" << "a" << QVariant(0.5);
+    QTest::newRow("variables") << "let a = 1, b = [2, 3]\nconst c = 4"
+                               << "a + b[1] + c" << QVariant(8);
+    QTest::newRow("changed from both sides") << "let a = 1; function up() { a++; }"
+                                             << "up(); a *= 10; up(); a" << QVariant(21);
+    QTest::newRow("functions") << "const f = x => x * 2;\nfunction* g() {}"
+                               << "f(4) + typeof g" << QVariant("8function");
+    QTest::newRow("classes") << "class A { get x() { return 1; } }\nclass B extends A {}"
+                             << "new B().x" << QVariant(1);
+    QTest::newRow("patterns") << "const {a, b: c, d = [7, 8]} = {a: 1, b: 2}, [e, [f]] = [3, [4]]"
+                              << "[a, c, d[1], e, f].join()" << QVariant("1,2,8,3,4");
+    QTest::newRow("no semicolons") << "let a = 5\n  + 1\nlet b = a\nlet c"
+                                   << "[a, b, c].join()" << QVariant("6,6,");
+    QTest::newRow("nothing of blocks") << "{ let a = 1; } function f() { const a = 2; }"
+                                       << "typeof a" << QVariant("undefined");
+    QTest::newRow("nothing of texts")
+        << "var x = 'let a = 1;', y = `let a ${'}'} = 1`, z = /let a[/]'/; // let a\n/* let a */"
+        << "typeof a" << QVariant("undefined");
+    QTest::newRow("value before a declaration") << ""
+                                                << "const a = 4; a + 1; let b = 2" << QVariant(5);
+    QTest::newRow("caught values") << "var r; try { throw 'a' + 1; } catch (e) { r = e; }"
+                                   << "r" << QVariant("a1");
+    QTest::newRow("members named throw") << "var o = {throw(x) { return x; }, p: {throw: ' throw up'}}"
+                                         << "o.throw (1) + o.p.throw" << QVariant("1 throw up");
+    QTest::newRow("behind texts") << "var x = '{', y = `${`{`}{`, z = /[/]{/; const a = 1 / 2 / 1;"
+                                  << "a" << QVariant(0.5);
 }
 
 void TestJavaScript::scriptsShareTheirNames()
@@ -50,7 +64,8 @@ void TestJavaScript::scriptsMayDeleteTheirInterpreter()
     setObjectName(QString());
     js->setVariable(QStringLiteral("test"), QVariant::fromValue<QObject*>(this));
     connect(this, &QObject::objectNameChanged, js, [js] { delete js; });
-    js->evaluate(QStringLiteral("function f() { test.objectName = 'a'; test.objectName += 'b'; }"), QStringLiteral("a.js"));
+    js->evaluate(
+        QStringLiteral("function f() { test.objectName = 'a'; test.objectName += 'b'; }"), QStringLiteral("a.js"));
     js->call(QStringLiteral("f"), {});
     QCOMPARE(objectName(), QStringLiteral("ab"));
 }
