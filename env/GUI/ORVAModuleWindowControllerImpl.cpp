@@ -286,6 +286,11 @@ void ORVAModuleWindowControllerImpl::closeWindow(ORVAWindowControl* window)
     }
 }
 
+bool ORVAModuleWindowControllerImpl::knowsControl(const QString& tag)
+{
+    return ORVAWidgetControlFactory::getWidgetControlCreator(tag) != nullptr;
+}
+
 ORVAWindowControl* ORVAModuleWindowControllerImpl::currentWindow()
 {
     auto* window = qobject_cast<ORVAWindowControl*>(controlForWindowID(QStringLiteral("_window"), _currentWindowID));

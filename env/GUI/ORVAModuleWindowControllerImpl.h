@@ -41,6 +41,7 @@ public:
     int execModalDialog(ORVAWindowControl* window, const QString& title) override;
     void closeWindow(ORVAWindowControl* window) override;
     ORVAWindowControl* currentWindow() override;
+    bool knowsControl(const QString& tag) override;
 
     /// One dictionary for each window with named controls.
     const std::vector<ORVAWidgetControlDict>& windowControls() const { return _dictionaries; }

@@ -7,6 +7,7 @@
 #include "ORVAKXBaseField.h"
 #include "ORVAMessage.h"
 #include "ORVAModuleVisual.h"
+#include "ORVAModuleWindowController.h"
 #include "ORVANetwork.h"
 #include "ORVANetworkCommands.h"
 #include "ORVASoNodeField.h"
@@ -619,9 +620,15 @@ void ORVAInventorModule::showMaterialEditorWindow()
     showWindow(materialEditorWindow, ParameterWindowFlags);
 }
 
+bool ORVAInventorModule::hasMaterialEditor()
+{
+    ORVAModuleWindowController* controller = _isMaterial ? windowController() : nullptr;
+    return controller && controller->knowsControl(QStringLiteral("MaterialEditor"));
+}
+
 void ORVAInventorModule::doubleClickAction()
 {
-    if (_isMaterial) {
+    if (hasMaterialEditor()) {
         showMaterialEditorWindow();
     } else if (_hasViewer) {
         showViewerWindow();
@@ -636,7 +643,7 @@ QMenu* ORVAInventorModule::createContextMenu()
     if (_hasViewer) {
         menu->addAction(tr("Show Viewer Panel"), this, &ORVAInventorModule::showViewerWindow);
     }
-    if (_isMaterial) {
+    if (hasMaterialEditor()) {
         menu->addAction(tr("Show Material Editor"), this, &ORVAInventorModule::showMaterialEditorWindow);
     }
     if (_isNode) {

@@ -84,6 +84,7 @@ private:
     void createInventorSelfField();
     void setupHybridKXPointer();
     ORVASoNodeField* createSoNodeField();
+    bool hasMaterialEditor();
     /// Position in the row of free entries and children; -1 for any other field.
     int entryOf(ORVAField* field) const;
     static void sonodeChangedCB(void* module, ORVAField* field);

@@ -41,4 +41,6 @@ public:
     virtual int execModalDialog(ORVAWindowControl* window, const QString& title) = 0;
     virtual void closeWindow(ORVAWindowControl* window) = 0;
     virtual ORVAWindowControl* currentWindow() = 0;
+    /// Panels can have a control with that tag.
+    virtual bool knowsControl(const QString& tag) = 0;
 };

@@ -49,8 +49,10 @@ public:
     }
     void closeWindow(ORVAWindowControl*) override {}
     ORVAWindowControl* currentWindow() override { return nullptr; }
+    bool knowsControl(const QString& tag) override { return controls.contains(tag); }
 
     static QStringList notes;
+    static inline QStringList controls;
 
 private:
     ORVAWindowControl* note(const char* verb, const QString& name, ORVATree* tree, int flags, QWidget* parent)
@@ -78,6 +80,7 @@ private slots:
     void opensWindowsWithTheirFlags();
     void findsControlsOfTheCurrentWindow();
     void keepsWindowsInTheFile();
+    void materialsOpenTheirEditorWhereThereIsOne();
 
 private:
     std::unique_ptr<NetworkEnvironment> _environment;
@@ -166,6 +169,19 @@ void TestModuleWindows::keepsWindowsInTheFile()
     ORVANetwork loaded;
     loaded.loadFromTree(stored);
     QCOMPARE(NotingController::notes, QStringList({"restore open"}));
+}
+
+void TestModuleWindows::materialsOpenTheirEditorWhereThereIsOne()
+{
+    _environment->define(QStringLiteral("scene.def"), QStringLiteral("InventorModule SoMaterial { genre = Other }"));
+    ORVAModule* material = _network->createModule(QStringLiteral("SoMaterial"));
+    NotingController::notes.clear();
+    material->doubleClickAction();
+    NotingController::controls.append(QStringLiteral("MaterialEditor"));
+    material->doubleClickAction();
+    QCOMPARE(
+        NotingController::notes,
+        QStringList({"show _default _automatic d5", "show _materialeditor _materialeditor d5"}));
 }
 
 QTEST_MAIN(TestModuleWindows)
