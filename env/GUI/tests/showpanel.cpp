@@ -54,7 +54,7 @@ bool doStep(ORVAModule* module, ORVAWindowControl* window, const QString& step)
         return field;
     }
     ORVAWidgetControl* control = window->control(name.mid(1));
-    QWidget* widget = control ? partForKeys(control->widget()) : nullptr;
+    QWidget* widget = control && control->widget() ? partForKeys(control->widget()) : nullptr;
     if (!widget) {
         return false;
     }
