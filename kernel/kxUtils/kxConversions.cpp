@@ -18,7 +18,7 @@ static void reportBadPointerText(const char* context, int errorCode, const std::
 }
 
 void* KXStringToPtr(const char* text, int reportErrors, const char* context)
-{
+try {
     KX_TRACE("KXStringToPtr( )");
     if (!text) {
         reportBadPointerText(
@@ -47,6 +47,9 @@ void* KXStringToPtr(const char* text, int reportErrors, const char* context)
         return nullptr;
     }
     return reinterpret_cast<void*>(uintptr_t(value));
+} catch (...) {
+    KXPrintAndNotifyFatal(__FILE__, __LINE__, KX_UNKNOWN_EXCEPTION);
+    return nullptr;
 }
 
 // Locale-free: a decimal comma must not come in.

@@ -441,6 +441,11 @@ void DateTime::normalize()
     const double days = std::floor(_seconds / secondsPerDay);
     _days += int(days);
     _seconds -= days * secondsPerDay;
+    // A tiny bit before midnight is rounded to the whole day.
+    if (_seconds >= secondsPerDay) {
+        ++_days;
+        _seconds = 0;
+    }
 }
 
 bool DateTime::operator==(const DateTime& other) const

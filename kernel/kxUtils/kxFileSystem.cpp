@@ -60,7 +60,9 @@ bool readAll(int descriptor, char* target, KXuint64 count)
 {
     while (count > 0) {
         const ssize_t numRead = ::read(descriptor, target, count);
-        if (numRead == 0 || (numRead < 0 && errno != EINTR))
+        if (numRead == 0)
+            return failWith(EIO, false);
+        if (numRead < 0 && errno != EINTR)
             return false;
         if (numRead > 0) {
             target += numRead;
@@ -359,60 +361,39 @@ void KXTranslateErrorCode(int* errorCode)
     KX_TRACE("KXTranslateErrorCode( )");
     if (!errorCode)
         return;
-    switch (errno) {
-    case EPERM:
-    case EACCES:
-    case EROFS:
-        *errorCode = KX_NO_OR_INVALID_PERMISSIONS;
-        break;
-    case ENOENT:
-    case ESRCH:
-    case ENXIO:
-    case ENODEV:
-    case ENOLCK:
-        *errorCode = KX_OBJECT_OR_FILE_DOES_NOT_EXIST;
-        break;
-    case EINTR:
-        *errorCode = KX_OPERATION_INTERRUPTED;
-        break;
-    case E2BIG:
-    case ECHILD:
-    case EFAULT:
-    case EISDIR:
-    case EINVAL:
-    case EDOM:
-        *errorCode = KX_BAD_PARAMETER;
-        break;
-    case ENOEXEC:
-        *errorCode = KX_UNKNOWN_EXCEPTION;
-        break;
-    case EBADF:
-        *errorCode = KX_INVALID_FILE_DESCRIPTOR;
-        break;
-    case EAGAIN:
-    case ENFILE:
-    case EMFILE:
-    case EFBIG:
-    case EMLINK:
-    case ERANGE:
-        *errorCode = KX_OUT_OF_RESOURCES;
-        break;
-    case ENOMEM:
-        *errorCode = KX_NO_MEMORY;
-        break;
-    case EEXIST:
-        *errorCode = KX_OBJECT_OR_FILE_EXISTS;
-        break;
-    case ENOSPC:
-        *errorCode = KX_DISK_OR_RESOURCE_FULL;
-        break;
-    case EDEADLK:
-        *errorCode = KX_DEADLOCK_WOULD_OCCUR;
-        break;
-    case ENAMETOOLONG:
-        *errorCode = KX_INVALID_FILE_NAME;
-        break;
-    default:
-        *errorCode = KX_FILE_IO_ERROR;
+    static const std::pair<int, int> translations[] = {
+        {EPERM, KX_NO_OR_INVALID_PERMISSIONS},
+        {EACCES, KX_NO_OR_INVALID_PERMISSIONS},
+        {EROFS, KX_NO_OR_INVALID_PERMISSIONS},
+        {ENOENT, KX_OBJECT_OR_FILE_DOES_NOT_EXIST},
+        {ESRCH, KX_OBJECT_OR_FILE_DOES_NOT_EXIST},
+        {ENXIO, KX_OBJECT_OR_FILE_DOES_NOT_EXIST},
+        {ENODEV, KX_OBJECT_OR_FILE_DOES_NOT_EXIST},
+        {ENOLCK, KX_OBJECT_OR_FILE_DOES_NOT_EXIST},
+        {EINTR, KX_OPERATION_INTERRUPTED},
+        {E2BIG, KX_BAD_PARAMETER},
+        {ECHILD, KX_BAD_PARAMETER},
+        {EFAULT, KX_BAD_PARAMETER},
+        {EISDIR, KX_BAD_PARAMETER},
+        {EINVAL, KX_BAD_PARAMETER},
+        {EDOM, KX_BAD_PARAMETER},
+        {ENOEXEC, KX_UNKNOWN_EXCEPTION},
+        {EBADF, KX_INVALID_FILE_DESCRIPTOR},
+        {EAGAIN, KX_OUT_OF_RESOURCES},
+        {ENFILE, KX_OUT_OF_RESOURCES},
+        {EMFILE, KX_OUT_OF_RESOURCES},
+        {EFBIG, KX_OUT_OF_RESOURCES},
+        {EMLINK, KX_OUT_OF_RESOURCES},
+        {ERANGE, KX_OUT_OF_RESOURCES},
+        {ENOMEM, KX_NO_MEMORY},
+        {EEXIST, KX_OBJECT_OR_FILE_EXISTS},
+        {ENOSPC, KX_DISK_OR_RESOURCE_FULL},
+        {EDEADLK, KX_DEADLOCK_WOULD_OCCUR},
+        {ENAMETOOLONG, KX_INVALID_FILE_NAME},
+    };
+    *errorCode = KX_FILE_IO_ERROR;
+    for (const auto& [errorNumber, code] : translations) {
+        if (errorNumber == errno)
+            *errorCode = code;
     }
 }

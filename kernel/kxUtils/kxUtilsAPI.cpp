@@ -307,7 +307,7 @@ int KXIsExceptionHandlingEnabled()
 }
 
 void KXSetCheckBitMask(unsigned bitMask)
-{
+try {
     const unsigned validBits = KX_CHECK_EXTENDED;
     if (bitMask & ~validBits) {
         KXErrorOutput.printAndNotify(
@@ -318,6 +318,8 @@ void KXSetCheckBitMask(unsigned bitMask)
     }
     checkBitMask = bitMask & validBits;
     KXNotify.notify(kx::NotifyCheckBitMask);
+} catch (...) {
+    KXPrintAndNotifyFatal(__FILE__, __LINE__, KX_UNKNOWN_EXCEPTION);
 }
 
 unsigned KXGetCheckBitMask()

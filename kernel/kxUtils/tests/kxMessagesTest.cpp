@@ -216,6 +216,36 @@ TEST(Messages, terminationModeEndsTheProcess)
     EXPECT_EXIT(abortOnError(), testing::KilledBySignal(SIGABRT), "");
 }
 
+TEST(Messages, everyTypeHasItsOwnFilterTraceAndTermination)
+{
+    for (unsigned bit = KX_WARNING; bit <= KX_OTHER; bit *= 2) {
+        SCOPED_TRACE(bit);
+        const auto type = KXMessageType(bit);
+        const auto reportAll = [](unsigned types) {
+            for (unsigned each = KX_WARNING; each <= KX_OTHER; each *= 2) {
+                if (types & each)
+                    report(KXMessageType(each), "m", int(each));
+            }
+        };
+        Reports reports;
+        KXSetMessageFilter(type);
+        reportAll(255);
+        ASSERT_EQ(reports.infos.size(), 1u);
+        EXPECT_EQ(reports.infos[0].messageType, type);
+
+        reports.takeMessages();
+        KXSetMessageFilter(255);
+        KXSetTraceDumpMessageBits(type);
+        reportAll(255);
+        ASSERT_EQ(reports.infos.size(), 8u);
+        for (const kx::ErrorOutputInfos& infos : reports.infos)
+            EXPECT_EQ(infos.handling.find("Call stack") != std::string::npos, infos.messageType == type);
+
+        KXSetTerminationType(type, KX_EXIT_WITH_ERROR_CODE);
+        EXPECT_EXIT((reportAll(~bit), reportAll(bit)), ExitedWithCode(int(bit)), "");
+    }
+}
+
 TEST(Messages, exitWhileOtherThreadsReport)
 {
     KXErrorOutput.reset();
@@ -336,5 +366,13 @@ TEST(Notification, changesAreAnnouncedUnlessDisabled)
     KXNotify.removeNotifyCB(nullptr, note);
     KXSetMessageFilter(KX_ERROR);
     EXPECT_TRUE(codes.empty());
+
+    // What a callback throws does not leave the flat interface.
+    Reports reports;
+    KXNotify.addNotifyCB(nullptr, [](unsigned, void*, void*, void*) { throw KX_BAD_STATE; });
+    EXPECT_NO_THROW(KXSetMessageFilter(KX_FATAL));
+    EXPECT_NO_THROW(KXSetCheckBitMask(0));
+    KXNotify.reset();
+    EXPECT_EQ(reports.infos.size(), 4u);
     KXErrorOutput.reset();
 }
