@@ -23,6 +23,22 @@ int dataTypeOf(uint16_t sampleFormat)
     }
 }
 
+/// The width and height of a pixel in mm, where the page has a resolution with a unit.
+bool readPixelSize(TIFF* tiff, float size[2])
+{
+    uint16_t unit = RESUNIT_NONE;
+    float x = 0, y = 0;
+    TIFFGetFieldDefaulted(tiff, TIFFTAG_RESOLUTIONUNIT, &unit);
+    TIFFGetField(tiff, TIFFTAG_XRESOLUTION, &x);
+    TIFFGetField(tiff, TIFFTAG_YRESOLUTION, &y);
+    if (unit == RESUNIT_NONE || !(x > 0 && y > 0))
+        return false;
+    const float millimetres = unit == RESUNIT_INCH ? 25.4f : 10.f;
+    size[0] = millimetres / x;
+    size[1] = millimetres / y;
+    return true;
+}
+
 bool isTiff(BasaltfileHandleBase& file)
 {
     char start[4] = {};
@@ -178,6 +194,12 @@ void TiffModule::setFields()
         if (_numPages <= UINT16_MAX)
             TIFFSetField(tiff, TIFFTAG_PAGENUMBER, uint16_t(_page), uint16_t(_numPages));
     }
+    float size[2] = {0, 0};
+    if (BasaltgetImageVoxelSizeN(getImageParset(), 2, nullptr, size) == 0 && size[0] > 0 && size[1] > 0) {
+        TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_CENTIMETER);
+        TIFFSetField(tiff, TIFFTAG_XRESOLUTION, 10.0 / size[0]);
+        TIFFSetField(tiff, TIFFTAG_YRESOLUTION, 10.0 / size[1]);
+    }
     int length = 0;
     if (_page == 0 && BasaltgetImageComment(getImageParset(), 0, &length, nullptr) == 0 && length > 0) {
         std::vector<char> comment(size_t(length) + 1);
@@ -258,6 +280,9 @@ int TiffModule::describe(int colorSpace)
         error = BasaltsetImageDataType(set, dataTypeOf(_format.sampleFormat));
     if (!error)
         error = BasaltsetImageBitDepth(set, _format.bits);
+    float voxelSize[3] = {1, 1, 1};
+    if (!error && readPixelSize(_file->get(), voxelSize))
+        error = BasaltsetImageVoxelSizeN(set, _dimensions, voxelSize);
     const char* comment = nullptr;
     if (!error && TIFFGetField(_file->get(), TIFFTAG_IMAGEDESCRIPTION, &comment) == 1 && comment)
         error = BasaltsetImageComment(set, comment);
