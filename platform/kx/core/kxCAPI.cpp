@@ -416,7 +416,7 @@ int connectFields(const char* function, void* target, void* source, bool isNotif
         if (const kx::OutputConnector* output = imageOf(source))
             from = &output->getField();
         auto* const image = dynamic_cast<kx::OutputConnectorField*>(from);
-        if (!input != !image || fieldAs<kx::OutputConnectorField>(target) ||
+        if (!input != !image || (!input && !isNotified) || fieldAs<kx::OutputConnectorField>(target) ||
             dynamic_cast<kx::InputConnectorField*>(from))
             return KX_BAD_FIELD_TYPE;
         if (from == fieldOf(target))
@@ -426,8 +426,6 @@ int connectFields(const char* function, void* target, void* source, bool isNotif
             fieldOf(target)->attachField(*from);
             return KX_OK;
         }
-        if (!input)
-            return KX_BAD_FIELD_TYPE;
         input->linkTo(*image);
         input->getConnector().connect(&image->getConnector());
         return KX_OK;

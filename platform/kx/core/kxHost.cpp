@@ -168,11 +168,12 @@ bool Host::isAtWork()
     return false;
 }
 
-Host::Request::Request()
+Host::Request::Request(bool isForVolume)
 {
     Host& host = getDefaultHost();
     if (host._requestDepth++)
         return;
+    host._isVolumeRequested = isForVolume;
     host._nextCall = Clock::now() + firstCallAfter;
     host._cacheUseBefore = PageCache::get().getSize();
 }

@@ -65,11 +65,13 @@ public:
     class KX_EXPORT Request
     {
     public:
-        Request();
+        explicit Request(bool isForVolume);
         ~Request();
         Request(const Request&) = delete;
         Request& operator=(const Request&) = delete;
     };
+    /// Whether the outermost request is for more than a slice.
+    bool isVolumeRequested() const { return _isVolumeRequested; }
     /// Between two pages: lets the host show progress now and then. False when the computation is to end.
     bool letHostIn(const BaseOp& module);
 
@@ -87,6 +89,7 @@ private:
     std::deque<void*> _pressedFields;
     bool _isClosed = false;
     int _requestDepth = 0;
+    bool _isVolumeRequested = false;
     Clock::time_point _nextCall;
     Clock::time_point _nextStopCheck;
     KXint64 _cacheUseBefore = 0;

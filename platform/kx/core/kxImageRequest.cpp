@@ -39,7 +39,9 @@ int ImageRequest::updateProperties(BaseOp* module, int output)
     {
         ~Outcome()
         {
-            image._state = image._errorCode ? PagedImg::State::Failed : PagedImg::State::Fresh;
+            image._state = image._errorCode == KX_OK                      ? PagedImg::State::Fresh
+                           : image._errorCode == KX_OPERATION_INTERRUPTED ? PagedImg::State::Stale
+                                                                          : PagedImg::State::Failed;
             if (image._errorCode)
                 image.setOutOfDate();
         }
@@ -49,15 +51,30 @@ int ImageRequest::updateProperties(BaseOp* module, int output)
     return image->_errorCode;
 }
 
+/// A module may ask for voxels to describe its image, and meanwhile the host may change or delete anything.
+bool ImageRequest::isAsItWas(const BaseOp& module, const std::vector<InputState>& inputs)
+{
+    for (size_t i = 0; i < inputs.size(); ++i) {
+        const PagedImg* const image = module.getInImg(int(i));
+        if (image != inputs[i].image || (image && image->_generation != inputs[i].generation))
+            return false;
+    }
+    return !module._isDoomed;
+}
+
 int ImageRequest::calculateProperties(BaseOp& module, int output)
 {
     const PagedImg* model = nullptr;
+    std::vector<InputState> inputs;
     for (int i = 0; i < module.getInputNum(); ++i) {
-        OutputConnector* const source = module.getInputField(i)->getConnector().getSource();
+        const PagedImg* const source = module.getInImg(i);
+        inputs.push_back({source, source ? source->_generation : 0});
         const int code =
-            source ? updateProperties(source->getBaseOp(), source->getIndex()) : KX_OPERATOR_GRAPH_DISCONNECTED;
+            source ? updateProperties(module.getInOp(i), module.getInOpIndex(i)) : KX_OPERATOR_GRAPH_DISCONNECTED;
+        if (code == KX_OPERATION_INTERRUPTED || !isAsItWas(module, inputs))
+            return KX_OPERATION_INTERRUPTED;
         if (code == KX_OK) {
-            model = model ? model : &source->getImage();
+            model = model ? model : source;
             continue;
         }
         if (module.handleInput(i, source ? BaseOp::INPUT_UNDEFINED : BaseOp::INPUT_OPEN) != BaseOp::ALLOW_INPUT)
@@ -71,6 +88,9 @@ int ImageRequest::calculateProperties(BaseOp& module, int output)
     image._isFirstPage = true;
     image.setUpToDate();
     module.calcOutImageProps(output);
+    if (!isAsItWas(module, inputs))
+        return KX_OPERATION_INTERRUPTED;
+    image._pageStrides = image.getPageSetExt().strides();
 
     const ImageVector smallest = ImageVector::componentMin(image.getImgExt(), image.getPageExt());
     const bool isValid = image.isUpToDate() && ImageVector::componentMin(smallest, ImageVector(1)) == ImageVector(1) &&
@@ -90,7 +110,7 @@ SubImgBox ImageRequest::pageBox(const PagedImg& image, const ImageVector& pagePo
 
 KXint64 ImageRequest::pageNumber(const PagedImg& image, const ImageVector& pagePosition)
 {
-    return ImageVector::dot(pagePosition, image.getPageSetExt().strides());
+    return ImageVector::dot(pagePosition, image._pageStrides);
 }
 
 /// Calls visit(position) for every page that has voxels of the region, x fastest, until one gives an error code.
@@ -297,9 +317,10 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
         std::vector<PageUse> pages;
         if (const int code = getPages(*sourceModule, sourceOutput, positions, pages))
             return code;
-        const bool isOnlyReader = source->getNumReaders() == 1;
+        // Who looks at a slice is likely to change a parameter and to look again.
+        const bool isSpent = source->getNumReaders() == 1 && Host::getDefaultHost().isVolumeRequested();
         for (size_t k = 0; k < borrowers.size(); ++k) {
-            pages[k]->isSpent = isOnlyReader;
+            pages[k]->isSpent = isSpent;
             borrowers[k]->setInput(i, std::move(pages[k]));
         }
     }
@@ -318,12 +339,13 @@ int ImageRequest::getTile(
     if (box.isEmpty())
         return KX_OK;
 
-    Host::Request request;
+    const ImageVector extent = box.getExtent();
+    Host::Request request(extent.z * extent.t * extent.u > 1);
     ModuleUse use(*module);
     const PagedImg& image = *module->getOutImg(output);
     const SubImgBox region = SubImgBox::intersect(box, image.getImageBox());
     if (region != box)
-        std::memset(*buffer, 0, size_t(box.getExtent().componentProduct()) * size_t(KXSizeOf(dataType)));
+        std::memset(*buffer, 0, size_t(extent.componentProduct()) * size_t(KXSizeOf(dataType)));
 
     const TileCopy copy(image.getDataType(), dataType, mapping);
     return forPagesInUse(
@@ -338,7 +360,7 @@ int ImageRequest::getTile(
 
 int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, const SubImgBox& box)
 {
-    Host::Request request;
+    Host::Request request(true);
     ModuleUse use(module);
     const bool isInputWanted = output < 0;
     BaseOp* const source = isInputWanted ? module.getInOp(gridInput) : &module;

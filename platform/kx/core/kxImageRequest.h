@@ -18,7 +18,13 @@ public:
 
 private:
     class PageJob;
+    struct InputState
+    {
+        const PagedImg* image;
+        unsigned generation;
+    };
 
+    static bool isAsItWas(const BaseOp& module, const std::vector<InputState>& inputs);
     static int calculateProperties(BaseOp& module, int output);
     /// Gives the pages, computing those that are missing, several at the same time where the module allows it.
     static int

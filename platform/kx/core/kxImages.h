@@ -173,6 +173,7 @@ private:
     enum class State { Stale, InCalculation, Fresh, Failed };
 
     ImageVector _pageExt{128, 128, 1, 1, 1, 1};
+    ImageVector _pageStrides; ///< from a page's position to its number
     State _state = State::Stale;
     int _errorCode = 0;
     /// Grows whenever the image becomes stale, so that a request can see that its image is another one now.

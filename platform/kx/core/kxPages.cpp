@@ -2,7 +2,28 @@
 
 #include "kxMemory.h"
 
+#include <algorithm>
+#include <memory>
+#include <utility>
+
 namespace kx {
+
+namespace {
+
+Page* allocatePage(size_t size)
+{
+    const size_t cacheLine = 64;
+    size_t space = size + cacheLine;
+    auto page = std::make_unique<Page>();
+    page->block = page->voxels = Memory::allocateMemory(space, KX_MEMORY_RETURN_NULL);
+    if (!page->block)
+        return nullptr;
+    std::align(cacheLine, size, page->voxels, space);
+    page->size = size;
+    return page.release();
+}
+
+} // namespace
 
 PageCache& PageCache::get()
 {
@@ -14,6 +35,7 @@ void PageCache::setLimit(KXint64 bytes)
 {
     _limit = bytes;
     makeRoom();
+    freeSparePages(_limit - _size);
 }
 
 void PageCache::clear()
@@ -24,20 +46,22 @@ void PageCache::clear()
             drop(*page);
         page = next;
     }
+    freeSparePages(0);
 }
 
 Page* PageCache::create(size_t size)
 {
     _size += KXint64(size);
     makeRoom();
-    void* const voxels = Memory::allocateMemory(size, KX_MEMORY_RETURN_NULL);
-    if (!voxels) {
+    Page* page = takeSparePage(size);
+    // Spare pages of other sizes make way for a new one.
+    freeSparePages(std::min(_limit - _size, page ? _spareSize : _spareSize - KXint64(size)));
+    if (!page)
+        page = allocatePage(size);
+    if (!page) {
         _size -= KXint64(size);
         return nullptr;
     }
-    Page* const page = new Page;
-    page->voxels = voxels;
-    page->size = size;
     page->uses = 1;
     link(*page);
     return page;
@@ -45,7 +69,8 @@ Page* PageCache::create(size_t size)
 
 void PageCache::use(Page& page)
 {
-    ++page.uses;
+    if (page.uses++ == 0 && page.isSpent)
+        _spentSize -= KXint64(page.size);
     page.isSpent = false;
     if (_newest != &page) {
         unlink(page);
@@ -57,19 +82,19 @@ void PageCache::release(Page& page)
 {
     if (--page.uses > 0)
         return;
-    if (!page.image) {
+    if (page.isSpent)
+        _spentSize += KXint64(page.size);
+    if (!page.image || (page.isSpent && _spentSize > _limit / 4)) {
         drop(page);
-        return;
-    }
-    if (page.isSpent && _oldest != &page) {
+    } else if (page.isSpent && _oldest != &page) {
         unlink(page);
         page.older = nullptr;
         page.newer = _oldest;
         _oldest->older = &page;
         _oldest = &page;
     }
-    if (_size > _limit)
-        makeRoom();
+    makeRoom();
+    freeSparePages(_limit - _size);
 }
 
 void PageCache::link(Page& page)
@@ -94,8 +119,32 @@ void PageCache::drop(Page& page)
     }
     unlink(page);
     _size -= KXint64(page.size);
-    Memory::freeMemory(page.voxels);
-    delete &page;
+    page.image = nullptr;
+    if (std::exchange(page.isSpent, false))
+        _spentSize -= KXint64(page.size);
+    _sparePages[page.size].push_back(&page);
+    _spareSize += KXint64(page.size);
+}
+
+Page* PageCache::takeSparePage(size_t size)
+{
+    const auto pages = _sparePages.find(size);
+    if (pages == _sparePages.end())
+        return nullptr;
+    Page* const page = pages->second.back();
+    pages->second.pop_back();
+    if (pages->second.empty())
+        _sparePages.erase(pages);
+    _spareSize -= KXint64(size);
+    return page;
+}
+
+void PageCache::freeSparePages(KXint64 bytesToKeep)
+{
+    while (_spareSize > bytesToKeep && !_sparePages.empty()) {
+        const std::unique_ptr<Page> page(takeSparePage(_sparePages.begin()->first));
+        Memory::freeMemory(page->block);
+    }
 }
 
 void PageCache::makeRoom()
@@ -108,6 +157,12 @@ void PageCache::makeRoom()
     }
 }
 
+ImagePages::~ImagePages()
+{
+    clear();
+    PageCache::get().freeSparePages(0);
+}
+
 Page* ImagePages::find(KXint64 number) const
 {
     const auto at = _pages.find(number);
@@ -116,9 +171,10 @@ Page* ImagePages::find(KXint64 number) const
 
 void ImagePages::add(KXint64 number, Page& page)
 {
+    if (!_pages.emplace(number, &page).second)
+        return;
     page.image = this;
     page.number = number;
-    _pages[number] = &page;
     _size += page.size;
 }
 

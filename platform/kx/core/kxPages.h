@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <unordered_map>
+#include <vector>
 
 namespace kx {
 
@@ -12,7 +13,8 @@ class ImagePages;
 /// The voxels of one page. The cache owns it; a PageUse keeps it from being dropped.
 struct Page
 {
-    void* voxels = nullptr;
+    void* block = nullptr;
+    void* voxels = nullptr; ///< in the block, at the start of a line of the processor's cache
     size_t size = 0;
     int uses = 0;
     bool isSpent = false;        ///< nobody is likely to ask for it again, see PageCache
@@ -24,9 +26,12 @@ struct Page
 
 /// All pages of the process in the order of their last use. Over the limit the oldest go.
 ///
-/// A page that was only needed to compute another one counts as old once it is released. So a volume that is larger
-/// than the cache passes through a chain of modules in the same few pages of memory, which stay in the processor's own
-/// cache.
+/// A page that was only needed on the way of a whole volume is spent: it counts as old once it is released, and such
+/// pages get a quarter of the limit at most. So a large volume passes through a chain of modules in the same few pages
+/// of memory, which stay in the processor's own cache.
+///
+/// Dropped pages are kept for the next ones of their size, within the same limit: memory that comes fresh from the
+/// system costs as much time as a simple filter, and after a change of a parameter the same sizes are needed again.
 class PageCache
 {
 public:
@@ -35,6 +40,7 @@ public:
     void setLimit(KXint64 bytes);
     KXint64 getLimit() const { return _limit; }
     KXint64 getSize() const { return _size; }
+    /// Drops all pages that are not in use and gives their memory back.
     void clear();
 
     /// Null when there is no memory. In use once; belongs to no image yet.
@@ -49,11 +55,17 @@ private:
     void unlink(Page& page);
     void drop(Page& page);
     void makeRoom();
+    /// Null when there is none of that size.
+    Page* takeSparePage(size_t size);
+    void freeSparePages(KXint64 bytesToKeep);
 
     KXint64 _limit = 1000000 * KXint64(1024);
     KXint64 _size = 0;
+    KXint64 _spentSize = 0; ///< of the spent pages that are not in use
     Page* _newest = nullptr;
     Page* _oldest = nullptr;
+    std::unordered_map<size_t, std::vector<Page*>> _sparePages; ///< by size; no list is empty
+    KXint64 _spareSize = 0;
 };
 
 /// The computed pages of one image.
@@ -61,11 +73,12 @@ class ImagePages
 {
 public:
     ImagePages() = default;
-    ~ImagePages() { clear(); }
+    ~ImagePages();
     ImagePages(const ImagePages&) = delete;
     ImagePages& operator=(const ImagePages&) = delete;
 
     Page* find(KXint64 number) const;
+    /// Ignored when the page is there already, as it is after the host has asked for it meanwhile.
     void add(KXint64 number, Page& page);
     /// Pages in use live on until they are released.
     void clear();

@@ -7,7 +7,7 @@
 
 // The kernel's speed lies in the loops below, so they are compiled for newer processors too; the loader picks.
 #if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
-#define KX_FAST_LOOP __attribute__((optimize("O3"), target_clones("avx2", "default")))
+#define KX_FAST_LOOP __attribute__((target_clones("avx2", "default")))
 #else
 #define KX_FAST_LOOP
 #endif
@@ -31,22 +31,33 @@ void TileCopy::copyRows(const Rows& rows, const TileCopy& copy)
 
 namespace {
 
+/// As valueCast, but with the limits as arguments: of constants the compiler makes vector code that is much slower.
 template <class Source, class Target>
-KX_FAST_LOOP void convertRow(const Source* from, Target* to, size_t length, double scale, double shift)
+KX_FAST_LOOP void
+convertRow(const Source* from, Target* to, size_t length, TScaleShiftData mapping, double lowest, double highest)
 {
-    for (size_t i = 0; i < length; ++i)
-        to[i] = valueCast<Target>(static_cast<double>(from[i]) * scale + shift);
+    for (size_t i = 0; i < length; ++i) {
+        double number = static_cast<double>(from[i]) * mapping.scale + mapping.shift;
+        if constexpr (std::is_integral_v<Target> && sizeof(Target) < sizeof(int)) {
+            number = number == number ? number : 0;
+            number = number > lowest ? number : lowest;
+            to[i] = static_cast<Target>(static_cast<int>(number < highest ? number : highest));
+        } else {
+            to[i] = valueCast<Target>(number);
+        }
+    }
 }
 
 } // namespace
 
 template <class Source, class Target> void TileCopy::convertRows(const Rows& rows, const TileCopy& copy)
 {
+    const KXTypeInfo& target = KXTypeInfosTable[copy._targetType];
     for (KXint64 row = 0; row < rows.count; ++row)
         convertRow(
             reinterpret_cast<const Source*>(rows.from) + row * rows.fromStride,
-            reinterpret_cast<Target*>(rows.to) + row * rows.toStride, rows.length, copy._mapping.scale,
-            copy._mapping.shift);
+            reinterpret_cast<Target*>(rows.to) + row * rows.toStride, rows.length, copy._mapping, target.minValue,
+            target.maxValue);
 }
 
 void TileCopy::convertCarrierRows(const Rows& rows, const TileCopy& copy)

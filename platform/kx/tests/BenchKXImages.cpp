@@ -14,8 +14,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <ctime>
 #include <functional>
+#include <malloc.h>
 #include <memory>
 #include <string>
 #include <thread>
@@ -125,30 +125,32 @@ void readVolume(void* output, short* target)
     }
 }
 
-void compareTiles(const std::vector<short>& voxels, const ImageVector& pageExt, int slices)
+/// The target lies `offset` voxels behind the start of a line of the processor's cache.
+void compareTiles(const std::vector<short>& voxels, const ImageVector& pageExt, int slices, size_t offset)
 {
     Volume volume(voxels.data(), pageExt);
     const size_t count = size_t(slices) * 512 * 512;
-    std::vector<short> copy(count);
+    const std::unique_ptr<short, decltype(&std::free)> copy(
+        static_cast<short*>(std::aligned_alloc(64, count * sizeof(short) + 64)), std::free);
     std::vector<unsigned char> bytes(count), byHand(count);
-    void* target = copy.data();
+    void* target = copy.get() + offset;
     KXImageGetTile3D(handleOf(volume), &target, 0, 0, 0, 512, 512, slices, 2); // now the pages are there
 
     const int runs = 2000 / slices;
     const double tile =
         timeOf([&] { KXImageGetTile3D(handleOf(volume), &target, 0, 0, 0, 512, 512, slices, 2); }, runs);
-    const double memcpyTime = timeOf([&] { std::memcpy(copy.data(), voxels.data(), count * sizeof(short)); }, runs);
+    const double memcpyTime = timeOf([&] { std::memcpy(target, voxels.data(), count * sizeof(short)); }, runs);
     void* scaled = bytes.data();
     const double mapped = timeOf(
         [&] { KXImageGetScaledTile3D(handleOf(volume), &scaled, 0, 0, 0, 512, 512, slices, 1, 0, 4095, 0, 255.99); },
         runs);
     const double hand = timeOf([&] { toBytes(voxels.data(), byHand.data(), count, 255.99 / 4095, 0); }, runs);
     std::printf(
-        "%2d slices in pages of %3lld x %3lld, million voxels/s: copied %5.0f (memcpy %5.0f, ratio %.2f), "
+        "%3d slices in pages of %3lld x %3lld, %9s target, million voxels/s: copied %5.0f (memcpy %5.0f, ratio %.2f), "
         "16 to 8 bit scaled %4.0f (by hand %4.0f, ratio %.2f)%s\n",
-        slices, pageExt.x, pageExt.y, double(count) / tile / 1e6, double(count) / memcpyTime / 1e6, memcpyTime / tile,
-        double(count) / mapped / 1e6, double(count) / hand / 1e6, hand / mapped,
-        bytes == byHand ? "" : " BUT ANOTHER RESULT");
+        slices, pageExt.x, pageExt.y, offset ? "unaligned" : "aligned", double(count) / tile / 1e6,
+        double(count) / memcpyTime / 1e6, memcpyTime / tile, double(count) / mapped / 1e6, double(count) / hand / 1e6,
+        hand / mapped, bytes == byHand ? "" : " BUT ANOTHER RESULT");
 }
 
 /// One way to compute the chain. All ways take turns, so that a busy machine slows them alike.
@@ -156,15 +158,10 @@ struct Way
 {
     std::string name;
     std::function<void()> run;
-    double cpu = 1e9, elapsed = 1e9;
+    std::function<void()> freeMemory;
+    double first = 1e9; ///< with memory that comes fresh from the system
+    double again = 1e9; ///< everything anew, as after a change of the source
 };
-
-double cpuTime()
-{
-    timespec now;
-    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);
-    return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
-}
 
 /// The three filters in the kernel.
 struct Chain
@@ -179,13 +176,23 @@ struct Chain
 
 void compareChains(std::vector<short>& voxels)
 {
-    std::vector<short> first(volumeSize), second(volumeSize), third(volumeSize), result(volumeSize);
+    std::vector<short> result(volumeSize), expected;
+    std::unique_ptr<short[]> steps[3];
     const int cores = int(std::thread::hardware_concurrency());
+    const auto byHand = [&] {
+        for (auto& step : steps)
+            if (!step)
+                step.reset(new short[volumeSize]);
+        scale(voxels.data(), steps[0].get(), volumeSize, 2.f, 10.f);
+        scale(steps[0].get(), steps[1].get(), volumeSize, 0.5f, -3.f);
+        scale(steps[1].get(), steps[2].get(), volumeSize, 3.f, 1.f);
+    };
+    byHand();
+    expected.assign(steps[2].get(), steps[2].get() + volumeSize);
     std::vector<Way> ways;
-    ways.push_back({"by hand, whole volume", [&] {
-                        scale(voxels.data(), first.data(), volumeSize, 2.f, 10.f);
-                        scale(first.data(), second.data(), volumeSize, 0.5f, -3.f);
-                        scale(second.data(), third.data(), volumeSize, 3.f, 1.f);
+    ways.push_back({"by hand, whole volume", byHand, [&] {
+                        for (auto& step : steps)
+                            step.reset();
                     }});
 
     std::vector<std::unique_ptr<Chain>> chains;
@@ -202,8 +209,8 @@ void compareChains(std::vector<short>& voxels)
                          KXCacheSetMaxSizeKB(limit);
                          KXFieldTouch(handleOf(chain->volume));
                          readVolume(handleOf(chain->c), result.data());
-                         KXCacheClear();
-                     }});
+                     },
+                     KXCacheClear});
             }
         }
     }
@@ -223,27 +230,37 @@ void compareChains(std::vector<short>& voxels)
         filters[i]->ClampOverflowOn();
     }
     for (int threads : {1, cores})
-        ways.push_back({"VTK, " + std::to_string(threads) + " thread(s)", [&, threads] {
-                            for (auto& filter : filters) {
-                                filter->SetEnableSMP(threads > 1);
-                                filter->SetNumberOfThreads(threads);
-                            }
-                            import->Modified();
-                            filters[2]->Update();
-                        }});
+        ways.push_back(
+            {"VTK, " + std::to_string(threads) + " thread(s)",
+             [&, threads] {
+                 for (auto& filter : filters) {
+                     filter->SetEnableSMP(threads > 1);
+                     filter->SetNumberOfThreads(threads);
+                 }
+                 import->Modified();
+                 filters[2]->Update();
+             },
+             [&] {
+                 for (auto& filter : filters)
+                     filter->GetOutput()->ReleaseData();
+             }});
 
-    for (int round = 0; round < 7; ++round) {
+    ways[0].freeMemory();
+    bool isSame = true;
+    for (int round = 0; round < 4; ++round) {
         for (Way& way : ways) {
-            const double cpu = cpuTime();
-            way.elapsed = std::min(way.elapsed, timeOf(way.run, 1));
-            way.cpu = std::min(way.cpu, cpuTime() - cpu);
+            malloc_trim(0);
+            way.first = std::min(way.first, timeOf(way.run, 1));
+            way.again = std::min(way.again, timeOf(way.run, 2));
+            way.freeMemory();
+            isSame &= way.name.rfind("kernel", 0) != 0 || result == expected;
         }
     }
-    std::printf("three filters over 512 x 512 x 400%s\n", result == third ? "" : " WITH DIFFERENT RESULTS");
+    std::printf("three filters over 512 x 512 x 400%s\n", isSame ? "" : " WITH DIFFERENT RESULTS");
     for (const Way& way : ways)
         std::printf(
-            "  %-68s %.3f s, %.2f times by hand; %.3f s of processor time, %.2f times\n", way.name.c_str(), way.elapsed,
-            way.elapsed / ways[0].elapsed, way.cpu, way.cpu / ways[0].cpu);
+            "  %-58s first %.3f s, %.2f times by hand; again %.3f s, %.2f times\n", way.name.c_str(), way.first,
+            way.first / ways[0].first, way.again, way.again / ways[0].again);
 }
 
 } // namespace
@@ -254,8 +271,9 @@ int main()
     std::vector<short> voxels(volumeSize);
     for (size_t i = 0; i < volumeSize; ++i)
         voxels[i] = short(i * 2654435761u >> 20 & 4095);
-    for (int slices : {1, 20})
+    for (int slices : {1, 20, 400})
         for (const ImageVector& pageExt : {ImageVector(128, 128, 1, 1, 1, 1), ImageVector(512, 64, 1, 1, 1, 1)})
-            compareTiles(voxels, pageExt, slices);
+            for (size_t offset : {0, 8})
+                compareTiles(voxels, pageExt, slices, offset);
     compareChains(voxels);
 }

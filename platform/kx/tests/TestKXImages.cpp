@@ -9,7 +9,9 @@
 #include <chrono>
 #include <functional>
 #include <limits>
+#include <malloc.h>
 #include <memory>
+#include <numeric>
 #include <random>
 #include <stdexcept>
 #include <thread>
@@ -336,12 +338,16 @@ TEST(KXImages, aFaultOnAnotherThreadReachesTheCaller)
         Throwing() : BaseOp(1, 1) { setThreadSupport(8); }
         void calcOutSubImage(kx::SubImg* out, int output, kx::SubImg* in, const kx::ThreadInfo& thread) override
         {
-            threads |= 1 << thread.index;
-            if (isFaulty && out->getBox().first.y == 40)
-                throw std::runtime_error("page 40");
+            if (isFaulty && thread.index > 0) {
+                hasThrown = true;
+                throw std::runtime_error("on a helper's thread");
+            }
+            // Else the kernel's own thread may have done all pages before a helper wakes up.
+            while (isFaulty && thread.count > 1 && !hasThrown)
+                std::this_thread::yield();
             BaseOp::calcOutSubImage(out, output, in);
         }
-        std::atomic<int> threads{0};
+        std::atomic<bool> hasThrown{false};
         bool isFaulty = true;
     } module;
     KXSetMaxNumThreads(4);
@@ -352,7 +358,6 @@ TEST(KXImages, aFaultOnAnotherThreadReachesTheCaller)
     tile<short>(output, ImageVector(0), {100, 80, 10, 1, 1, 1}, 2, 16);
     module.isFaulty = false;
     tile<short>(output, ImageVector(0), {100, 80, 10, 1, 1, 1}, 2);
-    EXPECT_NE(module.threads & ~1, 0);
     KXSetMaxNumThreads(1);
 }
 
@@ -429,10 +434,14 @@ TEST(KXImages, memoryStaysAtTheLimit)
     KXFieldConnectFrom(a.field("input0"), source.field("output0"));
     KXFieldConnectFrom(b.field("input0"), a.field("output0"));
     KXFieldConnectFrom(c.field("input0"), b.field("output0"));
+    const auto heapKB = [] { return (mallinfo2().uordblks + mallinfo2().hblkhd) / 1024; };
+    const size_t heapBefore = heapKB();
+    const size_t sliceKB = 512, bookkeepingKB = 100;
     for (int z = 0; z < 40; ++z) {
         const std::vector<short> slice = tile<short>(c.field("output0"), {0, 0, z, 0, 0, 0}, {512, 512, 1, 1, 1, 1}, 2);
         ASSERT_EQ(slice[512 * 100 + 100], formula({100, 100, z, 0, 0, 0}));
         ASSERT_LE(KXCacheGetCurrentSizeKB(), 2000);
+        ASSERT_LE(heapKB(), heapBefore + 2000 + sliceKB + bookkeepingKB);
     }
     EXPECT_GT(KXGetPageMemorySize(c.field("output0")), 0);
     EXPECT_EQ(KXImageIsTileCached(c.field("output0"), 0, 0, 39, 0, 0, 0, 512, 512, 1, 1, 1, 1), 1);
@@ -441,9 +450,30 @@ TEST(KXImages, memoryStaysAtTheLimit)
     EXPECT_EQ(KXGetPageMemorySize(c.field("output0")), 0);
     KXCacheClear();
     EXPECT_EQ(KXCacheGetCurrentSizeKB(), 0);
+    EXPECT_LE(heapKB(), heapBefore + bookkeepingKB);
     // Pages larger than the limit are computed all the same.
     KXCacheSetMaxSizeKB(1);
     EXPECT_EQ(voxel(c.field("output0"), 5, 5, 5), formula({5, 5, 5, 0, 0, 0}));
+}
+
+TEST(KXImages, whatLeadsToTheShownSliceStaysInAFullCache)
+{
+    CacheLimit limit(2000);
+    KXModuleHandle source("TestFormula"), filter("TestScale"), other("TestFormula");
+    source.set("extent", "256 256 100 1 1 1");
+    other.set("extent", "256 256 100 1 1 1");
+    KXFieldConnectFrom(filter.field("input0"), source.field("output0"));
+    const std::vector<short> volume = tile<short>(filter.field("output0"), ImageVector(0), {256, 256, 100, 1, 1, 1}, 2);
+    EXPECT_EQ(volume.back(), formula({255, 255, 99, 0, 0, 0}));
+    EXPECT_LE(KXGetPageMemorySize(source.field("output0")), 500 * 1024);
+
+    for (const char* factor : {"2", "3"}) {
+        filter.set("factor", factor);
+        tile<short>(other.field("output0"), ImageVector(0), {256, 256, *factor == '2' ? 100 : 1, 1, 1, 1}, 2);
+        source.set("numPages", "0");
+        tile<short>(filter.field("output0"), {0, 0, 50, 0, 0, 0}, {256, 256, 1, 1, 1, 1}, 2);
+    }
+    EXPECT_EQ(source.value("numPages"), "0");
 }
 
 TEST(KXImages, theHostMayDoAnythingDuringAComputation)
@@ -483,6 +513,11 @@ TEST(KXImages, theHostMayDoAnythingDuringAComputation)
          59},
         {"ask for another image",
          [](KXModuleHandle& source, Slow&, KXModuleHandle&) { return voxel(source.field("output0"), 1) < 0; }, 0},
+        {"ask for the same image",
+         [](KXModuleHandle&, Slow&, KXModuleHandle& last) {
+             return tile<short>(last.field("output0"), ImageVector(0), {8, 8, 1, 1, 1, 1}, 2).empty();
+         },
+         0},
         {"empty the cache",
          [](KXModuleHandle&, Slow&, KXModuleHandle&) {
              KXCacheClear();
@@ -495,8 +530,7 @@ TEST(KXImages, theHostMayDoAnythingDuringAComputation)
         source.set("extent", "8 8 1 1 1 1");
         source.set("pageExtent", "1 8 1 1 1 1");
         Slow slow;
-        KXFieldConnectFrom(
-            slow.getOutputField(0) ? static_cast<kx::Field*>(slow.getInputField(0)) : nullptr, source.field("output0"));
+        KXFieldConnectFrom(static_cast<kx::Field*>(slow.getInputField(0)), source.field("output0"));
         KXFieldConnectFrom(last.field("input0"), static_cast<kx::Field*>(slow.getOutputField(0)));
         bool isDone = false;
         HostBreak host([&] { return !std::exchange(isDone, true) && c.act(source, slow, last); });
@@ -504,6 +538,7 @@ TEST(KXImages, theHostMayDoAnythingDuringAComputation)
         void* buffer = voxels.data();
         EXPECT_EQ(KXImageGetTile3D(last.field("output0"), &buffer, 0, 0, 0, 8, 8, 1, 2), c.expected) << c.name;
         EXPECT_TRUE(isDone) << c.name;
+        EXPECT_LE(KXGetPageMemorySize(last.field("output0")), 8 * 8 * 2) << c.name;
         // The next request does not suffer from it, and finished pages are still there.
         if (c.expected == 59 && std::string(c.name) == "stop") {
             slow.wait = 0;
@@ -513,6 +548,64 @@ TEST(KXImages, theHostMayDoAnythingDuringAComputation)
             EXPECT_GT(before, 0);
         }
     }
+}
+
+TEST(KXImages, aChangeWhileAnImageIsDescribedIsNotLost)
+{
+    /// Its range is the first voxel of its input. The host comes in after it has looked.
+    class Looking : public kx::BaseOp
+    {
+    public:
+        Looking() : BaseOp(1, 1) {}
+        void calcOutImageProps(int output) override
+        {
+            getOutImg(output)->setMinVoxelValue(voxel(static_cast<kx::Field*>(getInputField(0))));
+            std::exchange(host, [] {})();
+        }
+        std::function<void()> host;
+    } looking;
+    KXModuleHandle source("TestFormula"), last("TestScale");
+    KXFieldConnectFrom(static_cast<kx::Field*>(looking.getInputField(0)), source.field("output0"));
+    KXFieldConnectFrom(last.field("input0"), static_cast<kx::Field*>(looking.getOutputField(0)));
+    double lowest = 0;
+    looking.host = [&] { source.set("offset", "5"); };
+    EXPECT_EQ(KXImageGetMinValue(last.field("output0"), &lowest), 59);
+    EXPECT_EQ(KXImageGetMinValue(last.field("output0"), &lowest), 0);
+    EXPECT_EQ(lowest, 5);
+
+    source.set("offset", "6");
+    void* const output = last.field("output0");
+    looking.host = [&] { KXDeleteModule(last.release()); };
+    EXPECT_EQ(KXImageGetMinValue(output, &lowest), 59);
+}
+
+TEST(KXImages, aModuleWithoutOutputSeesEveryPageOfItsInput)
+{
+    class Adding : public kx::BaseOp
+    {
+    public:
+        Adding() : BaseOp(1, 0) {}
+        void calcOutSubImage(kx::SubImg* out, int output, kx::SubImg* in) override
+        {
+            EXPECT_TRUE(output == -1 && !out->getData() && out->getBox() == in->getBox());
+            const short* const voxels = static_cast<const short*>(in->getData());
+            sum = std::accumulate(voxels, voxels + in->getNumVoxels(), sum);
+            starts.push_back(in->getBox().first.x);
+        }
+        int sum = 0;
+        std::vector<KXint64> starts;
+    } adding;
+    EXPECT_EQ(adding.processAllPages(), 3);
+    KXModuleHandle source("TestFormula");
+    source.set("extent", "5 2 1 1 1 1");
+    source.set("pageExtent", "2 1 1 1 1 1");
+    KXFieldConnectFrom(static_cast<kx::Field*>(adding.getInputField(0)), source.field("output0"));
+    EXPECT_EQ(adding.processAllPages(), 0);
+    EXPECT_EQ(adding.starts, (std::vector<KXint64>{0, 2, 4, 0, 2, 4}));
+    EXPECT_EQ(adding.sum, 2 * (1 + 2 + 3 + 4) + 5 * 3);
+    adding.starts.clear();
+    EXPECT_EQ(adding.processAllPages(-1, 0, {{3, 1, 0, 0, 0, 0}, {9, 1, 0, 0, 0, 0}}), 0);
+    EXPECT_EQ(adding.starts, (std::vector<KXint64>{2, 4}));
 }
 
 TEST(KXImages, longWorkCanBeStoppedAndSkipped)
