@@ -14,7 +14,6 @@ KX_CLASS_SOURCE(ImageThreshold)
 
 namespace {
 
-const int manyPages = 64;
 const int shadeType = 1; // unsigned int8
 
 /// Fills a page of shades from an input of any type of number: shade(value as a double).
@@ -40,20 +39,31 @@ void describeShades(PagedImg& image, double highest, int& inputType)
 
 } // namespace
 
-ImageWindow::ImageWindow() : BaseOp(1, 1)
+ImageFilter::ImageFilter() : BaseOp(1, 1)
+{
+    const int manyPages = 64;
+    setThreadSupport(manyPages);
+}
+
+void ImageFilter::handleNotification(Field* /*field*/)
+{
+    getOutputField(0)->notifyAttachments();
+}
+
+void ImageFilter::activateAttachments()
+{
+    BaseOp::activateAttachments();
+    getOutputField(0)->notifyAttachments();
+}
+
+ImageWindow::ImageWindow()
 {
     handleNotificationOff();
     _center = getFieldContainer().addDouble("center");
     _center->setDoubleValue(128);
     _width = getFieldContainer().addDouble("width");
     _width->setDoubleValue(256);
-    setThreadSupport(manyPages);
     handleNotificationOn();
-}
-
-void ImageWindow::handleNotification(Field* /*field*/)
-{
-    getOutputField(0)->notifyAttachments();
 }
 
 void ImageWindow::calcOutImageProps(int output)
@@ -73,19 +83,13 @@ void ImageWindow::calcOutSubImage(SubImg* out, int /*output*/, SubImg* in)
     fillShades(out, in, [=](double value) { return valueCast<unsigned char>(value * scale + shift); });
 }
 
-ImageThreshold::ImageThreshold() : BaseOp(1, 1)
+ImageThreshold::ImageThreshold()
 {
     handleNotificationOff();
     _lower = getFieldContainer().addDouble("lower");
     _upper = getFieldContainer().addDouble("upper");
     _upper->setDoubleValue(1e9);
-    setThreadSupport(manyPages);
     handleNotificationOn();
-}
-
-void ImageThreshold::handleNotification(Field* /*field*/)
-{
-    getOutputField(0)->notifyAttachments();
 }
 
 void ImageThreshold::calcOutImageProps(int output)

@@ -4,15 +4,23 @@
 
 namespace kx {
 
+/// Makes one image of another, a new one whenever a field changes.
+class ImageFilter : public BaseOp
+{
+protected:
+    ImageFilter();
+    void handleNotification(Field* field) override;
+    void activateAttachments() override;
+};
+
 /// The values around "center" as shades from 0 to 255; those further away than half of "width" are black or white.
-class ImageWindow : public BaseOp
+class ImageWindow : public ImageFilter
 {
     KX_CLASS(ImageWindow, BaseOp)
 public:
     ImageWindow();
 
 protected:
-    void handleNotification(Field* field) override;
     void calcOutImageProps(int output) override;
     void calcInSubImageProps(int input, SubImg* inProps, int output) override;
     void calcOutSubImage(SubImg* out, int output, SubImg* in) override;
@@ -24,14 +32,13 @@ private:
 };
 
 /// 1 where a value lies from "lower" to "upper", else 0.
-class ImageThreshold : public BaseOp
+class ImageThreshold : public ImageFilter
 {
     KX_CLASS(ImageThreshold, BaseOp)
 public:
     ImageThreshold();
 
 protected:
-    void handleNotification(Field* field) override;
     void calcOutImageProps(int output) override;
     void calcInSubImageProps(int input, SubImg* inProps, int output) override;
     void calcOutSubImage(SubImg* out, int output, SubImg* in) override;
@@ -43,14 +50,13 @@ private:
 };
 
 /// Each slice without its noise: a Gaussian mean of the neighbours, "sigma" voxels wide.
-class ImageSmooth : public BaseOp
+class ImageSmooth : public ImageFilter
 {
     KX_CLASS(ImageSmooth, BaseOp)
 public:
     ImageSmooth();
 
 protected:
-    void handleNotification(Field* field) override;
     void calcOutImageProps(int output) override;
     SubImgBox calcInSubImageBox(int input, const SubImgBox& outBox, int output) override;
     void calcOutSubImage(SubImg* out, int output, SubImg* in) override;

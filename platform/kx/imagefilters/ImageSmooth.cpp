@@ -37,18 +37,12 @@ template <class Voxel> Voxel toVoxel(double value)
 
 } // namespace
 
-ImageSmooth::ImageSmooth() : BaseOp(1, 1)
+ImageSmooth::ImageSmooth()
 {
     handleNotificationOff();
     _sigma = getFieldContainer().addDouble("sigma");
     _sigma->setDoubleValue(1);
-    setThreadSupport(64);
     handleNotificationOn();
-}
-
-void ImageSmooth::handleNotification(Field* /*field*/)
-{
-    getOutputField(0)->notifyAttachments();
 }
 
 void ImageSmooth::calcOutImageProps(int output)

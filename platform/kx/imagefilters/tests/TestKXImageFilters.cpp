@@ -60,6 +60,11 @@ TEST_F(KXImageFilters, ThresholdIncludesItsLimits)
     ASSERT_EQ(row.size(), 20u);
     for (int x = 0; x < 20; ++x)
         EXPECT_EQ(row[size_t(x)], x + 3 >= 7 && x + 3 <= 9) << x;
+
+    KXBeginLoadFields(image.filter.get());
+    image.filter.set("lower", "0");
+    KXEndLoadFields(image.filter.get());
+    EXPECT_EQ(image.row(1).at(0), 1) << "a restored value makes a new image";
 }
 
 TEST_F(KXImageFilters, SmoothingKeepsSlopesAcrossPagesAndDoesNotDarkenBorders)
