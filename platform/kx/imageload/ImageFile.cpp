@@ -1,7 +1,6 @@
 #include "ImageFile.h"
 
 #include <algorithm>
-#include <stdexcept>
 
 namespace kx {
 
@@ -76,7 +75,7 @@ void ImageFile::close()
 void ImageFile::fail(int error) const
 {
     const char* const text = BasaltgetErrorString(error);
-    throw std::runtime_error(_name + ": " + (text ? text : "error " + std::to_string(error)));
+    throw Error(_name + ": " + (text ? text : "error " + std::to_string(error)), error);
 }
 
 int ImageFile::describe()
@@ -137,6 +136,8 @@ std::vector<float> ImageFile::voxelSize() const
 
 std::vector<float> ImageFile::numbers(int tag, const std::vector<int>& path) const
 {
+    if (!isDicom())
+        return {};
     std::vector<Basalthandle> items{_image};
     int error = 0;
     for (size_t i = 0; i + 1 < path.size() && !error; i += 2) {
@@ -145,11 +146,15 @@ std::vector<float> ImageFile::numbers(int tag, const std::vector<int>& path) con
         if (item)
             items.push_back(item);
     }
-    std::vector<float> values(16);
+    std::vector<float> values(6);
     int count = 0;
-    if (!error)
+    while (!BasaltisFailure(error)) {
         error = BasaltgetTagDataAsFloat(items.back(), tag, int(values.size()), &count, values.data());
-    values.resize(BasaltisFailure(error) ? 0 : size_t(std::clamp(count, 0, 16)));
+        if (count <= int(values.size()))
+            break;
+        values.resize(size_t(count));
+    }
+    values.resize(BasaltisFailure(error) ? 0 : size_t(std::max(count, 0)));
     for (; items.size() > 1; items.pop_back())
         BasaltendImageRead(items.back());
     return values;
@@ -157,10 +162,13 @@ std::vector<float> ImageFile::numbers(int tag, const std::vector<int>& path) con
 
 std::string ImageFile::text(int tag) const
 {
+    if (!isDicom())
+        return {};
     char text[256];
     int count = 0;
     const int error = BasaltgetTagDataAsString(_image, tag, sizeof text, &count, text);
-    return BasaltisFailure(error) || count < 1 ? std::string() : std::string(text, size_t(count) - 1);
+    return BasaltisFailure(error) || count < 1 ? std::string()
+                                               : std::string(text, std::min(size_t(count) - 1, sizeof text - 1));
 }
 
 void ImageFile::readFrame(int frame, void* voxels)
@@ -174,7 +182,7 @@ void ImageFile::readFrame(int frame, void* voxels)
     if (BasaltisFailure(error))
         fail(error);
     if (_bitDepth == 1)
-        unpackBits(static_cast<unsigned char*>(voxels));
+        return unpackBits(static_cast<unsigned char*>(voxels));
     if (_inverted) {
         const int bytes = _voxelType < 2 ? 1 : _voxelType < 4 ? 2 : 4;
         const int strides[3] = {bytes, bytes * width(), 0};
@@ -189,7 +197,7 @@ void ImageFile::unpackBits(unsigned char* voxels) const
     const size_t rowBytes = (size_t(width()) + 7) / 8;
     for (size_t y = size_t(height()); y-- > 0;)
         for (size_t x = size_t(width()); x-- > 0;)
-            voxels[y * size_t(width()) + x] = voxels[y * rowBytes + x / 8] >> (7 - x % 8) & 1;
+            voxels[y * size_t(width()) + x] = (voxels[y * rowBytes + x / 8] >> (7 - x % 8) & 1) ^ bool(_inverted);
 }
 
 } // namespace kx

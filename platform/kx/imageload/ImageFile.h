@@ -2,6 +2,7 @@
 
 #include "Basalt.h"
 
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -13,7 +14,14 @@ class ImageFile
 public:
     enum Use { ForTags, ForVoxels };
 
-    /// Throws a std::runtime_error that says what is wrong with the file.
+    /// Says what is wrong with a file, and has the image file library's code for it.
+    struct Error : std::runtime_error
+    {
+        Error(const std::string& text, int errorCode) : std::runtime_error(text), code(errorCode) {}
+        int code;
+    };
+
+    /// Throws an Error.
     explicit ImageFile(const std::string& name, Use use = ForVoxels);
     ImageFile(const ImageFile&) = delete;
     ImageFile& operator=(const ImageFile&) = delete;

@@ -7,6 +7,9 @@
 #include "TagwoodReader.h"
 
 #include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <limits>
 
 namespace kx {
 
@@ -14,10 +17,34 @@ KX_CLASS_SOURCE(ImageLoad)
 
 namespace {
 
-boost::shared_ptr<const Tagwood::Tree> readTags(const std::string& file)
+/// Such as "64 x 64 x 15 int16, 10 time points".
+std::string describe(const ImageVolume& volume)
 {
-    const auto reader = Tagwood::Reader::create(Tagwood::Dict::singleton(nullptr));
-    return reader->readMessage(Tagwood::IOParameter::create(file, false, true, true))->tags();
+    const ImageVector extent = volume.extent();
+    std::string text = std::to_string(extent.x) + " x " + std::to_string(extent.y);
+    if (extent.z > 1)
+        text += " x " + std::to_string(extent.z);
+    text += std::string(" ") + KXNameFromDataType(volume.voxelType());
+    if (extent.c > 1)
+        text += ", " + std::to_string(extent.c) + " channels";
+    if (extent.t > 1)
+        text += ", " + std::to_string(extent.t) + " time points";
+    return text + volume.notice();
+}
+
+/// Widens a range to the voxels that are finite numbers.
+template <class Voxel> void widenRange(const Voxel* voxels, size_t count, double& minValue, double& maxValue)
+{
+    Voxel lowest = std::numeric_limits<Voxel>::max(), highest = std::numeric_limits<Voxel>::lowest();
+    for (size_t i = 0; i < count; ++i) {
+        const Voxel voxel = voxels[i];
+        if (std::isfinite(voxel)) {
+            lowest = std::min(lowest, voxel);
+            highest = std::max(highest, voxel);
+        }
+    }
+    minValue = std::min(minValue, double(lowest));
+    maxValue = std::max(maxValue, double(highest));
 }
 
 void report(KXMessageType type, const std::string& message, const char* handling)
@@ -37,12 +64,23 @@ ImageLoad::ImageLoad() : BaseOp(0, 1)
 
 void ImageLoad::handleNotification(Field* field)
 {
-    if (field != _filename)
-        return;
+    if (field == _filename)
+        update();
+}
+
+void ImageLoad::activateAttachments()
+{
+    BaseOp::activateAttachments();
+    if (_filename->getStringValue() != _loadedName)
+        update();
+}
+
+void ImageLoad::update()
+{
     _volume.reset();
     _tags.reset();
-    const std::string path = _filename->getStringValue();
-    const std::string status = path.empty() ? std::string() : load(path);
+    _loadedName = _filename->getStringValue();
+    const std::string status = _loadedName.empty() ? std::string() : load(_loadedName);
     getOutputField(0)->notifyAttachments();
     // Whoever hears of this finds the new image.
     _status->setStringValue(status);
@@ -51,26 +89,48 @@ void ImageLoad::handleNotification(Field* field)
 /// What there is to say about it.
 std::string ImageLoad::load(const std::string& path)
 {
+    std::string status;
     try {
-        _volume = std::make_unique<ImageVolume>(path);
-        findRange();
-        const ImageVector extent = _volume->extent();
-        std::string status;
-        for (const KXint64 size : {extent.x, extent.y, extent.z, extent.t})
-            if (size > 1 || status.empty())
-                status += (status.empty() ? "" : " x ") + std::to_string(size);
-        status += std::string(" ") + KXNameFromDataType(_volume->voxelType()) + _volume->notice();
+        status = openVolume(path);
         if (_volume->isDicom())
-            _tags = readTags(_volume->firstFile());
+            readTags();
         return status;
     } catch (const Tagwood::Exception& exception) {
         report(KX_WARNING, exception.toString(), "The image has no tags.");
-        return exception.description();
+        return status + "; its tags cannot be read";
     } catch (const std::exception& exception) {
         _volume.reset();
         report(KX_ERROR, exception.what(), "There is no image.");
         return exception.what();
     }
+}
+
+std::string ImageLoad::openVolume(const std::string& path)
+{
+    const auto open = [&](ImageVolume::Scope scope) {
+        _volume = std::make_unique<ImageVolume>(path, scope);
+        findRange();
+        return describe(*_volume);
+    };
+    try {
+        return open(ImageVolume::WholeSeries);
+    } catch (const ImageFile::Error& error) {
+        if (std::filesystem::is_directory(path))
+            throw;
+        return open(ImageVolume::FileAlone) + "; this file alone, for its series cannot be read: " + error.what();
+    }
+}
+
+void ImageLoad::readTags()
+{
+    const auto reader = Tagwood::Reader::create(Tagwood::Dict::singleton(nullptr));
+    const auto file = Tagwood::IOParameter::create(_volume->firstFile(), false, true, true);
+    const boost::shared_ptr<Tagwood::Tree> tags = reader->readMessage(file)->tags();
+    if (_volume->isRescaled()) {
+        tags->removeTag(Tagwood::TagId(uint32_t(RescaleSlope)));
+        tags->removeTag(Tagwood::TagId(uint32_t(RescaleIntercept)));
+    }
+    _tags = tags;
 }
 
 /// Headers don't tell, and whoever shows the image wants to know.
@@ -85,18 +145,12 @@ void ImageLoad::findRange()
         _volume->readSlice(i % extent.z, i / extent.z, slice.data());
         dispatchType(_volume->voxelType(), __FILE__, "ImageLoad::findRange()", [&](auto voxel) {
             using Voxel = decltype(voxel);
-            if constexpr (std::is_arithmetic_v<Voxel>) {
-                const Voxel* const voxels = reinterpret_cast<const Voxel*>(slice.data());
-                Voxel lowest = voxels[0], highest = voxels[0];
-                for (size_t at = 0; at < count; ++at) {
-                    lowest = std::min(lowest, voxels[at]);
-                    highest = std::max(highest, voxels[at]);
-                }
-                _minValue = std::min(_minValue, double(lowest));
-                _maxValue = std::max(_maxValue, double(highest));
-            }
+            if constexpr (std::is_arithmetic_v<Voxel>)
+                widenRange(reinterpret_cast<const Voxel*>(slice.data()), count, _minValue, _maxValue);
         });
     }
+    if (_minValue > _maxValue)
+        _minValue = _maxValue = 0;
 }
 
 void ImageLoad::calcOutImageProps(int output)

@@ -11,6 +11,9 @@ namespace kx {
 ///
 /// "filename" names a file, one of a series, or the folder of a series; setting it reads the file anew. "status" says
 /// what was found or what is wrong.
+///
+/// Voxels have the values that the files store, and the tags RescaleSlope and RescaleIntercept say what they mean.
+/// Where one pair of these does not hold for all slices, the voxels are what they mean and there are no such tags.
 class ImageLoad : public BaseOp
 {
     KX_CLASS(ImageLoad, BaseOp)
@@ -19,16 +22,21 @@ public:
 
 protected:
     void handleNotification(Field* field) override;
+    void activateAttachments() override;
     void calcOutImageProps(int output) override;
     void calcOutSubImage(SubImg* out, int output, SubImg* in) override;
 
 private:
+    void update();
     std::string load(const std::string& path);
+    std::string openVolume(const std::string& path);
+    void readTags();
     void findRange();
 
     StringField* _filename;
     StringField* _status;
     std::unique_ptr<ImageVolume> _volume;
+    std::string _loadedName;
     boost::shared_ptr<const Tagwood::Tree> _tags;
     double _minValue = 0;
     double _maxValue = 0;

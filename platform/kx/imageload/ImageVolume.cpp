@@ -1,63 +1,59 @@
 #include "ImageVolume.h"
 
+#include "kxPageDispatch.h"
+
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
-#include <map>
+#include <set>
 #include <stdexcept>
+#include <tuple>
 
 namespace kx {
 
 namespace {
 
-enum DicomTag {
-    SliceThickness = 0x00180050,
-    SpacingBetweenSlices = 0x00180088,
-    ImagerPixelSpacing = 0x00181164,
-    SeriesInstanceUID = 0x0020000e,
-    InstanceNumber = 0x00200013,
-    ImagePosition = 0x00200032,
-    ImageOrientation = 0x00200037,
-    PixelSpacing = 0x00280030,
-    PlanePositionSequence = 0x00209113,
-    PlaneOrientationSequence = 0x00209116,
-    PixelMeasuresSequence = 0x00289110,
-    SharedFunctionalGroups = 0x52009229,
-    PerFrameFunctionalGroups = 0x52009230,
-};
-
 /// Slices that lie no farther apart, in mm, have the same position.
 const double samePosition = 0.01;
+const int floatType = 6;
 
-/// A value of a frame: the file's own, that of all its frames, or that of this one.
-std::vector<float> frameNumbers(const ImageFile& file, int frame, int sequence, int tag)
+/// The images of a folder that make one volume.
+struct Series
 {
-    std::vector<float> values = file.numbers(tag);
-    if (values.empty() && file.frames() > 1)
-        values = file.numbers(tag, {SharedFunctionalGroups, 0, sequence, 0});
-    if (values.empty() && file.frames() > 1)
-        values = file.numbers(tag, {PerFrameFunctionalGroups, frame, sequence, 0});
-    return values;
-}
+    std::string key; ///< what they have in common
+    std::vector<ImageSlice> slices;
+    std::set<std::string> instances;
+};
 
-std::vector<double> normalOf(const std::vector<float>& o)
-{
-    if (o.size() != 6)
-        return {0, 0, 1};
-    return {
-        double(o[1]) * o[5] - double(o[2]) * o[4], double(o[2]) * o[3] - double(o[0]) * o[5],
-        double(o[0]) * o[4] - double(o[1]) * o[3]};
-}
-
-/// What the images of one volume have in common.
-std::string seriesOf(const ImageFile& file)
+void addToItsSeries(const ImageFile& file, std::vector<Series>& all)
 {
     std::string key = file.text(SeriesInstanceUID);
     for (const int number : {file.width(), file.height(), file.frames(), file.planes(), file.voxelType()})
         key += ' ' + std::to_string(number);
-    for (const float cosine : file.numbers(ImageOrientation))
-        key += ' ' + std::to_string(std::lround(cosine * 1000));
-    return key;
+    const std::vector<ImageSlice> slices = ImageSlice::allOf(file);
+    auto series = std::find_if(all.begin(), all.end(), [&](const Series& other) {
+        return other.key == key && other.slices.front().isOrientedLike(slices.front());
+    });
+    if (series == all.end())
+        series = all.insert(all.end(), Series{key, {}, {}});
+    // A copy of a file is no further image. Programs that strip names may give all images one id, so the place counts
+    // too.
+    std::string instance = file.text(SOPInstanceUID) + ' ' + file.text(InstanceNumber) + ' ' + file.text(ImagePosition);
+    if (file.text(SOPInstanceUID).empty())
+        instance = std::filesystem::path(file.name()).filename();
+    if (series->instances.insert(instance).second)
+        series->slices.insert(series->slices.end(), slices.begin(), slices.end());
+}
+
+/// None when the folder cannot be listed.
+std::set<std::string> filesIn(const std::string& folder)
+{
+    std::set<std::string> names;
+    std::error_code ignored;
+    for (const std::filesystem::directory_entry& entry : std::filesystem::directory_iterator(folder, ignored))
+        if (entry.is_regular_file(ignored))
+            names.insert(entry.path());
+    return names;
 }
 
 std::string decimal(double number)
@@ -69,176 +65,189 @@ std::string decimal(double number)
 
 } // namespace
 
-ImageVolume::ImageVolume(const std::string& path)
+ImageVolume::ImageVolume(const std::string& path, Scope scope)
 {
     if (std::filesystem::is_directory(path)) {
         takeSeries(path, nullptr);
     } else {
-        ImageFile file(path);
-        if (file.isDicom() && file.frames() == 1 && !file.text(SeriesInstanceUID).empty())
+        const ImageFile file(path);
+        if (scope == WholeSeries && file.frames() == 1 && !file.text(SeriesInstanceUID).empty())
             takeSeries(std::filesystem::absolute(path).parent_path(), &file);
         else
-            takeFile(file);
+            _slices = ImageSlice::allOf(file);
     }
     sortSlices();
+
     _open = std::make_unique<ImageFile>(firstFile());
+    _extent.x = _open->width();
+    _extent.y = _open->height();
+    _extent.c = _open->planes();
+    _storedType = _open->voxelType();
+    _isDicom = _open->isDicom();
+    const double slope = firstOr(_open->numbers(RescaleSlope), 1);
+    const double intercept = firstOr(_open->numbers(RescaleIntercept), 0);
+    _isRescaled = std::any_of(_slices.begin(), _slices.end(), [&](const ImageSlice& slice) {
+        return slice.slope != slope || slice.intercept != intercept;
+    });
     placeSlices(*_open);
+    checkDistances();
+    if (_open->text(ImageType).find("MOSAIC") != std::string::npos)
+        _notice += "; a mosaic: the slices lie side by side in one picture";
 }
 
-void ImageVolume::takeFile(ImageFile& file)
+int ImageVolume::voxelType() const
 {
-    addSlices(file, _slices);
+    return _isRescaled ? floatType : _storedType;
 }
 
 /// The images of the folder that belong together with the wanted file, or else the largest set of them.
 void ImageVolume::takeSeries(const std::string& folder, const ImageFile* wanted)
 {
-    std::vector<std::string> names;
-    for (const std::filesystem::directory_entry& entry : std::filesystem::directory_iterator(folder))
-        if (entry.is_regular_file())
-            names.push_back(entry.path());
-    std::sort(names.begin(), names.end());
-
-    std::map<std::string, std::vector<Slice>> sets;
-    for (const std::string& name : names) {
+    std::vector<Series> all;
+    if (wanted)
+        addToItsSeries(*wanted, all);
+    int numDamaged = 0;
+    for (const std::string& name : filesIn(folder)) {
         try {
             const ImageFile file(name, ImageFile::ForTags);
             if (file.isDicom())
-                addSlices(file, sets[seriesOf(file)]);
-        } catch (const std::runtime_error&) {
-            continue; // folders hold other files, too
+                addToItsSeries(file, all);
+        } catch (const ImageFile::Error& error) {
+            // Folders hold other files, too.
+            numDamaged += error.code == kBasalterrEndOfFile || error.code == kBasalterrBadImageFormat;
         }
     }
-    if (sets.empty())
+    if (all.empty())
         throw std::runtime_error(folder + ": there is no DICOM image in this folder");
-    const auto largest = std::max_element(sets.begin(), sets.end(), [](const auto& one, const auto& other) {
-        return one.second.size() < other.second.size();
+    const auto largest = std::max_element(all.begin(), all.end(), [](const Series& one, const Series& other) {
+        return one.slices.size() < other.slices.size();
     });
-    _slices = wanted ? sets[seriesOf(*wanted)] : largest->second;
-    if (!wanted && sets.size() > 1)
-        _notice += "; the largest of " + std::to_string(sets.size()) + " series in the folder";
-}
-
-void ImageVolume::addSlices(const ImageFile& file, std::vector<Slice>& slices)
-{
-    const std::vector<float> instance = file.isDicom() ? file.numbers(InstanceNumber) : std::vector<float>();
-    for (int frame = 0; frame < file.frames(); ++frame) {
-        Slice slice;
-        slice.file = file.name();
-        slice.frame = frame;
-        slice.instance = instance.empty() ? 0 : instance[0];
-        if (file.isDicom()) {
-            slice.position = frameNumbers(file, frame, PlanePositionSequence, ImagePosition);
-            slice.orientation = frameNumbers(file, frame, PlaneOrientationSequence, ImageOrientation);
-        }
-        slices.push_back(std::move(slice));
-    }
+    _slices = std::move(wanted ? all.front().slices : largest->slices);
+    if (!wanted && all.size() > 1)
+        _notice += "; the largest of " + std::to_string(all.size()) + " series in the folder";
+    if (numDamaged)
+        _notice += "; unreadable files in the folder: " + std::to_string(numDamaged);
 }
 
 /// Along the normal of the slices, and at the same place in the order in which they were taken.
 void ImageVolume::sortSlices()
 {
-    const auto hasPosition = [](const Slice& slice) { return slice.position.size() == 3; };
-    const bool havePositions = std::all_of(_slices.begin(), _slices.end(), hasPosition);
-    const std::vector<double> normal = normalOf(_slices.front().orientation);
-    for (size_t i = 0; i < 3 && havePositions; ++i)
-        for (Slice& slice : _slices)
-            slice.height += normal[i] * double(slice.position[i]);
-    std::stable_sort(_slices.begin(), _slices.end(), [](const Slice& one, const Slice& other) {
-        return std::abs(one.height - other.height) > samePosition ? one.height < other.height
-                                                                  : one.instance < other.instance;
+    const bool havePositions =
+        std::all_of(_slices.begin(), _slices.end(), [](const ImageSlice& slice) { return slice.hasPosition; });
+    const Tvec3 normal = _slices.front().normal();
+    for (ImageSlice& slice : _slices)
+        for (size_t i = 0; i < 3 && havePositions; ++i)
+            slice.height += normal[i] * slice.position[i];
+    const auto isEarlier = [](const ImageSlice& one, const ImageSlice& other) {
+        return std::tie(one.instance, one.file, one.frame) < std::tie(other.instance, other.file, other.frame);
+    };
+    std::sort(_slices.begin(), _slices.end(), [&](const ImageSlice& one, const ImageSlice& other) {
+        return one.height != other.height ? one.height < other.height : isEarlier(one, other);
     });
 
-    std::vector<size_t> starts;
-    for (size_t i = 0; i < _slices.size(); ++i)
-        if (i == 0 || !havePositions || _slices[i].height - _slices[starts.back()].height > samePosition)
-            starts.push_back(i);
-    const size_t times = _slices.size() / starts.size();
-    bool isEven = true;
-    for (size_t i = 0; i < starts.size(); ++i)
-        isEven &= starts[i] == i * times;
+    std::vector<std::vector<ImageSlice>> places;
+    for (const ImageSlice& slice : _slices) {
+        if (places.empty() || !havePositions || slice.height - places.back().front().height > samePosition)
+            places.emplace_back();
+        places.back().push_back(slice);
+    }
+    size_t times = _slices.size();
+    for (std::vector<ImageSlice>& place : places) {
+        std::sort(place.begin(), place.end(), isEarlier);
+        times = std::min(times, place.size());
+    }
+    if (const size_t leftOut = _slices.size() - times * places.size())
+        _notice += "; images of incomplete time points left out: " + std::to_string(leftOut);
 
-    // Time by time, and within it slice by slice.
-    std::vector<Slice> sorted;
-    for (size_t t = 0; t < (isEven ? times : 1); ++t)
-        for (const size_t start : starts)
-            sorted.push_back(_slices[start + t]);
-    if (sorted.size() < _slices.size())
-        _notice +=
-            "; " + std::to_string(_slices.size() - sorted.size()) + " further images at the same positions left out";
-    _slices = std::move(sorted);
-    _extent = ImageVector(1, 1, KXint64(starts.size()), 1, KXint64(_slices.size() / starts.size()), 1);
+    _slices.clear();
+    for (size_t t = 0; t < times; ++t)
+        for (const std::vector<ImageSlice>& place : places)
+            _slices.push_back(place[t]);
+    _extent = ImageVector(1, 1, KXint64(places.size()), 1, KXint64(times), 1);
 }
 
 void ImageVolume::placeSlices(const ImageFile& first)
 {
-    _extent.x = first.width();
-    _extent.y = first.height();
-    _extent.c = first.planes();
-    _voxelType = first.voxelType();
-    _isDicom = first.isDicom();
-    const std::vector<float> size = first.voxelSize();
-    for (size_t i = 0; i < 3; ++i)
-        _toWorld[i][i] = double(size[i]);
-    if (!_isDicom)
+    if (!_isDicom) {
+        const std::vector<float> size = first.voxelSize();
+        for (size_t i = 0; i < 3; ++i)
+            _toWorld[i][i] = double(size[i]);
         return;
+    }
+    const ImageSlice& lowest = _slices.front();
+    const ImageSlice& highest = _slices[size_t(_extent.z) - 1];
+    const auto measure = [&](DicomTag tag) { return frameNumbers(first, lowest.frame, PixelMeasuresSequence, tag); };
 
-    std::vector<float> spacing = frameNumbers(first, _slices[0].frame, PixelMeasuresSequence, PixelSpacing);
+    // Between rows, then between columns.
+    std::vector<float> spacing = measure(PixelSpacing);
     if (spacing.size() != 2)
         spacing = first.numbers(ImagerPixelSpacing);
-    if (spacing.size() != 2 || spacing[0] <= 0 || spacing[1] <= 0)
+    if (spacing.size() != 2 || !(spacing[0] > 0 && spacing[1] > 0))
         spacing = {1, 1};
-    std::vector<float> thickness = frameNumbers(first, _slices[0].frame, PixelMeasuresSequence, SpacingBetweenSlices);
-    if (thickness.empty() || thickness[0] <= 0)
-        thickness = frameNumbers(first, _slices[0].frame, PixelMeasuresSequence, SliceThickness);
-    const double distance = thickness.empty() || thickness[0] <= 0 ? 1 : double(thickness[0]);
+    double distance = firstOr(measure(SpacingBetweenSlices), 0);
+    if (!(distance > 0))
+        distance = firstOr(measure(SliceThickness), 0);
+    if (!(distance > 0))
+        distance = 1;
 
-    const std::vector<float>& orientation = _slices[0].orientation;
-    const std::vector<double> normal = normalOf(orientation);
-    const size_t last = size_t(_extent.z) - 1;
-    const bool hasPositions = _slices[0].position.size() == 3 && _slices[last].position.size() == 3;
     for (size_t i = 0; i < 3; ++i) {
-        if (orientation.size() == 6) {
-            _toWorld[i][0] = double(orientation[i]) * double(spacing[1]);
-            _toWorld[i][1] = double(orientation[i + 3]) * double(spacing[0]);
-        } else {
-            _toWorld[i][i] = i < 2 ? double(spacing[1 - i]) : distance;
-        }
+        _toWorld[i][0] = lowest.alongRow[i] * double(spacing[1]);
+        _toWorld[i][1] = lowest.alongColumn[i] * double(spacing[0]);
         // From slice to slice, which is not the normal when the gantry was tilted.
-        if (hasPositions && last > 0)
-            _toWorld[i][2] = (double(_slices[last].position[i]) - double(_slices[0].position[i])) / double(last);
-        else
-            _toWorld[i][2] = normal[i] * distance;
-        // DICOM gives where the middle of the first voxel lies.
-        const double middle = (_toWorld[i][0] + _toWorld[i][1] + _toWorld[i][2]) / 2;
-        _toWorld[i][3] = (hasPositions ? double(_slices[0].position[i]) : middle) - middle;
+        _toWorld[i][2] = highest.height > lowest.height
+                             ? (highest.position[i] - lowest.position[i]) / double(_extent.z - 1)
+                             : lowest.normal()[i] * distance;
+        const double toMiddle = (_toWorld[i][0] + _toWorld[i][1] + _toWorld[i][2]) / 2;
+        _toWorld[i][3] = lowest.hasPosition ? lowest.position[i] - toMiddle : 0;
     }
+}
 
-    double nearest = INFINITY, farthest = 0;
-    for (size_t z = 1; z <= last && hasPositions; ++z) {
+/// One matrix places all slices, which is right only where they are evenly spaced.
+void ImageVolume::checkDistances()
+{
+    double nearest = INFINITY, farthest = 0, error = 0;
+    for (size_t z = 1; z < size_t(_extent.z); ++z) {
         const double step = _slices[z].height - _slices[z - 1].height;
         nearest = std::min(nearest, step);
         farthest = std::max(farthest, step);
+        const Tvec3 placed = _toWorld.transformPoint({0.5, 0.5, double(z) + 0.5});
+        const Tvec3& taken = _slices[z].position;
+        error = std::max(error, std::hypot(placed[0] - taken[0], placed[1] - taken[1], placed[2] - taken[2]));
     }
     if (farthest > nearest * 1.01 + samePosition)
-        _notice += "; slice distances vary from " + decimal(nearest) + " to " + decimal(farthest) + " mm";
+        _notice += "; slice distances vary from " + decimal(nearest) + " to " + decimal(farthest) +
+                   " mm, so positions are up to " + decimal(error) + " mm off";
+}
+
+void ImageVolume::open(const ImageSlice& slice)
+{
+    if (_open && _open->name() == slice.file)
+        return;
+    _open.reset();
+    auto file = std::make_unique<ImageFile>(slice.file);
+    if (file->width() != _extent.x || file->height() != _extent.y || file->planes() != _extent.c ||
+        file->voxelType() != _storedType || file->frames() <= slice.frame)
+        throw std::runtime_error(slice.file + ": the file has changed");
+    _open = std::move(file);
 }
 
 void ImageVolume::readSlice(KXint64 z, KXint64 t, void* voxels)
 {
-    const Slice& slice = _slices[size_t(t * _extent.z + z)];
-    if (!_open || _open->name() != slice.file) {
-        _open.reset();
-        _open = std::make_unique<ImageFile>(slice.file);
-        const bool isSame = _open->width() == _extent.x && _open->height() == _extent.y &&
-                            _open->planes() == _extent.c && _open->voxelType() == _voxelType &&
-                            slice.frame < _open->frames();
-        if (!isSame) {
-            _open.reset();
-            throw std::runtime_error(slice.file + ": the file has changed");
+    const ImageSlice& slice = _slices[size_t(t * _extent.z + z)];
+    open(slice);
+    if (!_isRescaled)
+        return _open->readFrame(slice.frame, voxels);
+
+    dispatchType(_storedType, __FILE__, "ImageVolume::readSlice()", [&](auto voxel) {
+        using Voxel = decltype(voxel);
+        if constexpr (std::is_arithmetic_v<Voxel>) {
+            std::vector<Voxel> stored(size_t(_extent.x * _extent.y * _extent.c));
+            _open->readFrame(slice.frame, stored.data());
+            std::transform(stored.begin(), stored.end(), static_cast<float*>(voxels), [&](Voxel value) {
+                return float(double(value) * slice.slope + slice.intercept);
+            });
         }
-    }
-    _open->readFrame(slice.frame, voxels);
+    });
 }
 
 } // namespace kx

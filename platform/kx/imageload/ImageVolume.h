@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ImageFile.h"
+#include "ImageSlice.h"
 #include "kxMath.h"
 #include "kxSubImgBox.h"
 
@@ -12,12 +12,16 @@ namespace kx {
 class ImageVolume
 {
 public:
+    enum Scope { WholeSeries, FileAlone };
+
     /// The path of an image file, of any file of a series, or of the folder that holds one. Throws a
     /// std::runtime_error.
-    explicit ImageVolume(const std::string& path);
+    ImageVolume(const std::string& path, Scope scope);
 
     const ImageVector& extent() const { return _extent; }
-    int voxelType() const { return _voxelType; }
+    int voxelType() const;
+    /// The slices differ in what their stored values mean, so the voxels are floats with that meaning.
+    bool isRescaled() const { return _isRescaled; }
     /// Voxel (0, 0, 0) reaches from there to (1, 1, 1). Of DICOM images this is the patient's coordinate system.
     const Tmat4& toWorld() const { return _toWorld; }
     /// What users should know of how the volume was put together.
@@ -29,25 +33,16 @@ public:
     void readSlice(KXint64 z, KXint64 t, void* voxels);
 
 private:
-    /// A frame of a file with what is needed to find its place.
-    struct Slice
-    {
-        std::string file;
-        int frame = 0;
-        float instance = 0;
-        std::vector<float> position, orientation;
-        double height = 0; ///< along the series' normal
-    };
-
-    void takeFile(ImageFile& file);
     void takeSeries(const std::string& folder, const ImageFile* wanted);
-    static void addSlices(const ImageFile& file, std::vector<Slice>& slices);
     void sortSlices();
     void placeSlices(const ImageFile& first);
+    void checkDistances();
+    void open(const ImageSlice& slice);
 
-    std::vector<Slice> _slices;
+    std::vector<ImageSlice> _slices;
     ImageVector _extent;
-    int _voxelType = 1;
+    int _storedType = 1;
+    bool _isRescaled = false;
     Tmat4 _toWorld;
     std::string _notice;
     bool _isDicom = false;

@@ -1,0 +1,84 @@
+#include "ImageSlice.h"
+
+namespace kx {
+
+namespace {
+
+std::vector<float> groupNumbers(const ImageFile& file, int frame, DicomTag sequence, DicomTag tag)
+{
+    const std::vector<float> own = file.numbers(tag, {PerFrameFunctionalGroups, frame, sequence, 0});
+    return own.empty() ? file.numbers(tag, {SharedFunctionalGroups, 0, sequence, 0}) : own;
+}
+
+void readPosition(const ImageFile& file, const std::vector<float>& frameOffsets, ImageSlice& slice)
+{
+    std::vector<float> position = groupNumbers(file, slice.frame, PlanePositionSequence, ImagePosition);
+    double offset = 0;
+    // The file's own position is that of its first frame. Dose distributions list how far the others lie from it.
+    if (position.empty() && (slice.frame == 0 || int(frameOffsets.size()) == file.frames())) {
+        position = file.numbers(ImagePosition);
+        offset = slice.frame == 0 ? 0 : double(frameOffsets[size_t(slice.frame)]) - double(frameOffsets[0]);
+    }
+    slice.hasPosition = position.size() == 3 && std::isfinite(double(position[0] + position[1] + position[2]) + offset);
+    for (size_t i = 0; i < 3 && slice.hasPosition; ++i)
+        slice.position[i] = double(position[i]) + slice.normal()[i] * offset;
+}
+
+void readOrientation(const ImageFile& file, ImageSlice& slice)
+{
+    const std::vector<float> cosines = frameNumbers(file, slice.frame, PlaneOrientationSequence, ImageOrientation);
+    if (cosines.size() != 6)
+        return;
+    ImageSlice turned;
+    turned.alongRow = {cosines[0], cosines[1], cosines[2]};
+    turned.alongColumn = {cosines[3], cosines[4], cosines[5]};
+    // Some programs write zeros when they don't know.
+    if (std::abs(turned.normal().length() - 1) < 0.5) {
+        slice.alongRow = turned.alongRow;
+        slice.alongColumn = turned.alongColumn;
+    }
+}
+
+} // namespace
+
+std::vector<float> frameNumbers(const ImageFile& file, int frame, DicomTag sequence, DicomTag tag)
+{
+    const std::vector<float> numbers = groupNumbers(file, frame, sequence, tag);
+    return numbers.empty() ? file.numbers(tag) : numbers;
+}
+
+std::vector<ImageSlice> ImageSlice::allOf(const ImageFile& file)
+{
+    const std::vector<float> frameOffsets = file.numbers(GridFrameOffsetVector);
+    std::vector<ImageSlice> slices(size_t(file.frames()));
+    for (int frame = 0; frame < file.frames(); ++frame) {
+        ImageSlice& slice = slices[size_t(frame)];
+        slice.file = file.name();
+        slice.frame = frame;
+        slice.instance = firstOr(file.numbers(InstanceNumber), 0);
+        slice.slope = firstOr(frameNumbers(file, frame, PixelValueTransformationSequence, RescaleSlope), 1);
+        slice.intercept = firstOr(frameNumbers(file, frame, PixelValueTransformationSequence, RescaleIntercept), 0);
+        readOrientation(file, slice);
+        readPosition(file, frameOffsets, slice);
+    }
+    return slices;
+}
+
+Tvec3 ImageSlice::normal() const
+{
+    const Tvec3& a = alongRow;
+    const Tvec3& b = alongColumn;
+    return {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+}
+
+bool ImageSlice::isOrientedLike(const ImageSlice& other) const
+{
+    const double rounding = 0.001;
+    for (size_t i = 0; i < 3; ++i)
+        if (std::abs(alongRow[i] - other.alongRow[i]) > rounding ||
+            std::abs(alongColumn[i] - other.alongColumn[i]) > rounding)
+            return false;
+    return true;
+}
+
+} // namespace kx

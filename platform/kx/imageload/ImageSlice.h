@@ -1,0 +1,60 @@
+#pragma once
+
+#include "ImageFile.h"
+#include "kxMath.h"
+
+namespace kx {
+
+enum DicomTag {
+    ImageType = 0x00080008,
+    SOPInstanceUID = 0x00080018,
+    SliceThickness = 0x00180050,
+    SpacingBetweenSlices = 0x00180088,
+    ImagerPixelSpacing = 0x00181164,
+    SeriesInstanceUID = 0x0020000e,
+    InstanceNumber = 0x00200013,
+    ImagePosition = 0x00200032,
+    ImageOrientation = 0x00200037,
+    PlanePositionSequence = 0x00209113,
+    PlaneOrientationSequence = 0x00209116,
+    PixelSpacing = 0x00280030,
+    RescaleIntercept = 0x00281052,
+    RescaleSlope = 0x00281053,
+    PixelMeasuresSequence = 0x00289110,
+    PixelValueTransformationSequence = 0x00289145,
+    GridFrameOffsetVector = 0x3004000c,
+    SharedFunctionalGroups = 0x52009229,
+    PerFrameFunctionalGroups = 0x52009230,
+};
+
+/// A frame of a file, with what DICOM tags say of its place in the patient and of its values.
+struct ImageSlice
+{
+    /// One for each frame.
+    static std::vector<ImageSlice> allOf(const ImageFile& file);
+
+    Tvec3 normal() const;
+    /// Whether rows and columns run the same way, but for the rounding of a scanner.
+    bool isOrientedLike(const ImageSlice& other) const;
+
+    std::string file;
+    int frame = 0;
+    double instance = 0;
+    bool hasPosition = false;
+    Tvec3 position; ///< of the middle of its first voxel
+    Tvec3 alongRow{1, 0, 0};
+    Tvec3 alongColumn{0, 1, 0};
+    double slope = 1; ///< a stored value means value * slope + intercept
+    double intercept = 0;
+    double height = 0; ///< along the normal of its volume
+};
+
+/// A tag of a frame: that of the frame itself or of all frames, where they stand in that sequence, or else the file's.
+std::vector<float> frameNumbers(const ImageFile& file, int frame, DicomTag sequence, DicomTag tag);
+
+inline double firstOr(const std::vector<float>& numbers, double absent)
+{
+    return numbers.empty() ? absent : double(numbers[0]);
+}
+
+} // namespace kx

@@ -1,0 +1,366 @@
+#include "kxDicomTree.h"
+#include "KXHandles.h"
+#include "kxMath.h"
+#include "TestFolders.h"
+
+#include "dcmtk/config/osconfig.h"
+#include "dcmtk/dcmdata/dctk.h"
+
+#include <gtest/gtest.h>
+#include <tiffio.h>
+
+#include <array>
+#include <clocale>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <map>
+
+namespace {
+
+using Tags = std::map<DcmTagKey, std::string>;
+using Values = std::vector<double>;
+
+void putTags(DcmItem& item, const Tags& tags)
+{
+    for (const auto& [key, text] : tags)
+        ASSERT_TRUE(item.putAndInsertString(key, text.c_str()).good()) << key.toString();
+}
+
+/// An item of a sequence in an item of another one.
+void putGroup(DcmItem& item, const DcmTagKey& groups, int number, const DcmTagKey& sequence, const Tags& tags)
+{
+    DcmItem *group = nullptr, *inner = nullptr;
+    item.findOrCreateSequenceItem(groups, group, number);
+    group->findOrCreateSequenceItem(sequence, inner);
+    putTags(*inner, tags);
+}
+
+class KXImageLoad : public testing::Test
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        std::setlocale(LC_ALL, "");
+        KXSendMessagesToCout(0);
+        ASSERT_EQ(KXLoadLibrary("KXImageLoad"), 0);
+    }
+    KXImageLoad()
+    {
+        _folder = std::filesystem::temp_directory_path() / "imageload-XXXXXX";
+        _folder = mkdtemp(_folder.data()) + std::string("/");
+    }
+    ~KXImageLoad() override { std::filesystem::remove_all(_folder); }
+
+    /// Two columns and one row, both with the value of their frame.
+    std::string writeDicom(
+        const std::string& name, const std::vector<Uint16>& frames, const Tags& tags,
+        const std::function<void(DcmItem&)>& more = {})
+    {
+        DcmFileFormat file;
+        DcmDataset& data = *file.getDataset();
+        putTags(
+            data, {{DCM_SOPClassUID, UID_CTImageStorage},
+                   {DCM_SOPInstanceUID, "1.2." + std::to_string(++_numFiles)},
+                   {DCM_SeriesInstanceUID, "1.1"},
+                   {DCM_Rows, "1"},
+                   {DCM_Columns, "2"},
+                   {DCM_BitsAllocated, "16"},
+                   {DCM_PhotometricInterpretation, "MONOCHROME2"},
+                   {DCM_SamplesPerPixel, "1"},
+                   {DCM_NumberOfFrames, std::to_string(frames.size())}});
+        putTags(data, tags);
+        if (more)
+            more(data);
+        std::vector<Uint16> pixels;
+        for (const Uint16 value : frames)
+            pixels.insert(pixels.end(), 2, value);
+        data.putAndInsertUint16Array(DCM_PixelData, pixels.data(), pixels.size());
+        EXPECT_TRUE(file.saveFile((_folder + name).c_str(), EXS_LittleEndianExplicit).good());
+        return _folder + name;
+    }
+
+    std::string load(const std::string& path)
+    {
+        _module.set("filename", path);
+        return _module.value("status");
+    }
+    void* output() const { return _module.field("output0"); }
+
+    /// Of the first `width` columns and `height` rows; nothing when there is no image.
+    Values voxels(int width = 1, int height = 1) const
+    {
+        int x, y, z, c, t, u;
+        KXImageGetSize6D(output(), &x, &y, &z, &c, &t, &u);
+        Values values(size_t(width * height * z * c * t));
+        void* buffer = values.data();
+        return KXImageGetTile6D(output(), &buffer, 0, 0, 0, 0, 0, 0, width, height, z, c, t, 1, 7) ? Values() : values;
+    }
+    Values range() const
+    {
+        Values limits(2);
+        KXImageGetMinValue(output(), &limits[0]);
+        KXImageGetMaxValue(output(), &limits[1]);
+        return limits;
+    }
+    void expectMiddleAt(const kx::Tvec3& voxel, const kx::Tvec3& expected) const
+    {
+        float world[3];
+        ASSERT_EQ(
+            KXImageMapVoxelToWorld(
+                output(), float(voxel[0] + 0.5), float(voxel[1] + 0.5), float(voxel[2] + 0.5), &world[0], &world[1],
+                &world[2]),
+            0);
+        for (size_t i = 0; i < 3; ++i)
+            EXPECT_NEAR(world[i], expected[i], 0.002) << "axis " << i << " in slice " << voxel[2];
+    }
+    /// "none" when the image has no such tag.
+    std::string tag(const char* keyword) const
+    {
+        const void* extension = nullptr;
+        KXImageGetFirstImagePropertyExtensionByType(output(), "DicomTreeImagePropertyExtension", &extension);
+        const auto tree =
+            kx::getDicomTreeFromImagePropertyExtension(static_cast<const kx::ImagePropertyExtension*>(extension));
+        const auto found = tree ? tree->getTag(keyword, Tagwood::ALL_TAGS) : nullptr;
+        return found ? found->toString() : "none";
+    }
+
+    std::string _folder;
+    KXModuleHandle _module{"ImageLoad"};
+    int _numFiles = 0;
+};
+
+} // namespace
+
+TEST_F(KXImageLoad, everySliceOfARealSeriesHasItsPixelsAndItsPlace)
+{
+    const std::string folder = std::string(sourceFolder()) + "/modules/std/examples/HeadCT/";
+    ASSERT_EQ(load(folder + "05.dcm"), "256 x 256 x 14 int16");
+    EXPECT_EQ(tag("Modality"), "CT");
+    const Values all = voxels(256, 256);
+    ASSERT_EQ(all.size(), 256u * 256 * 14);
+    EXPECT_EQ(range(), (Values{*std::min_element(all.begin(), all.end()), *std::max_element(all.begin(), all.end())}));
+    for (int z = 0; z < 14; ++z) {
+        DcmFileFormat file;
+        ASSERT_TRUE(file.loadFile((folder + std::to_string(101 + z).substr(1) + ".dcm").c_str()).good());
+        DcmDataset& data = *file.getDataset();
+        const Uint16* pixels = nullptr;
+        data.chooseRepresentation(EXS_LittleEndianExplicit, nullptr); // with the codecs that the module has loaded
+        ASSERT_TRUE(data.findAndGetUint16Array(DCM_PixelData, pixels).good());
+        EXPECT_TRUE(std::equal(pixels, pixels + 256 * 256, all.begin() + z * 256 * 256, [](Uint16 pixel, double voxel) {
+            return Sint16(pixel) == voxel;
+        })) << z;
+
+        // The gantry was tilted: columns are not at right angles to the way from slice to slice.
+        kx::Tvec3 corner;
+        for (unsigned i = 0; i < 3; ++i) {
+            double cosine = 0, spacing = 0;
+            data.findAndGetFloat64(DCM_ImagePositionPatient, corner[i], i);
+            data.findAndGetFloat64(DCM_ImageOrientationPatient, cosine, i + 3);
+            data.findAndGetFloat64(DCM_PixelSpacing, spacing);
+            corner[i] += 255 * spacing * cosine;
+        }
+        expectMiddleAt({0, 255, z}, corner);
+    }
+}
+
+TEST_F(KXImageLoad, slicesAreOrderedByPlaceAndTimeWhateverTheirNames)
+{
+    // Sagittal, so the normal is -x. The scanner's last digits differ from slice to slice.
+    const auto write = [&](const char* name, Uint16 value, const char* x, int instance, const char* cosine = "0.0004") {
+        return writeDicom(
+            name, {value},
+            {{DCM_ImagePositionPatient, x + std::string("\\10\\20")},
+             {DCM_ImageOrientationPatient, cosine + std::string("\\1\\0\\0\\0\\-1")},
+             {DCM_PixelSpacing, "0.5\\0.25"},
+             {DCM_InstanceNumber, std::to_string(instance)}});
+    };
+    write("a", 12, "3.5", 11, "0.0006");
+    write("b", 3, "1", 2);
+    write("c", 11, "6.001", 9);
+    write("d", 1, "6", 1);
+    write("e", 13, "1.002", 10);
+    const std::string one = write("f", 2, "3.5", 3);
+    std::filesystem::copy(one, _folder + "copy of f");
+    const std::string scout = writeDicom("scout", {70}, {{DCM_ImageOrientationPatient, "1\\0\\0\\0\\0\\-1"}});
+    const std::string other = writeDicom("other", {80}, {{DCM_SeriesInstanceUID, "1.3"}});
+    std::ofstream(_folder + "notes.txt") << "no image";
+
+    EXPECT_EQ(load(one), "2 x 1 x 3 unsigned int16, 2 time points");
+    EXPECT_EQ(voxels(), (Values{1, 2, 3, 11, 12, 13}));
+    expectMiddleAt({0, 0, 0}, {6, 10, 20});
+    expectMiddleAt({1, 1, 2}, {1, 10.25, 19.5});
+    EXPECT_EQ(tag("InstanceNumber"), "1");
+    load(scout);
+    EXPECT_EQ(voxels(), Values{70});
+    load(other);
+    EXPECT_EQ(voxels(), Values{80});
+    EXPECT_EQ(load(_folder), "2 x 1 x 3 unsigned int16, 2 time points; the largest of 3 series in the folder");
+
+    write("g", 21, "6", 20);
+    EXPECT_EQ(load(one), "2 x 1 x 3 unsigned int16, 2 time points; images of incomplete time points left out: 1");
+}
+
+TEST_F(KXImageLoad, aGapAndADamagedFileAreNotPassedOver)
+{
+    for (const Uint16 z : {0, 1, 2, 3})
+        writeDicom(std::to_string(z), {z}, {{DCM_ImagePositionPatient, "0\\0\\" + std::to_string(z)}});
+    std::filesystem::resize_file(_folder + "1", std::filesystem::file_size(_folder + "1") - 1);
+    EXPECT_EQ(
+        load(_folder), "2 x 1 x 3 unsigned int16; unreadable files in the folder: 1; slice distances vary from 1.00 to "
+                       "2.00 mm, so positions are up to 0.50 mm off");
+
+    // Its tags are fine, but it has too few pixels.
+    writeDicom("1", {}, {{DCM_ImagePositionPatient, "0\\0\\1"}});
+    EXPECT_EQ(load(_folder + "2").rfind("2 x 1 unsigned int16; this file alone", 0), 0u) << _module.value("status");
+    EXPECT_EQ(voxels(), Values{2});
+}
+
+TEST_F(KXImageLoad, theRescaleTagsHoldForEveryVoxel)
+{
+    const auto write = [&](int z, const char* slope) {
+        writeDicom(
+            std::to_string(z), {100},
+            {{DCM_InstanceNumber, std::to_string(z)}, {DCM_RescaleSlope, slope}, {DCM_RescaleIntercept, "-1024"}});
+    };
+    write(0, "2");
+    write(1, "2");
+    EXPECT_EQ(load(_folder), "2 x 1 x 2 unsigned int16");
+    EXPECT_EQ(voxels(), (Values{100, 100}));
+    EXPECT_EQ(tag("RescaleSlope"), "2");
+
+    write(2, "0.125");
+    EXPECT_EQ(load(_folder), "2 x 1 x 3 float");
+    EXPECT_EQ(voxels(), (Values{-824, -824, -1011.5}));
+    EXPECT_EQ(range(), (Values{-1011.5, -824}));
+    EXPECT_EQ(tag("RescaleSlope"), "none");
+    EXPECT_EQ(tag("RescaleIntercept"), "none");
+}
+
+TEST_F(KXImageLoad, framesOfOneFileFindTheirPlaces)
+{
+    load(writeDicom("enhanced", {1, 2, 3}, {}, [](DcmItem& data) {
+        putGroup(data, DCM_SharedFunctionalGroupsSequence, 0, DCM_PixelMeasuresSequence, {{DCM_PixelSpacing, "2\\3"}});
+        putGroup(
+            data, DCM_SharedFunctionalGroupsSequence, 0, DCM_PixelValueTransformationSequence,
+            {{DCM_RescaleSlope, "10"}});
+        for (int frame = 0; frame < 3; ++frame)
+            putGroup(
+                data, DCM_PerFrameFunctionalGroupsSequence, frame, DCM_PlanePositionSequence,
+                {{DCM_ImagePositionPatient, "1\\1\\" + std::to_string(-4 * frame)}});
+    }));
+    EXPECT_EQ(voxels(), (Values{30, 20, 10}));
+    expectMiddleAt({1, 1, 0}, {4, 3, -8});
+
+    const std::vector<Uint16> frames{1, 2, 3, 4, 5, 6, 7, 8};
+    EXPECT_EQ(
+        load(writeDicom(
+            "dose", frames,
+            {{DCM_ImagePositionPatient, "1\\2\\3"}, {DCM_GridFrameOffsetVector, "0\\-2\\-4\\-6\\-8\\-10\\-12\\-14"}})),
+        "2 x 1 x 8 unsigned int16");
+    EXPECT_EQ(voxels(), Values(frames.rbegin(), frames.rend()));
+    expectMiddleAt({0, 0, 0}, {1, 2, -11});
+
+    load(writeDicom("stack", {1, 2}, {{DCM_ImagePositionPatient, "1\\2\\3"}, {DCM_SliceThickness, "2.5"}}));
+    expectMiddleAt({0, 0, 1}, {1, 2, 5.5});
+}
+
+TEST_F(KXImageLoad, pagesOfATiffFileAreAVolume)
+{
+    const float nan = NAN, infinity = INFINITY;
+    const auto bytesOf = [](auto... samples) {
+        const std::array all{samples...};
+        return std::string(reinterpret_cast<const char*>(all.data()), sizeof all);
+    };
+    const struct
+    {
+        int bits, format, photometric;
+        std::string pages; ///< two, of two pixels each
+        const char* status;
+        Values voxels, range;
+    } cases[] = {
+        {16,
+         SAMPLEFORMAT_INT,
+         PHOTOMETRIC_MINISBLACK,
+         bytesOf(short(-5), short(6), short(700), short(8)),
+         "2 x 1 x 2 int16",
+         {-5, 6, 700, 8},
+         {-5, 700}},
+        {8,
+         SAMPLEFORMAT_UINT,
+         PHOTOMETRIC_RGB,
+         "\1\2\3\4\5\6\7\10\11\12\13\14",
+         "2 x 1 x 2 unsigned int8, 3 channels",
+         {1, 4, 7, 10, 2, 5, 8, 11, 3, 6, 9, 12},
+         {1, 12}},
+        {8,
+         SAMPLEFORMAT_UINT,
+         PHOTOMETRIC_MINISWHITE,
+         "\1\2\3\4",
+         "2 x 1 x 2 unsigned int8",
+         {254, 253, 252, 251},
+         {251, 254}},
+        {1, SAMPLEFORMAT_UINT, PHOTOMETRIC_MINISBLACK, "\x80\x40", "2 x 1 x 2 unsigned int8", {1, 0, 0, 1}, {0, 1}},
+        {1, SAMPLEFORMAT_UINT, PHOTOMETRIC_MINISWHITE, "\x80\x40", "2 x 1 x 2 unsigned int8", {0, 1, 1, 0}, {0, 1}},
+        {32,
+         SAMPLEFORMAT_IEEEFP,
+         PHOTOMETRIC_MINISBLACK,
+         bytesOf(nan, 1.5f, infinity, -2.f),
+         "2 x 1 x 2 float",
+         {},
+         {-2, 1.5}},
+        {32, SAMPLEFORMAT_IEEEFP, PHOTOMETRIC_MINISBLACK, bytesOf(nan, nan, nan, nan), "2 x 1 x 2 float", {}, {0, 0}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        const std::string name = _folder + "volume.tif";
+        TIFF* const tiff = TIFFOpen(name.c_str(), "w");
+        for (size_t page = 0; page < 2; ++page) {
+            TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 2);
+            TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
+            TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, c.bits);
+            TIFFSetField(tiff, TIFFTAG_SAMPLEFORMAT, c.format);
+            TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, c.photometric);
+            TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, c.photometric == PHOTOMETRIC_RGB ? 3 : 1);
+            TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+            TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_CENTIMETER);
+            TIFFSetField(tiff, TIFFTAG_XRESOLUTION, 20.0);
+            TIFFSetField(tiff, TIFFTAG_YRESOLUTION, 5.0);
+            std::string row = c.pages.substr(page * c.pages.size() / 2, c.pages.size() / 2);
+            TIFFWriteScanline(tiff, row.data(), 0, 0);
+            TIFFWriteDirectory(tiff);
+        }
+        TIFFClose(tiff);
+
+        EXPECT_EQ(load(name), c.status);
+        EXPECT_TRUE(c.voxels.empty() || voxels(2) == c.voxels) << testing::PrintToString(voxels(2));
+        EXPECT_EQ(range(), c.range);
+        expectMiddleAt({1, 0, 1}, {0.75, 1, 1.5});
+        EXPECT_EQ(tag("Modality"), "none");
+    }
+}
+
+TEST_F(KXImageLoad, aRestoredFileNameIsLoaded)
+{
+    KXBeginLoadFields(_module.get());
+    _module.set("filename", writeDicom("one", {7}, {}));
+    KXEndLoadFields(_module.get());
+    EXPECT_EQ(voxels(), Values{7});
+}
+
+TEST_F(KXImageLoad, whatIsNoImageLeavesNoneAndSaysSo)
+{
+    std::filesystem::create_directory(_folder + "empty");
+    std::ofstream(_folder + "text") << "no image at all";
+    const std::string good = writeDicom("good", {7}, {});
+    for (const char* name : {"missing", "empty", "text"}) {
+        load(good);
+        EXPECT_EQ(load(_folder + name).rfind(_folder + name + ": ", 0), 0u) << _module.value("status");
+        EXPECT_NE(KXGetImageState(output()), 0) << name;
+    }
+
+    writeDicom("next", {8}, {});
+    load(good);
+    writeDicom("good", {7, 7}, {{DCM_Rows, "2"}, {DCM_NumberOfFrames, "1"}});
+    EXPECT_EQ(voxels(), Values()) << "a file that has changed is not read into pages of the old size";
+}
