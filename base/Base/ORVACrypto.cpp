@@ -1,8 +1,8 @@
 #include "ORVACrypto.h"
 
+#include "ORVAEncodings.h"
 #include "ORVAMessage.h"
 
-#include <algorithm>
 #include <stdexcept>
 #include <string>
 #include <QCryptographicHash>
@@ -20,11 +20,6 @@ const QLatin1String utf8Mark("utf8:");
 QString orDefaultPassphrase(const QString& passphrase)
 {
     return passphrase.isEmpty() ? qEnvironmentVariable("ORVANE_PASSPHRASE") : passphrase;
-}
-
-bool fitsLatin1(const QString& text)
-{
-    return std::all_of(text.begin(), text.end(), [](QChar character) { return character.unicode() < 256; });
 }
 
 const CryptoPP::byte* cryptoBytes(const QByteArray& bytes)
@@ -48,7 +43,7 @@ QString ORVACrypto::cryptString(const QString& text, const QString& passphrase)
         orvaError("ORVACrypto") << "Text not encrypted: no passphrase given, and ORVANE_PASSPHRASE is not set";
         return QString();
     }
-    const bool latin1 = fitsLatin1(text) && fitsLatin1(key);
+    const bool latin1 = orvaFitsLatin1(text) && orvaFitsLatin1(key);
     const QByteArray keyBytes = latin1 ? key.toLatin1() : key.toUtf8();
     const QByteArray textBytes = latin1 ? text.toLatin1() : text.toUtf8();
 

@@ -11,6 +11,7 @@
 #include <utility>
 #include <unistd.h>
 #include <QFile>
+#include <QFileInfo>
 #include <QMetaObject>
 #include <QScopedValueRollback>
 #include <QThread>
@@ -34,9 +35,10 @@ void forwardKernelMessage(void* diagnosis, int errorCode, KXMessageType type, co
 class ORVADiagnosis::LogFile
 {
 public:
-    LogFile(const QString& fileName, bool html)
-        : _file(fileName)
+    LogFile(const QString& fileName, bool html, bool fromTheStart)
+        : _file(QFileInfo(fileName).absoluteFilePath())
         , _html(html)
+        , _fromTheStart(fromTheStart)
     {
         if (_file.open(QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered) && _html) {
             _file.write("<HTML>\n");
@@ -52,16 +54,28 @@ public:
     bool isOpen() const { return _file.isOpen(); }
     QString fileName() const { return _file.fileName(); }
 
+    bool hasAllLines(const QString& name, bool html) const
+    {
+        return _fromTheStart && _html == html && QFileInfo(name).absoluteFilePath() == fileName() && _file.exists();
+    }
+
     bool write(std::string_view htmlLine)
     {
-        std::string line = _html ? std::string(htmlLine) : ORVADiagnosisLine::plainText(htmlLine);
-        line += _html ? "<BR>\n" : "\n";
-        return ::write(_file.handle(), line.data(), line.size()) == ssize_t(line.size());
+        _line.clear();
+        if (_html) {
+            _line.append(htmlLine).append("<BR>\n");
+        } else {
+            ORVADiagnosisLine::appendPlainText(_line, htmlLine);
+        }
+        return ::write(_file.handle(), _line.data(), _line.size()) == ssize_t(_line.size());
     }
 
 private:
     QFile _file;
     bool _html;
+    bool _fromTheStart;
+    /// Keeps its memory from line to line.
+    std::string _line;
 };
 
 void ORVADiagnosis::init()
@@ -141,7 +155,9 @@ void ORVADiagnosis::handleError(int, int messageType, const char*, int line, con
     {
         const std::lock_guard lock(_mutex);
         if (_consoleOutput) {
-            std::puts(ORVADiagnosisLine::plainText(text.html).c_str());
+            std::string plain;
+            ORVADiagnosisLine::appendPlainText(plain, text.html);
+            std::fputs(plain.c_str(), stdout);
             std::fflush(stdout);
         }
         if (_log && !_log->write(text.html)) {
@@ -206,12 +222,16 @@ void ORVADiagnosis::openLog(const QString& fileName, bool html, bool withCollect
 {
     {
         const std::lock_guard lock(_mutex);
+        // Every change of the settings asks for the log again. It may hold more lines than are still collected.
+        if (withCollectedLines && _log && _log->hasAllLines(fileName, html)) {
+            return;
+        }
         _log.reset();
     }
     if (fileName.isEmpty()) {
         return;
     }
-    auto log = std::make_unique<LogFile>(fileName, html);
+    auto log = std::make_unique<LogFile>(fileName, html, withCollectedLines);
     if (!log->isOpen()) {
         orvaError("ORVADiagnosis") << "could not create logfile: " << fileName.toHtmlEscaped();
         return;

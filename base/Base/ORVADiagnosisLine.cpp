@@ -57,7 +57,7 @@ struct SourcePlace
 
 /// A source file of another machine, or of a build that names its sources relative to the build folder, looked up below
 /// this installation's sources.
-QString findSource(const QString& file)
+QString magicFindFile(const QString& file)
 {
     static const struct
     {
@@ -87,7 +87,7 @@ QString findSource(const QString& file)
 
 SourcePlace lookUpSource(const QString& file, int line)
 {
-    const QString found = file.isEmpty() || QFile::exists(file) ? file : findSource(file);
+    const QString found = file.isEmpty() || QFile::exists(file) ? file : magicFindFile(file);
     if (file.isEmpty() || !found.isEmpty()) {
         return {orvaCreateHyperLinkWithLine(found, line).toStdString(), {}, {}};
     }
@@ -180,17 +180,21 @@ ORVADiagnosisLine::ORVADiagnosisLine(int messageType, int line, const char* cons
     replaceAll(html, "\n", "<br>");
 }
 
-std::string ORVADiagnosisLine::plainText(std::string_view html)
+void ORVADiagnosisLine::appendPlainText(std::string& text, std::string_view html)
 {
-    std::string text = orvaWithoutTags(html);
-    if (text.find('&') != text.npos) {
-        replaceAll(text, "&lt;", "<");
-        replaceAll(text, "&gt;", ">");
-        replaceAll(text, "&quot;", "\"");
-        replaceAll(text, "&nbsp;", " ");
-        replaceAll(text, "&amp;", "&");
+    static const std::pair<std::string_view, char> entities[] = {
+        {"&lt;", '<'}, {"&gt;", '>'}, {"&quot;", '"'}, {"&nbsp;", ' '}, {"&amp;", '&'}};
+    const size_t start = text.size();
+    orvaAppendWithoutTags(text, html);
+    for (size_t at = text.find('&', start); at != text.npos; at = text.find('&', at + 1)) {
+        const auto* entity = std::find_if(std::begin(entities), std::end(entities), [&](const auto& known) {
+            return text.compare(at, known.first.size(), known.first) == 0;
+        });
+        if (entity != std::end(entities)) {
+            text.replace(at, entity->first.size(), 1, entity->second);
+        }
     }
-    return text;
+    text += '\n';
 }
 
 /// The environment writes its messages as HTML.

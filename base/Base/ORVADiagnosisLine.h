@@ -14,8 +14,8 @@ struct ORVADiagnosisLine
     /// The arguments are those of ORVADiagnosis::handleError.
     ORVADiagnosisLine(int messageType, int line, const char* const* parts);
 
-    /// For the console and the plain log.
-    static std::string plainText(std::string_view html);
+    /// The line for the console and the plain log, with its line feed.
+    static void appendPlainText(std::string& text, std::string_view html);
 
 private:
     void addEnvironmentMessage(std::string_view label, int line, const char* const* parts);

@@ -1,7 +1,9 @@
 #include "ORVAFile.h"
 
+#include "ORVAAbsolutePath.h"
 #include "ORVABasics.h"
 #include "ORVADirectoryWalk.h"
+#include "ORVAEncodings.h"
 #include "ORVAMessage.h"
 #include "ORVAUtils.h"
 #include "ORVAZipFile.h"
@@ -15,7 +17,6 @@
 #include <QMessageBox>
 #include <QSaveFile>
 #include <QSet>
-#include <QTextCodec>
 
 /// The mounted archives, in the order in which they were added.
 class ORVAFilePrivate
@@ -41,7 +42,7 @@ ArchivedFile findArchived(const ORVAFilePrivate* mounted, const QString& path)
     if (!mounted || mounted->archives.empty()) {
         return {};
     }
-    const QString cleanPath = ORVAUtils::cleanupPath(path);
+    const QString cleanPath = orvaAbsolutePath(path);
     for (const auto& archive : mounted->archives) {
         if (const ORVAZipFile::Entry* entry = archive->findEntry(cleanPath)) {
             return {archive.get(), entry};
@@ -112,7 +113,7 @@ bool ORVAFile::removeZipFile(const QString& path)
     if (!_p) {
         return false;
     }
-    const QString cleanPath = ORVAUtils::cleanupPath(path);
+    const QString cleanPath = orvaAbsolutePath(path);
     const auto found = std::find_if(_p->archives.begin(), _p->archives.end(), [&](const auto& archive) {
         return archive->path().compare(cleanPath, Qt::CaseInsensitive) == 0;
     });
@@ -226,9 +227,7 @@ QString ORVAFile::readScriptAsString(const QString& path)
 {
     const QString latin1 = readFileAsString(path);
     const QByteArray bytes = latin1.toLatin1();
-    QTextCodec::ConverterState state;
-    const QString utf8 = QTextCodec::codecForName("UTF-8")->toUnicode(bytes.constData(), bytes.size(), &state);
-    return state.invalidChars == 0 && state.remainingChars == 0 && !latin1.isNull() ? utf8 : latin1;
+    return latin1.isEmpty() ? latin1 : orvaDecodeUtf8(bytes.constData(), bytes.size()).value_or(latin1);
 }
 
 QByteArray ORVAFile::readFileAsBytes(const QString& path, bool textMode)
@@ -247,7 +246,7 @@ QByteArray ORVAFile::readFileAsBytes(const QString& path, bool textMode)
             bytes = QByteArray("");
         }
     } else if (const ArchivedFile archived = findArchived(_p, path)) {
-        bytes = archived.archive->readEntry(*archived.entry);
+        bytes = archived.entry->isDirectory ? QByteArray() : archived.archive->readEntry(*archived.entry);
     }
     // Qt's own text mode would drop every "\r", also one inside a value.
     if (textMode && bytes.contains('\r')) {
@@ -375,10 +374,10 @@ void ORVAFile::joinLists(QStringList& target, const QStringList& source)
 
 QStringList ORVAFile::contentOfDirectory(const QString& directory, int flags, const QString& nameFilter)
 {
-    const QString path = ORVAUtils::cleanupPath(directory);
+    const QString path = orvaAbsolutePath(directory);
     const QList<QRegExp> patterns = makeFilterList(nameFilter);
     QStringList result;
-    if (!(flags & ListArchivesOnly)) {
+    if (!(flags & ListArchivesOnly) && !path.isEmpty()) {
         orvaWalkDirectory(path, [&](const QFileInfo& entry) {
             const bool isRecursive = flags & ListRecursive;
             const bool isWanted = flags & (entry.isDir() ? ListDirectories : ListFiles);
@@ -403,11 +402,15 @@ QStringList ORVAFile::contentOfDirectory(const QString& directory, int flags, co
             }
         }
     }
-    if (flags & ListRelativePaths) {
-        const int start = path.endsWith(QLatin1Char('/')) ? path.length() : path.length() + 1;
-        for (QString& entry : result) {
-            entry.remove(0, start);
-        }
+    // Entries begin with the directory as the caller wrote it, whichever letter case an archive has for it.
+    const auto withSlash = [](const QString& name) {
+        return name.endsWith(QLatin1Char('/')) ? name : name + QLatin1Char('/');
+    };
+    const QString shown = flags & ListRecursive ? path : ORVAUtils::cleanupPath(directory);
+    const QString beginning = flags & ListRelativePaths ? QString() : withSlash(shown);
+    const int length = withSlash(path).length();
+    for (QString& entry : result) {
+        entry.replace(0, length, beginning);
     }
     return result;
 }

@@ -1,5 +1,6 @@
 #include "ORVAHTMLExport.h"
 
+#include "ORVAAbsolutePath.h"
 #include "ORVABasics.h"
 #include "ORVAFile.h"
 #include "ORVAHTMLTemplate.h"
@@ -124,7 +125,7 @@ struct ORVAHTMLExport::Private
     void copyRequiredFiles() const;
     bool writeFileFromString(const QString& name, const QString& text) const;
 
-    QString relativePath(const QString& file) const { return encoded(target.relativeFilePath(file)); }
+    QString relativePath(const QString& file) const;
     QStringList fileItems(const QString& file) const;
     QString documentationPage(const ORVATree* module) const;
     QString seeAlsoLinks(const QString& value) const;
@@ -207,8 +208,6 @@ bool ORVAHTMLExport::exportToHTML(
     return ok;
 }
 
-// --- templates and files ---
-
 ORVAHTMLTemplate ORVAHTMLExport::Private::readTemplate(const QString& name, const QString& file) const
 {
     if (!ORVAFile::exists(file) || !ORVAFile::isReadable(file)) {
@@ -269,8 +268,6 @@ bool ORVAHTMLExport::Private::writeFileFromString(const QString& name, const QSt
     }
     return true;
 }
-
-// --- categories ---
 
 void ORVAHTMLExport::Private::fillDicts()
 {
@@ -343,7 +340,16 @@ void ORVAHTMLExport::Private::addToCategories(ORVATree* module)
     }
 }
 
-// --- the pages of a module ---
+// A browser cannot look into archives: what lies in one is copied to the pages.
+QString ORVAHTMLExport::Private::relativePath(const QString& file) const
+{
+    if (ORVAFile::isNormalFile(file)) {
+        return encoded(target.relativeFilePath(file));
+    }
+    const QString copy = QStringLiteral("archived") + orvaAbsolutePath(file);
+    const bool copied = target.mkpath(QFileInfo(copy).path()) && ORVAFile::copyFile(file, target.filePath(copy));
+    return copied ? encoded(copy) : noDocumentation;
+}
 
 // Name and address of a file; what is missing leads to a page that says so.
 QStringList ORVAHTMLExport::Private::fileItems(const QString& file) const
@@ -366,7 +372,9 @@ QString ORVAHTMLExport::Private::documentationPage(const ORVATree* module) const
     if (page.isEmpty()) {
         page = directory + QStringLiteral("html/") + module->getValue() + QStringLiteral(".html");
     }
-    return ORVAFile::exists(page) ? relativePath(page) : noDocumentation;
+    const int anchor = page.lastIndexOf(QLatin1String(".html#"));
+    const QString file = anchor < 0 ? page : page.left(anchor) + QStringLiteral(".html");
+    return ORVAFile::exists(file) ? relativePath(file) + page.mid(file.size()) : noDocumentation;
 }
 
 // Modules without a page are named without a link.
@@ -483,8 +491,6 @@ bool ORVAHTMLExport::Private::writeModuleDocs(const QString& name, const ORVATre
     const bool bannerWritten = writeFileFromString(bannerFile, bannerText);
     return writeFileFromString(name + frameEnding, frameText) && bannerWritten;
 }
-
-// --- index pages ---
 
 bool ORVAHTMLExport::Private::writeIndexFiles()
 {

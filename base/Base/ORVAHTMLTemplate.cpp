@@ -67,8 +67,3 @@ QString ORVAHTMLTemplate::Placeholder::styled(const QStringList& items) const
     }
     return result;
 }
-
-#include "ORVATreeValidator.h"
-
-// Until the validator's own file is here; its definition wins then.
-__attribute__((weak)) bool ORVATreeValidator::_fileExistsCheck = false;

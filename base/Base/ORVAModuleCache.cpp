@@ -4,6 +4,7 @@
 #include "ORVAMessage.h"
 #include "ORVAModuleDatabase.h"
 
+#include <algorithm>
 #include <ctime>
 #include <QCryptographicHash>
 #include <QDataStream>
@@ -48,7 +49,7 @@ std::optional<qint64> dateFromText(const QString& text)
             return std::nullopt;
         }
         inNumber = true;
-        numbers[count - 1] = numbers[count - 1] * 10 + digit;
+        numbers[count - 1] = numbers[count - 1] % 1000 * 10 + digit;
     }
     tm time{};
     time.tm_mday = numbers[0];
@@ -82,28 +83,19 @@ std::optional<qint64> ORVAModuleCache::currentDate(const QString& file)
 
 QSet<QString> ORVAModuleCache::changedFiles(const ORVAModuleCache& current) const
 {
+    // Nearly always both lists are the same, and no table is needed.
+    const auto [old, now] = std::mismatch(
+        files.begin(), files.end(), current.files.begin(), current.files.end(),
+        [](const File& a, const File& b) { return a.date == b.date && a.path == b.path; });
+    QHash<QString, std::optional<qint64>> unmatched;
+    std::for_each(old, files.end(), [&](const File& file) { unmatched.insert(file.path, file.date); });
     QSet<QString> result;
-    QHash<QString, std::optional<qint64>> dates;
-    for (size_t i = 0; i < current.files.size(); ++i) {
-        const File& file = current.files[i];
-        // Nearly always both lists are the same, and no table is needed.
-        if (dates.isEmpty() && i < files.size() && files[i].path == file.path) {
-            if (files[i].date != file.date) {
-                result.insert(file.path);
-            }
-            continue;
-        }
-        if (dates.isEmpty()) {
-            for (const File& before : files) {
-                dates.insert(before.path, before.date);
-            }
-        }
-        const auto known = dates.constFind(file.path);
-        if (known == dates.constEnd() || *known != file.date) {
-            result.insert(file.path);
+    for (auto file = now; file != current.files.end(); ++file) {
+        if (!unmatched.contains(file->path) || unmatched.take(file->path) != file->date) {
+            result.insert(file->path);
         }
     }
-    return result;
+    return result + QSet<QString>(unmatched.keyBegin(), unmatched.keyEnd());
 }
 
 bool ORVAModuleCache::read(const QString& modulePath, bool withFiles)
@@ -112,7 +104,7 @@ bool ORVAModuleCache::read(const QString& modulePath, bool withFiles)
     if (!file.open(QIODevice::ReadOnly)) {
         return false;
     }
-    QDataStream stream(file.readAll());
+    QDataStream stream(&file);
     const ORVATreePtr root = new ORVATree(QStringLiteral("root"));
     if (!root->readFromDataStream(stream, modulePath)) {
         orvaError("ORVAModuleDatabase") << file.fileName().toHtmlEscaped() << " was corrupted and is ignored!";
@@ -128,7 +120,7 @@ bool ORVAModuleCache::read(const QString& modulePath, bool withFiles)
         return false;
     }
     for (const ORVATree* entry : required->children()) {
-        requiredFiles.insert(entry->getValue());
+        requiredFiles += entry->getValue();
     }
     if (withFiles) {
         for (const ORVATree* entry : cachedFiles->children()) {
@@ -173,5 +165,8 @@ void ORVAModuleCache::write(const QString& modulePath) const
     QDir().mkpath(QFileInfo(users).path());
     if (!root->writeToBinaryFile(users, modulePath)) {
         orvaWarning("ORVAModuleDatabase") << "the module cache could not be written: " << users.toHtmlEscaped();
+    } else if (ORVAFile::isNormalFile(modulePath)) {
+        orvaInfo() << modulePath.toHtmlEscaped() << " is read-only, its module cache is kept in "
+                   << users.toHtmlEscaped();
     }
 }

@@ -7,7 +7,6 @@
 #include <QSet>
 #include <QString>
 #include <QStringList>
-#include <set>
 #include <vector>
 
 /// What the cache file of a module path holds: enough to know its modules without scanning and parsing.
@@ -20,8 +19,9 @@ struct ORVAModuleCache
         std::optional<qint64> date;
     };
 
-    /// Files that are parsed at every start, since they define more than modules.
-    std::set<QString> requiredFiles;
+    /// Files that are parsed at every start, since they define more than modules. Their order is that of the menus and
+    /// styles in them.
+    QStringList requiredFiles;
     std::vector<File> files;
     QStringList libraries;
     QDateTime stamp;

@@ -1,5 +1,6 @@
 #include "ORVAModuleDatabase.h"
 
+#include "ORVAAbsolutePath.h"
 #include "ORVABasics.h"
 #include "ORVAFile.h"
 #include "ORVAMessage.h"
@@ -12,6 +13,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <utility>
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QHash>
@@ -60,6 +62,37 @@ void scanModulePath(const QString& path, QStringList& definitions, QStringList& 
     }
 }
 
+/// What is there now: found by a scan, or else the files that the cache knows.
+ORVAModuleCache currentFiles(const QString& path, bool scan, const ORVAModuleCache& cache)
+{
+    ORVAModuleCache current;
+    current.stamp = QDateTime::currentDateTime();
+    QStringList definitions;
+    if (scan) {
+        orvaInfo() << "Scanning module path " << orvaCreateHyperLinkFullPath(path);
+        orvaPrefs->showSplashMessage(QStringLiteral("Scanning files..."));
+        scanModulePath(path, definitions, current.libraries);
+    } else {
+        for (const ORVAModuleCache::File& file : cache.files) {
+            definitions += file.path;
+        }
+        current.libraries = cache.libraries;
+    }
+    for (const QString& file : std::as_const(definitions)) {
+        current.files.push_back({file, ORVAModuleCache::currentDate(file)});
+    }
+    return current;
+}
+
+/// Whether a module comes from an included file, whose changes the cache would not see.
+bool includesModules(const ORVATree* scope, const QString& file)
+{
+    return std::any_of(scope->children().begin(), scope->children().end(), [&file](const ORVATree* entry) {
+        return entry->isModule() ? entry->getFile() != file
+                                 : entry->getName() == QLatin1String("Scope") && includesModules(entry, file);
+    });
+}
+
 } // namespace
 
 struct ORVAModuleDatabase::Private
@@ -76,12 +109,14 @@ struct ORVAModuleDatabase::Private
         bool hasByFile = false;
         /// Definition files whose last parse ended with errors.
         QSet<QString> broken;
+        /// The date of the file when it was last read again for an entry, which is invalid from then on.
+        QHash<const ORVAModuleEntry*, std::optional<qint64>> readAgainAt;
     };
 
     std::unique_ptr<Contents> contents = std::make_unique<Contents>();
     std::unique_ptr<Contents> previous;
-    /// Files of the module path being loaded that define more than modules.
-    std::set<QString> requiredFiles;
+    /// Files of the module path being loaded that are parsed at every start, in the order of their loading.
+    QStringList requiredFiles;
 
     QMap<QString, ORVATree*> allModules;
     QStringList recentModules;
@@ -94,6 +129,9 @@ struct ORVAModuleDatabase::Private
         return entry && entry->isValid() ? entry : nullptr;
     }
 
+    static bool readModuleCache(const QString& path, bool withDates, ORVAModuleCache& cache);
+    void writeModuleCache(const QString& path, ORVAModuleCache& cache) const;
+    bool readAgain(ORVAModuleDatabase& database, const ORVAModuleEntry* entry);
     void addModule(ORVATree* tree, bool parsed);
     void overwriteModule(ORVAModuleEntry* entry, ORVATree* tree);
     void addDeprecatedNames(ORVAModuleEntry* entry);
@@ -154,56 +192,31 @@ bool ORVAModuleDatabase::hadErrors(const QString& file) const
     return _p->contents->broken.contains(file);
 }
 
-// --- loading ---
-
 void ORVAModuleDatabase::loadModulesAtPath(const QString& givenPath, const QString& libraryDirectory, bool forceScan)
 {
-    const QString path = ORVAUtils::cleanupPath(givenPath);
-    const QString link = orvaCreateHyperLinkFullPath(path);
-    if (ORVAFile::exists(path)) {
-        orvaInfo() << "Loading modules from " << link;
+    const QString path = orvaAbsolutePath(givenPath);
+    const bool exists = ORVAFile::exists(path);
+    if (exists) {
+        orvaInfo() << "Loading modules from " << orvaCreateHyperLinkFullPath(path);
     } else {
-        orvaError("ORVAModuleDatabase") << "Module path not found: " << link;
+        orvaError("ORVAModuleDatabase") << "Module path not found: " << orvaCreateHyperLinkFullPath(path);
     }
-    const QDateTime start = QDateTime::currentDateTime();
 
+    const bool checkDates = forceScan || !orvaPrefs->isReleaseOptimized();
     ORVAModuleCache cache;
-    bool cached = false;
-    if (orvaPrefs->shouldUseModuleCache()) {
-        orvaPrefs->showSplashMessage(QStringLiteral("Reading cache..."));
-        cached = cache.read(path, forceScan || !orvaPrefs->isReleaseOptimized());
-    }
-
+    const bool cached = Private::readModuleCache(path, checkDates, cache);
     const bool scan = forceScan || !cached;
-    ORVAModuleCache current;
-    QStringList libraries;
-    if (scan) {
-        orvaInfo() << "Scanning module path " << link;
-        orvaPrefs->showSplashMessage(QStringLiteral("Scanning files..."));
-        QStringList definitions;
-        scanModulePath(path, definitions, libraries);
-        for (const QString& file : std::as_const(definitions)) {
-            current.files.push_back({file, ORVAModuleCache::currentDate(file)});
-        }
-    } else {
-        for (const ORVAModuleCache::File& file : cache.files) {
-            current.files.push_back({file.path, ORVAModuleCache::currentDate(file.path)});
-        }
-        if (!orvaPrefs->variableIsTrue(QStringLiteral("NoDLLUpdateWhenNotScanning"))) {
-            libraries = cache.libraries;
-        }
-    }
-
+    ORVAModuleCache current = currentFiles(path, scan, cache);
     const QSet<QString> changedFiles = cache.changedFiles(current);
     QStringList filesToParse;
     for (const ORVAModuleCache::File& file : current.files) {
-        if (file.date && (cache.requiredFiles.count(file.path) || changedFiles.contains(file.path))) {
+        if (file.date && (cache.requiredFiles.contains(file.path) || changedFiles.contains(file.path))) {
             filesToParse += file.path;
         }
     }
-    if (current.files.empty()) {
+    if (cached && !checkDates) {
         // A release-optimized start trusts the cache for all files but these.
-        std::copy(cache.requiredFiles.begin(), cache.requiredFiles.end(), std::back_inserter(filesToParse));
+        filesToParse = cache.requiredFiles;
     }
 
     _p->requiredFiles.clear();
@@ -211,21 +224,38 @@ void ORVAModuleDatabase::loadModulesAtPath(const QString& givenPath, const QStri
         _p->addCachedModules(cache, changedFiles);
     }
     parseFiles(filesToParse);
+    current.requiredFiles = std::exchange(_p->requiredFiles, {});
 
-    const bool sameFiles = cached && changedFiles.isEmpty() && current.files.size() == cache.files.size();
-    if (!sameFiles && orvaPrefs->variableIsTrue(QStringLiteral("ModuleCache")) && ORVAFile::exists(path)) {
-        orvaPrefs->showSplashMessage(QStringLiteral("Writing cache..."));
-        current.requiredFiles = _p->requiredFiles;
-        current.libraries = libraries;
-        current.stamp = start;
-        current.modules = _p->attributesOfModulesBelow(path);
-        current.write(path);
+    const bool outdated =
+        !changedFiles.isEmpty() || current.libraries != cache.libraries || current.requiredFiles != cache.requiredFiles;
+    if (exists && (!cached || (checkDates && outdated))) {
+        _p->writeModuleCache(path, current);
     }
-    if (!libraries.isEmpty()) {
+    const bool updateLibraries =
+        scan || (checkDates && !orvaPrefs->variableIsTrue(QStringLiteral("NoDLLUpdateWhenNotScanning")));
+    if (updateLibraries && !current.libraries.isEmpty()) {
         orvaPrefs->showSplashMessage(QStringLiteral("Updating dlls..."));
-        ORVAUtils::updateDlls(libraries, libraryDirectory, orvaPrefs, SLOT(showSplashMessage(const QString&, float)));
+        ORVAUtils::updateDlls(
+            current.libraries, libraryDirectory, orvaPrefs, SLOT(showSplashMessage(const QString&, float)));
     }
-    _p->requiredFiles.clear();
+}
+
+bool ORVAModuleDatabase::Private::readModuleCache(const QString& path, bool withDates, ORVAModuleCache& cache)
+{
+    if (!orvaPrefs->shouldUseModuleCache()) {
+        return false;
+    }
+    orvaPrefs->showSplashMessage(QStringLiteral("Reading cache..."));
+    return cache.read(path, withDates);
+}
+
+void ORVAModuleDatabase::Private::writeModuleCache(const QString& path, ORVAModuleCache& cache) const
+{
+    if (orvaPrefs->variableIsTrue(QStringLiteral("ModuleCache"))) {
+        orvaPrefs->showSplashMessage(QStringLiteral("Writing cache..."));
+        cache.modules = attributesOfModulesBelow(path);
+        cache.write(path);
+    }
 }
 
 void ORVAModuleDatabase::parseFiles(const QStringList& files)
@@ -248,7 +278,7 @@ void ORVAModuleDatabase::parseFiles(const QStringList& files)
 void ORVAModuleDatabase::Private::addCachedModules(const ORVAModuleCache& cache, const QSet<QString>& changedFiles)
 {
     for (ORVATree* module : cache.modules->children()) {
-        if (cache.requiredFiles.count(module->getFile()) || changedFiles.contains(module->getFile())) {
+        if (cache.requiredFiles.contains(module->getFile()) || changedFiles.contains(module->getFile())) {
             continue;
         }
         if (const ORVAModuleEntry* old = contents->modules.value(module->getValue())) {
@@ -306,10 +336,9 @@ void ORVAModuleDatabase::parseFileAndUpdateModules(const QString& file, bool add
     } else {
         _p->contents->broken.insert(file);
     }
-    if (hasGlobals || !ok) {
-        _p->requiredFiles.insert(file);
-    } else {
-        _p->requiredFiles.erase(file);
+    _p->requiredFiles.removeOne(file);
+    if (hasGlobals || !ok || includesModules(root, file)) {
+        _p->requiredFiles += file;
     }
     _p->recursiveUpdateModules(root, validate);
 }
@@ -394,8 +423,6 @@ void ORVAModuleDatabase::markModulesUnknownForFile(const QString& file)
     }
 }
 
-// --- definitions ---
-
 ORVAModuleEntry* ORVAModuleDatabase::findModuleEntry(const QString& name) const
 {
     ORVAModuleEntry* entry = _p->validEntry(name);
@@ -421,10 +448,7 @@ ORVATree* ORVAModuleDatabase::findUpdatedModule(const QString& name, bool* readA
     if (!entry) {
         return nullptr;
     }
-    if (entry->needsUpdate()) {
-        const QString file = entry->tree()->getFile();
-        markModulesUnknownForFile(file);
-        parseFileAndUpdateModules(file, false, false);
+    if (entry->needsUpdate() && _p->readAgain(*this, entry)) {
         entry = findModuleEntry(name);
         if (readAgain) {
             *readAgain = true;
@@ -438,6 +462,21 @@ ORVATree* ORVAModuleDatabase::findUpdatedModule(const QString& name, bool* readA
         orvaPrefs->runValidatorOnTree(entry->tree());
     }
     return entry->tree();
+}
+
+// False for a module that has left its file: each new reading makes the trees of the file's other modules outdated.
+bool ORVAModuleDatabase::Private::readAgain(ORVAModuleDatabase& database, const ORVAModuleEntry* entry)
+{
+    const QString file = entry->tree()->getFile();
+    const std::optional<qint64> date = ORVAFile::modificationTime(file);
+    const auto last = contents->readAgainAt.constFind(entry);
+    if (last != contents->readAgainAt.constEnd() && *last == date && !contents->broken.contains(file)) {
+        return false;
+    }
+    contents->readAgainAt.insert(entry, date);
+    database.markModulesUnknownForFile(file);
+    database.parseFileAndUpdateModules(file, false, false);
+    return true;
 }
 
 bool ORVAModuleDatabase::expandTree(ORVATree* tree)
@@ -497,8 +536,6 @@ void ORVAModuleDatabase::updateVisibility()
         entry.updateVisiblity();
     }
 }
-
-// --- search and recent modules ---
 
 QStringList ORVAModuleDatabase::searchModules(const QString& query, int flags) const
 {
@@ -598,8 +635,6 @@ void ORVAModuleDatabase::addRecentModule(const QString& name)
     recent.prepend(name + QLatin1Char('#') + QString::number(count));
     emit recentModulesChanged();
 }
-
-// --- ids and creation times ---
 
 int ORVAModuleDatabase::getIdForModule(const QString& name)
 {

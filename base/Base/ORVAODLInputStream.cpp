@@ -19,9 +19,10 @@ void ORVAODLInputStream::setByteArray(const QByteArray& bytes)
     _position = 0;
 }
 
-void ORVAODLInputStream::readFile(const QString& path)
+bool ORVAODLInputStream::readFile(const QString& path)
 {
     setByteArray(ORVAFile::readFileAsBytes(path, true));
+    return !_bytes.isNull() || !ORVAFile::exists(path);
 }
 
 uint8_t ORVAODLInputStream::get()

@@ -12,8 +12,8 @@ public:
     /// Characters beyond Latin-1 become "?".
     void setString(const QString& text);
     void setByteArray(const QByteArray& bytes);
-    /// A file that cannot be read gives an empty stream.
-    void readFile(const QString& path);
+    /// False when the file exists but cannot be read in full. The stream is empty then, as it is for a missing file.
+    bool readFile(const QString& path);
 
     /// The byte at the position; 0xFF at the end, where eof() tells it from a byte of that value.
     uint8_t get();
@@ -26,7 +26,7 @@ public:
     bool eof() const { return _position >= _bytes.size(); }
     const QByteArray& data() const { return _bytes; }
 
-private:
+protected:
     QByteArray _bytes;
     int _position = 0;
 };

@@ -1,6 +1,7 @@
 #include "ORVAODLParser.h"
 
 #include "ORVABasics.h"
+#include "ORVAEncodings.h"
 #include "ORVAFile.h"
 #include "ORVAMessage.h"
 #include "ORVAODLScanner.h"
@@ -12,7 +13,6 @@
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
-#include <QTextCodec>
 
 #include <algorithm>
 #include <climits>
@@ -22,7 +22,6 @@ namespace {
 using Token = ORVAODLToken;
 
 constexpr int maximumIncludes = 64;
-constexpr int utf8Mib = 106;
 constexpr char byteOrderMark[] = "\xEF\xBB\xBF";
 
 const QStringList& directives()
@@ -36,13 +35,6 @@ const QStringList& directives()
 bool hasByteOrderMark(const char* begin, const char* end)
 {
     return end - begin >= 3 && std::memcmp(begin, byteOrderMark, 3) == 0;
-}
-
-bool isValidUtf8(const QByteArray& bytes)
-{
-    QTextCodec::ConverterState state;
-    QTextCodec::codecForMib(utf8Mib)->toUnicode(bytes.constData(), bytes.size(), &state);
-    return state.invalidChars == 0 && state.remainingChars == 0;
 }
 
 /// The first line of a file may be "// ODL v1 latin1" or "// ODL v1 utf8".
@@ -241,13 +233,13 @@ bool ORVAODLParser::parseORVAODLString(const QString& text, bool reset)
         restart();
     }
     _errorFile = QStringLiteral("<unknown file>");
-    const bool isLatin1 = std::all_of(text.begin(), text.end(), [](QChar character) { return character <= 0xFF; });
+    const bool isLatin1 = orvaFitsLatin1(text);
     const QByteArray bytes = isLatin1 ? text.toLatin1() : text.toUtf8();
     const char* const begin = bytes.constData();
     const char* const end = begin + bytes.size();
     const bool mark = hasByteOrderMark(begin, end);
     // The text of a UTF-8 file is often handed over with one character for each byte.
-    const bool isUtf8File = (mark || declaresUtf8(begin, end)) && isValidUtf8(bytes);
+    const bool isUtf8File = (mark || declaresUtf8(begin, end)) && orvaDecodeUtf8(begin, bytes.size());
     return parseText(mark ? begin + 3 : begin, end, !isLatin1 || isUtf8File);
 }
 

@@ -17,7 +17,7 @@ bool ORVAPackedInput::readPiece(size_t wanted)
     }
     const size_t left = static_cast<size_t>(_end - _at);
     if (wanted > _piece.size()) {
-        std::vector<char> larger(std::max(wanted, pieceSize));
+        std::vector<char> larger(std::max(wanted, std::min(pieceSize, left + static_cast<size_t>(_unread))));
         std::copy(_at, _end, larger.begin());
         _piece.swap(larger);
     } else {

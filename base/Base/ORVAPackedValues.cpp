@@ -33,14 +33,15 @@ char* writeLongHeader(char* at, uint8_t mark, int32_t size)
 
 } // namespace
 
+ORVAPackedValues::ORVAPackedValues(int64_t inputSize)
+    : _bytes(static_cast<int>(std::clamp<int64_t>(inputSize, 1, mostPackedBytes)), Qt::Uninitialized)
+{
+}
+
 uint32_t ORVAPackedValues::append(const ORVAPackedInput::Text& value)
 {
-    if (value.size > mostPackedBytes - longHeaderSize - _size) {
+    if (value.size > _bytes.size() - longHeaderSize - _size) {
         return 0;
-    }
-    const int largestEnd = _size + longHeaderSize + value.size;
-    if (largestEnd > _bytes.size()) {
-        _bytes.resize(std::max(largestEnd, 2 * _bytes.size()));
     }
     const uint32_t offset = static_cast<uint32_t>(_size);
     char* const header = _bytes.data() + _size;

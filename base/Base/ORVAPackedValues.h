@@ -9,6 +9,9 @@
 class ORVAPackedValues
 {
 public:
+    /// The values of so many bytes of input fit without being moved; memory that they leave free is never touched.
+    explicit ORVAPackedValues(int64_t inputSize);
+
     /// Where the value lies: never 0, which stands for a value that could not be kept.
     uint32_t append(const ORVAPackedInput::Text& value);
     QByteArray takeBytes();

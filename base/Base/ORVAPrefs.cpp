@@ -14,7 +14,6 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QSettings>
-#include <QStandardPaths>
 #include <QUrl>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -68,10 +67,7 @@ QString writableDirectory(const QString& preferred, const QString& name)
     if (QFileInfo(preferred).isWritable() || (!QFileInfo::exists(preferred) && QDir().mkpath(preferred))) {
         return preferred;
     }
-    const QString users =
-        QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QStringLiteral("/Stelmar/") + name;
-    QDir().mkpath(users);
-    return users;
+    return orvaUsersDirectoryFor(preferred, name);
 }
 
 QString settingsDefaultDir()
@@ -102,7 +98,14 @@ QString abbreviated(const QString& file, const QMap<QString, QString>& table)
 
 } // namespace
 
-// --- lifecycle ---
+QString orvaUsersDirectoryFor(const QString& readOnlyDirectory, const QString& name)
+{
+    const QString directory = ORVAUtils::getCommonStelmarAppDataPath() + QLatin1Char('/') + name;
+    if (!QFileInfo::exists(directory) && QDir().mkpath(directory)) {
+        orvaInfo() << readOnlyDirectory.toHtmlEscaped() << " is read-only, using " << directory.toHtmlEscaped();
+    }
+    return directory;
+}
 
 void ORVAPrefs::init()
 {
@@ -136,8 +139,6 @@ ORVAPrefs::~ORVAPrefs()
     KXSetApplicationPropertiesHook(nullptr);
     orvaPrefs = nullptr;
 }
-
-// --- variables ---
 
 QString ORVAPrefs::variable(const QString& name) const
 {
@@ -284,8 +285,6 @@ void ORVAPrefs::Private::installPropertiesHook(ORVAPrefs* prefs)
     hook.userData = prefs;
     KXSetApplicationPropertiesHook(&hook);
 }
-
-// --- stored settings ---
 
 QString ORVAPrefs::registryValue(const QString& key) const
 {
@@ -438,8 +437,6 @@ int ORVAPrefs::quickSearchMode() const
            (registryInt(QStringLiteral("QuickSearch/SubString")) ? 4 : 0);
 }
 
-// --- preference files ---
-
 void ORVAPrefs::Private::setDefault(const ORVAPrefs& prefs, const char* name, const QString& value)
 {
     const QString key = QLatin1String(name);
@@ -523,7 +520,7 @@ void ORVAPrefs::Private::readPrefsFile(ORVAPrefs& prefs, const QString& file)
 {
     orvaInfo() << "Loading preferences from " << orvaCreateHyperLinkFullPath(ORVAUtils::cleanupPath(file));
     if (!ORVAFile::isReadable(file)) {
-        orvaError("ORVAPrefs") << "could not read the preferences file " << file;
+        orvaError("ORVAPrefs") << "could not read the preferences file " << file.toHtmlEscaped();
         return;
     }
     const std::unique_ptr<ORVAODLParser> fileParser(prefs.createODLParser());
@@ -532,7 +529,7 @@ void ORVAPrefs::Private::readPrefsFile(ORVAPrefs& prefs, const QString& file)
 
     const ORVATree* settings = fileParser->getTree()->findLocal(QStringLiteral("Settings"));
     if (!settings) {
-        orvaWarning("ORVAPrefs") << file << " missing Settings section";
+        orvaWarning("ORVAPrefs") << file.toHtmlEscaped() << " missing Settings section";
         return;
     }
     for (const ORVATree* entry : settings->children()) {
@@ -561,14 +558,14 @@ void ORVAPrefs::Private::readBuildInformationODLFile(ORVAPrefs& prefs, const QSt
 {
     const std::unique_ptr<ORVAODLParser> fileParser(prefs.createODLParser());
     if (!fileParser->parseORVAODL(file)) {
-        orvaError("ORVAPrefs") << fileParser->getError();
+        orvaError("ORVAPrefs") << fileParser->getError().toHtmlEscaped();
         return;
     }
     ORVATree* information = fileParser->getTree()->findLocal(QStringLiteral("BuildInformation"));
     if (information) {
         buildInformation = information;
     } else {
-        orvaError("ORVAPrefs") << file << " does not contain the global scope 'BuildInformation'";
+        orvaError("ORVAPrefs") << file.toHtmlEscaped() << " does not contain the global scope 'BuildInformation'";
     }
 }
 
@@ -654,8 +651,6 @@ void ORVAPrefs::setPasteTree(ORVATree* tree)
     _p->pasteTree = tree;
 }
 
-// --- flags ---
-
 bool ORVAPrefs::isReleaseVersion() const
 {
     return _p->releaseVersion;
@@ -701,8 +696,6 @@ int ORVAPrefs::globalButtonSnapY(bool reread)
     return readMetric(*this, buttonSnapY, reread);
 }
 
-// --- applying the preferences ---
-
 void ORVAPrefs::setupFromPrefs()
 {
     const auto text = [this](const char* name) { return variable(QLatin1String(name)); };
@@ -740,7 +733,7 @@ void ORVAPrefs::setupFromPrefs()
     const QString screenshots = text("ScreenshotPath");
     if (screenshots.isEmpty() || !QFileInfo::exists(screenshots)) {
         if (!screenshots.isEmpty()) {
-            orvaWarning("ORVAPrefs") << "ScreenshotPath does not exist: " << screenshots;
+            orvaWarning("ORVAPrefs") << "ScreenshotPath does not exist: " << screenshots.toHtmlEscaped();
         }
         const QString directory = ORVAUtils::cleanupPath(orvaGetHomeDirPath() + QStringLiteral("/orvanescreenshots"));
         QDir().mkpath(directory);

@@ -9,7 +9,6 @@
 #include <QApplication>
 #include <QDir>
 #include <QFileInfo>
-#include <QStandardPaths>
 
 // The global definition tree, its reload and the libraries it brings.
 
@@ -69,6 +68,16 @@ QStringList scanPluginDir()
     return modules;
 }
 
+/// Libraries are loaded the same way in every mode.
+void checkLibraryLoadMode(const QString& mode)
+{
+    static const QStringList modes{
+        QStringLiteral("STRICT"), QStringLiteral("MIXED_DEBUG_FIRST"), QStringLiteral("MIXED_RELEASE_FIRST")};
+    if (!mode.isEmpty() && !modes.contains(mode, Qt::CaseInsensitive)) {
+        orvaError("ORVAPrefs") << "Unknown library loading mode '" << mode.toHtmlEscaped() << "' - Using 'STRICT' mode";
+    }
+}
+
 } // namespace
 
 ORVATree* ORVAPrefs::globalTree() const
@@ -121,6 +130,8 @@ void ORVAPrefs::reloadGlobalTreeNoCache()
 
 void ORVAPrefs::reloadGlobalTree()
 {
+    checkLibraryLoadMode(variable(QStringLiteral("UNIXLibraryLoadMode")));
+
     // At start nothing can go on without module path and validator definition. Later the session keeps what it has.
     const bool running = _p->validator != nullptr;
     const QString modulePath = variable(QStringLiteral("ModulePath"));
@@ -136,6 +147,7 @@ void ORVAPrefs::reloadGlobalTree()
 
     auto* database = ORVAModuleDatabase::self();
     const ORVATreePtr previousTree = _p->globalTree;
+    const QStringList previousLibraryDirs = pluginLibraryDirs;
     _p->globalTree = new ORVATree(QStringLiteral("root"));
     database->beginReload();
 
@@ -161,6 +173,7 @@ void ORVAPrefs::reloadGlobalTree()
 
     if (!_p->updateValidator(running)) {
         _p->globalTree = previousTree;
+        pluginLibraryDirs = previousLibraryDirs;
         database->endReload(false);
         showSplashMessage(QStringLiteral("Ready."));
         return;
@@ -256,13 +269,8 @@ QString ORVAPrefs::Private::internalHelpDirectory() const
         return directory;
     }
     // A read-only installation without documentation.
-    const QString users =
-        QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QStringLiteral("/Stelmar/help");
-    QDir().mkpath(users);
-    return users;
+    return orvaUsersDirectoryFor(directory, QStringLiteral("help"));
 }
-
-// --- libraries ---
 
 QString ORVAPrefs::findLibrary(const QString& name) const
 {
@@ -326,8 +334,6 @@ bool ORVAPrefs::unloadLibrary(const QString& name)
 {
     return _p->libraries.erase(name) > 0;
 }
-
-// --- colours and translators ---
 
 void ORVAPrefs::setColorForName(const QString& name, const QColor& color)
 {

@@ -11,6 +11,9 @@
 #include <QSet>
 #include <QTranslator>
 
+/// The directory of that name among the user's data. When it is made, a message tells what it stands in for.
+QString orvaUsersDirectoryFor(const QString& readOnlyDirectory, const QString& name);
+
 /// What ORVAPrefs' source files share.
 struct ORVAPrefs::Private
 {

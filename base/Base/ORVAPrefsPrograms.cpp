@@ -1,3 +1,4 @@
+#include "ORVAAbsolutePath.h"
 #include "ORVABasics.h"
 #include "ORVACoreServices.h"
 #include "ORVAFile.h"
@@ -71,8 +72,7 @@ QStringList programArguments(const QString& line, const QString& target, int lin
     QStringList arguments = line.isEmpty() ? QStringList() : line.split(QLatin1Char(' '));
     usedFile = false;
     for (QString& argument : arguments) {
-        const int file = argument.indexOf(QLatin1String("%f"));
-        usedFile |= file >= 0;
+        usedFile |= argument.contains(QLatin1String("%f"));
         // The file may itself hold a "%l".
         QStringList parts = argument.split(QStringLiteral("%f"));
         for (QString& part : parts) {
@@ -255,8 +255,6 @@ void ORVAPrefs::runTortoiseSVN(const QString& command, const QStringList& files)
     QProcess::startDetached(program, arguments);
 }
 
-// --- help ---
-
 QString ORVAPrefs::getFakedScriptClassName(const QString& className) const
 {
     if (className == QLatin1String("ORVAGlobalScriptAccess")) {
@@ -348,11 +346,11 @@ bool ORVAPrefs::isCommandKnown(const QString& command) const
 
 bool ORVAPrefs::isInModulePath(const QString& file) const
 {
-    const QString cleaned = QDir::cleanPath(QFileInfo(file).absoluteFilePath());
+    const QString cleaned = orvaAbsolutePath(file);
     QStringList paths = variable(QStringLiteral("UserModulePath")).split(ORVATree::fileListSeparator());
     paths += variable(QStringLiteral("ModulePath"));
     return std::any_of(paths.begin(), paths.end(), [&cleaned](const QString& path) {
-        return !path.isEmpty() && cleaned.startsWith(QDir::cleanPath(path) + QLatin1Char('/'));
+        return !path.isEmpty() && orvaIsBelowDirectory(cleaned, orvaAbsolutePath(path));
     });
 }
 
@@ -366,12 +364,10 @@ QString ORVAPrefs::getAbsImagePath(const QString& path) const
     return QDir::isAbsolutePath(path) ? path : getAbsImageDir() + QLatin1Char('/') + path;
 }
 
-// --- module documentation ---
-
 QString ORVAPrefs::createHtmlDocs(const QString& moduleName, bool internal)
 {
     auto* database = ORVAModuleDatabase::self();
-    const QString modulePath = variable(QStringLiteral("ModulePath"));
+    const QString modulePath = orvaAbsolutePath(variable(QStringLiteral("ModulePath")));
     const ORVATree* module = nullptr;
     if (!moduleName.isEmpty()) {
         module = database->findModule(moduleName);
@@ -398,13 +394,16 @@ QString ORVAPrefs::createHtmlDocs(const QString& moduleName, bool internal)
             orvaError("ORVAPrefs") << "There is no user module path.";
             return {};
         }
-        base = ORVAUtils::cleanupPath(userPaths.first());
+        base = orvaAbsolutePath(userPaths.first());
         for (const QString& path : userPaths) {
-            if (module && orvaIsBelowDirectory(module->getFile(), ORVAUtils::cleanupPath(path))) {
-                base = ORVAUtils::cleanupPath(path);
+            if (module && orvaIsBelowDirectory(module->getFile(), orvaAbsolutePath(path))) {
+                base = orvaAbsolutePath(path);
             }
         }
         target = base + QStringLiteral("/html");
+        if (ORVAFile::isInsideZipFile(base)) {
+            ORVAUtils::createDeepDirectory(target);
+        }
     }
 
     ORVAHTMLExport exporter;

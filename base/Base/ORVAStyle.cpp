@@ -15,45 +15,29 @@
 
 namespace {
 
-/// One counted reference to a style, which is gone with the last.
-class StyleHolder
-{
-public:
-    explicit StyleHolder(ORVAStyle* style = nullptr) : _style(style)
-    {
-        if (_style) {
-            _style->ref();
-        }
-    }
-    StyleHolder(const StyleHolder& other) : StyleHolder(other._style) {}
-    StyleHolder& operator=(StyleHolder other)
-    {
-        std::swap(_style, other._style);
-        return *this;
-    }
-    ~StyleHolder()
-    {
-        if (_style) {
-            _style->unref();
-        }
-    }
-    ORVAStyle* get() const { return _style; }
-
-private:
-    ORVAStyle* _style;
-};
+using StylePtr = ORVASmartPtr<ORVAStyle>;
 
 QHash<QString, ORVATreePtr> definitions;
-QHash<QString, StyleHolder> instances;
-std::vector<StyleHolder> stack;
-/// Object names of the styles that are being made: one that comes up again derives from itself.
-QSet<QString> underConstruction;
+QHash<QString, StylePtr> instances;
+std::vector<StylePtr> stack;
+/// The definitions whose base styles are being made: one that comes up again derives from itself.
+QSet<const ORVATree*> underConstruction;
 
 const auto defaultStyleName = QStringLiteral("_default");
 
 QString instanceName(const QString& scope, const QString& name)
 {
     return name.contains(QLatin1Char('.')) ? name : scope + QLatin1Char('.') + name;
+}
+
+ORVATree* findDefinition(const QString& name, const QString& scope, const QString& fallbackScope)
+{
+    for (const QString& key : {scope + QLatin1Char('.') + name, fallbackScope + QLatin1Char('.') + name, name}) {
+        if (ORVATree* definition = definitions.value(key)) {
+            return definition;
+        }
+    }
+    return nullptr;
 }
 
 /// NoRole for an unknown name.
@@ -211,8 +195,6 @@ QPalette withTextColors(const QPalette& base, const QColor& color, const QColor&
 
 } // namespace
 
-// --- one style ---
-
 ORVAStyle::ORVAStyle(const QString& name) : ORVASmallQObject(orvaPrefs), _qtStyle(QApplication::style())
 {
     setObjectName(name);
@@ -323,8 +305,6 @@ void ORVAStyle::internalParse(ORVATree* tree)
     }
 }
 
-// --- definitions and instances ---
-
 void ORVAStyle::registerStyle(ORVATree* tree)
 {
     if (tree->count() > 0) {
@@ -356,24 +336,20 @@ ORVAStyle::createStyle(ORVATree* tree, const QString& scope, const QString& fall
         return known;
     }
 
-    const QString fullName = instanceName(scope, name);
     ORVAStyle* base = nullptr;
     if (const ORVATree* derive = tree->findLocal(QStringLiteral("derive"))) {
         const QString& baseName = derive->getValue();
-        if (baseName == name || underConstruction.contains(instanceName(scope, baseName))) {
+        underConstruction.insert(tree);
+        if (baseName == name || underConstruction.contains(findDefinition(baseName, scope, fallbackScope))) {
             orvaSemanticError(derive) << "can't derive style from itself";
-        } else {
-            underConstruction.insert(fullName);
-            base = lookupStyle(baseName, scope, fallbackScope);
-            underConstruction.remove(fullName);
-            if (!base) {
-                orvaSemanticError(derive) << "style not found";
-            }
+        } else if (!(base = lookupStyle(baseName, scope, fallbackScope))) {
+            orvaSemanticError(derive) << "style not found";
         }
+        underConstruction.remove(tree);
     } else if (deriveFromTop) {
         base = top();
     }
-    auto* style = new ORVAStyle(fullName);
+    auto* style = new ORVAStyle(instanceName(scope, name));
     style->copyFrom(base);
     style->internalParse(tree);
     return style;
@@ -385,18 +361,13 @@ ORVAStyle* ORVAStyle::lookupStyle(const QString& name, const QString& scope, con
     if (known != instances.constEnd()) {
         return known->get();
     }
-    const QString keys[] = {scope + QLatin1Char('.') + name, fallbackScope + QLatin1Char('.') + name, name};
-    for (const QString& key : keys) {
-        if (ORVATree* definition = definitions.value(key)) {
-            return addStyle(definition, scope, fallbackScope);
-        }
-    }
-    return nullptr;
+    ORVATree* definition = findDefinition(name, scope, fallbackScope);
+    return definition ? addStyle(definition, scope, fallbackScope) : nullptr;
 }
 
 void ORVAStyle::insertStyle(ORVAStyle* style)
 {
-    instances[style->objectName()] = StyleHolder(style);
+    instances[style->objectName()] = style;
 }
 
 void ORVAStyle::clear()
@@ -405,8 +376,6 @@ void ORVAStyle::clear()
     clearStack();
     definitions.clear();
 }
-
-// --- the stack ---
 
 void ORVAStyle::push(ORVAStyle* style)
 {

@@ -2,13 +2,13 @@
 
 #include "ORVABaseExport.h"
 #include "ORVASmallQObject.h"
+#include "ORVATree.h"
 
 #include <QFont>
 #include <QHash>
 #include <QPalette>
 #include <QString>
 
-class ORVATree;
 class QStyle;
 
 /// A named look of panels and windows: palettes, fonts, the Qt style and prototypes of controls.
@@ -62,7 +62,8 @@ private:
     void internalParse(ORVATree* tree);
 
     int _references = 0;
-    QHash<QString, ORVATree*> _prototypes;
+    /// Referenced, since open panels keep their styles across a reload.
+    QHash<QString, ORVATreePtr> _prototypes;
     QPalette _defaultPalette;
     mutable QPalette _boxPalette;
     mutable QPalette _tabPalette;

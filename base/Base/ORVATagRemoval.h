@@ -5,15 +5,14 @@
 
 /// Text of an HTML line: "<br>" becomes a line break, every other tag goes. For UTF-8 and UTF-16.
 template <class Character>
-std::basic_string<Character> orvaWithoutTags(std::basic_string_view<Character> html)
+void orvaAppendWithoutTags(std::basic_string<Character>& text, std::basic_string_view<Character> html)
 {
-    std::basic_string<Character> text;
-    text.reserve(html.size());
     for (;;) {
         const size_t start = html.find(Character('<'));
         const size_t end = start == html.npos ? html.npos : html.find(Character('>'), start);
         if (end == html.npos) {
-            return text.append(html);
+            text.append(html);
+            return;
         }
         text.append(html.substr(0, start));
         if (end - start == 3 && html[start + 1] == Character('b') && html[start + 2] == Character('r')) {

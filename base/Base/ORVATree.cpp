@@ -1,5 +1,6 @@
 #include "ORVATree.h"
 
+#include "ORVABasics.h"
 #include "ORVAMessage.h"
 #include "ORVATreeCompare.h"
 #include "ORVATreePool.h"
@@ -342,13 +343,7 @@ void ORVATree::fillMap(ORVATreeMap& map, const QStringList& tagNames, bool recur
 
 bool ORVATree::boolValue() const
 {
-    const QString& value = getValue();
-    for (const char* word : {"true", "yes", "1", "on"}) {
-        if (value.compare(QLatin1String(word), Qt::CaseInsensitive) == 0) {
-            return true;
-        }
-    }
-    return false;
+    return orvaValueIsTrue(getValue());
 }
 
 int ORVATree::intValue(bool* ok) const

@@ -4,7 +4,7 @@
 #include <memory>
 #include <unordered_set>
 
-// The interned tag internedNames.
+// The interned tag names.
 
 namespace {
 
@@ -12,7 +12,7 @@ struct TextHash {
     size_t operator()(const QString& text) const { return qHash(text, 0); }
 };
 
-// Its elements never move, so their addresses stand for the internedNames.
+// Its elements never move, so their addresses stand for the names.
 using Names = std::unordered_set<QString, TextHash>;
 
 constexpr size_t expectedNames = 8000;

@@ -63,7 +63,7 @@ class ORVATreeReader
 {
 public:
     ORVATreeReader(QIODevice* device, const QString& baseDirectory)
-        : _input(device), _baseDirectory(baseDirectory)
+        : _input(device), _baseDirectory(baseDirectory), _values(device->bytesAvailable())
     {
     }
 

@@ -3,12 +3,15 @@
 #include <cstdint>
 #include <cstdlib>
 #include <new>
+#include <sys/mman.h>
+#include <utility>
 
 namespace {
 
-constexpr size_t blockSize = 256 * 1024;
+/// One large page of the system.
+constexpr size_t blockSize = 2 << 20;
 /// Getting memory from the system takes longer than filling it, so this many empty blocks wait for the next tree.
-constexpr size_t mostEmptyBlocks = 1024;
+constexpr size_t mostEmptyBlocks = 4;
 
 struct ReleasedPiece {
     ReleasedPiece* next;
@@ -32,6 +35,7 @@ static_assert(sizeof(PoolBlock) <= ORVATreePool::pieceSize);
 
 PoolBlock* roomyBlocks = nullptr;
 size_t emptyBlocks = 0;
+bool hadFirstBlock = false;
 
 void linkBlock(PoolBlock* block)
 {
@@ -57,6 +61,10 @@ PoolBlock* newBlock()
     void* const memory = std::aligned_alloc(blockSize, blockSize);
     if (!memory) {
         throw std::bad_alloc();
+    }
+    // Whoever has filled one block will fill the next: one page fault for it instead of 512.
+    if (std::exchange(hadFirstBlock, true)) {
+        madvise(memory, blockSize, MADV_HUGEPAGE);
     }
     auto* const block = new (memory) PoolBlock{};
     block->end = block->begin();

@@ -1,12 +1,11 @@
 #pragma once
 
-#include "ORVABaseExport.h"
+#include "ORVATree.h"
 
 #include <QString>
 
 #include <memory>
 
-class ORVATree;
 class ORVATreeValidatorGroupEntry;
 class ORVATreeValueValidator;
 
@@ -43,7 +42,8 @@ protected:
     /// An entry without a value check.
     explicit ORVATreeValidatorTagEntry(ORVATree* definition);
 
-    ORVATree* _definition;
+    /// Referenced: an entry of a retired validator outlives the global tree that defined its control.
+    ORVATreePtr _definition;
 
 private:
     std::unique_ptr<ORVATreeValueValidator> _valueValidator;

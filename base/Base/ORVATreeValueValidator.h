@@ -30,7 +30,7 @@ public:
     virtual QStringList possibleFileExtensions() const;
 
 protected:
-    /// Not referenced: the validator's definition tree holds it.
+    /// Not referenced: the tag entry that owns this holds it.
     ORVATree* _definition;
 };
 

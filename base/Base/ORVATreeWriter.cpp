@@ -1,3 +1,4 @@
+#include "ORVAEncodings.h"
 #include "ORVATree.h"
 
 #include "ORVAMessage.h"
@@ -27,16 +28,11 @@ bool needsQuotes(const QString& text)
            std::any_of(text.begin(), text.end(), [](QChar character) { return marks.contains(character); });
 }
 
-bool fitsLatin1(const QString& text)
-{
-    return std::all_of(text.begin(), text.end(), [](QChar character) { return character <= 0xFF; });
-}
-
 bool fitsLatin1(const ORVATree* tree)
 {
     const ORVATreeChildren& nodes = tree->children();
     return std::all_of(nodes.begin(), nodes.end(), [](const ORVATree* child) {
-        return fitsLatin1(child->getName()) && fitsLatin1(child->getValue()) && fitsLatin1(child);
+        return orvaFitsLatin1(child->getName()) && orvaFitsLatin1(child->getValue()) && fitsLatin1(child);
     });
 }
 

@@ -22,7 +22,7 @@ void ORVAUndoManager::addCommand(ORVACommand* command)
     if (!owned || !_enabled) {
         return;
     }
-    setHasChanged();
+    markChanged();
 
     const bool isInGroup = _groupDepth > 0;
     const bool startsStep = !isInGroup || !_groupIsCounted;
@@ -77,6 +77,12 @@ void ORVAUndoManager::closeGroup()
 }
 
 void ORVAUndoManager::setHasChanged()
+{
+    _cleanStateIsReachable = false;
+    markChanged();
+}
+
+void ORVAUndoManager::markChanged()
 {
     _autoSaveValid = false;
     if (!_changed) {
@@ -133,7 +139,7 @@ void ORVAUndoManager::clear()
 /// Executes the newest step. Its commands record their inverses as one group on the other stack.
 void ORVAUndoManager::executeGroup(Stack& stack)
 {
-    setHasChanged();
+    markChanged();
     const int group = stack.back()->groupId();
     openGroup();
     do {

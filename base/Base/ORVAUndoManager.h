@@ -40,6 +40,7 @@ public:
     int maxUndoStack() const { return _maxUndoStack; }
 
     bool hasChanged() const { return _changed; }
+    /// For a change that no command takes back: the document stays changed until it is saved.
     void setHasChanged();
     /// After saving: undoing and redoing back to this state makes the document unchanged again.
     void clearChanged();
@@ -62,6 +63,7 @@ private:
     enum Mode { Undoing, Redoing, Recording };
 
     void executeGroup(Stack& stack);
+    void markChanged();
     void countStep();
     void increaseUndoSize();
     void arriveAt(int changeCount);

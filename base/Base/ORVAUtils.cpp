@@ -319,8 +319,9 @@ QString ORVAUtils::getAutomaticFieldTitle(const QString& fieldName, bool keepCas
 
 QString ORVAUtils::removeTags(const QString& text)
 {
-    return QString::fromStdU16String(orvaWithoutTags(std::u16string_view(
-        reinterpret_cast<const char16_t*>(text.utf16()), size_t(text.length()))));
+    std::u16string plain;
+    orvaAppendWithoutTags(plain, {reinterpret_cast<const char16_t*>(text.utf16()), size_t(text.length())});
+    return QString::fromStdU16String(plain);
 }
 
 QString ORVAUtils::getWindowsRegistryKey(const QString&, const QString&, const QString&)

@@ -1,16 +1,16 @@
 #include "ORVAZipFile.h"
 
+#include "ORVAAbsolutePath.h"
 #include "ORVABasics.h"
+#include "ORVAEncodings.h"
 #include "ORVAFile.h"
 #include "ORVAMessage.h"
-#include "ORVAUtils.h"
 
 #include <algorithm>
 #include <cstring>
 #include <limits>
 #include <QDir>
 #include <QFile>
-#include <QTextCodec>
 
 #include <unzip.h>
 
@@ -27,9 +27,7 @@ QString decodeName(const char* bytes, int size)
     if (std::all_of(bytes, bytes + size, [](char byte) { return static_cast<signed char>(byte) >= 0; })) {
         return QString::fromLatin1(bytes, size);
     }
-    QTextCodec::ConverterState state;
-    const QString name = QTextCodec::codecForName("UTF-8")->toUnicode(bytes, size, &state);
-    return state.invalidChars == 0 && state.remainingChars == 0 ? name : QString::fromLatin1(bytes, size);
+    return orvaDecodeUtf8(bytes, size).value_or(QString::fromLatin1(bytes, size));
 }
 
 /// A name that would lie outside the directory over which the archive is mounted.
@@ -144,13 +142,8 @@ QDateTime ORVAZipFile::Entry::date() const
 std::unique_ptr<ORVAZipFile> ORVAZipFile::open(const QString& path)
 {
     std::unique_ptr<ORVAZipFile> archive(new ORVAZipFile);
-    archive->_path = ORVAUtils::cleanupPath(path);
-    if (archive->_path.contains(QLatin1Char('/'))) {
-        archive->_mountPrefix = orvaStringRemoveLastPathComponent(archive->_path);
-        if (!archive->_mountPrefix.endsWith(QLatin1Char('/'))) {
-            archive->_mountPrefix += QLatin1Char('/');
-        }
-    }
+    archive->_path = orvaAbsolutePath(path);
+    archive->_mountPrefix = archive->_path.left(archive->_path.lastIndexOf(QLatin1Char('/')) + 1);
     archive->_input = std::make_unique<Input>(archive->_path);
     archive->_handle = archive->_input->openArchive();
     if (!archive->_handle) {
@@ -280,9 +273,6 @@ const ORVAZipFile::Entry* ORVAZipFile::findEntry(const QString& path) const
 
 bool ORVAZipFile::readEntry(const Entry& entry, const std::function<bool(const char*, int)>& receive) const
 {
-    if (entry.size == 0) {
-        return true;
-    }
     const QString path = _mountPrefix + entry.name;
     const unz64_file_pos position = {entry.directoryOffset, entry.number};
     int code = unzGoToFilePos64(_handle, &position);
@@ -296,7 +286,7 @@ bool ORVAZipFile::readEntry(const Entry& entry, const std::function<bool(const c
         return false;
     }
 
-    std::vector<char> buffer(size_t(std::min<quint64>(entry.size, 256 << 10)));
+    std::vector<char> buffer(size_t(std::clamp<quint64>(entry.size, 1, 256 << 10)));
     quint64 size = 0;
     bool isWanted = true;
     while (isWanted && (code = unzReadCurrentFile(_handle, buffer.data(), unsigned(buffer.size()))) > 0) {

@@ -37,7 +37,7 @@ public:
 
     const QString& path() const { return _path; }
 
-    /// By the path under which the entry is mounted, cleaned; letter case counts only between names that differ in
+    /// By the path under which the entry is mounted, clean and absolute; letter case counts only between names that differ in
     /// nothing else.
     const Entry* findEntry(const QString& path) const;
 

@@ -15,6 +15,8 @@
 #include <functional>
 #include <pugixml.hpp>
 #include <random>
+#include <sys/mman.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -109,30 +111,24 @@ ORVATreePtr readBinary(const QString& file)
     return tree;
 }
 
+/// A tree from a binary file makes the text of a value when it is first asked for.
+void unpackValues(const ORVATree* tree)
+{
+    tree->getValue();
+    std::for_each(tree->children().begin(), tree->children().end(), unpackValues);
+}
+
 struct Contender {
     const char* name;
     /// Does the work and keeps what it made, so that freeing it is not measured.
     std::function<void()> run;
-    std::function<void()> clear = [] {};
-    std::vector<double> milliseconds{};
-
-    double median() const { return milliseconds[milliseconds.size() / 2]; }
 };
 
-size_t residentMegabytes()
-{
-    QFile statm("/proc/self/statm");
-    statm.open(QIODevice::ReadOnly);
-    return statm.readAll().split(' ')[1].toULongLong() * size_t(sysconf(_SC_PAGESIZE)) >> 20;
-}
-
-/// The allocator puts work with freed memory off until the next large request, which must not fall on the next
-/// contender.
-void settleFreedMemory()
-{
-    std::vector<char> large(100000);
-    large.back() = 1;
-}
+struct Measure {
+    double milliseconds = 0;
+    long megabytes = 0;
+    bool operator<(const Measure& other) const { return milliseconds < other.milliseconds; }
+};
 
 /// Leaves the memory of this process as it is.
 void inChild(const std::function<void()>& work)
@@ -145,37 +141,51 @@ void inChild(const std::function<void()>& work)
     }
     int status = 0;
     waitpid(child, &status, 0);
-    check(status == 0, "making the files");
+    check(status == 0, "a child process");
+}
+
+long peakMegabytes()
+{
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_maxrss / 1024;
+}
+
+/// In a process of its own, as at a start: nobody finds memory that an earlier round has left.
+Measure measure(const Contender& contender)
+{
+    static auto* const shared = static_cast<Measure*>(
+        mmap(nullptr, sizeof(Measure), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    inChild([&] {
+        const long before = peakMegabytes();
+        QElapsedTimer timer;
+        timer.start();
+        contender.run();
+        *shared = {double(timer.nsecsElapsed()) * 1e-6, peakMegabytes() - before};
+    });
+    return *shared;
 }
 
 /// Runs them in turns, so that whatever else the machine does falls on all alike.
-void race(const char* title, std::vector<Contender> contenders, bool withMemory = false)
+void race(const char* title, const std::vector<Contender>& contenders)
 {
-    std::printf("%s\n", title);
-    for (const Contender& contender : contenders) {
-        if (withMemory) {
-            inChild([&] {
-                const size_t before = residentMegabytes();
-                contender.run();
-                std::printf("  %-20s takes %zu MB\n", contender.name, residentMegabytes() - before);
-            });
-        }
-    }
+    std::vector<std::vector<Measure>> measures(contenders.size());
     for (int round = 0; round < rounds; ++round) {
-        for (Contender& contender : contenders) {
-            QElapsedTimer timer;
-            timer.start();
-            contender.run();
-            contender.milliseconds.push_back(double(timer.nsecsElapsed()) * 1e-6);
-            contender.clear();
-            settleFreedMemory();
+        for (size_t i = 0; i < contenders.size(); ++i) {
+            measures[i].push_back(measure(contenders[i]));
         }
     }
-    for (Contender& contender : contenders) {
-        std::sort(contender.milliseconds.begin(), contender.milliseconds.end());
-        std::printf("  %-20s median %8.2f ms  best %8.2f ms  speed of the first's %5.2f\n", contender.name,
-                    contender.median(), contender.milliseconds.front(),
-                    contenders.front().median() / contender.median());
+    std::printf("%s\n", title);
+    for (size_t i = 0; i < contenders.size(); ++i) {
+        std::sort(measures[i].begin(), measures[i].end());
+        const Measure& median = measures[i][rounds / 2];
+        std::printf("  %-20s median %8.2f ms  best %8.2f ms  at most %4ld MB", contenders[i].name, median.milliseconds,
+                    measures[i].front().milliseconds, median.megabytes);
+        for (size_t other = 0; other < i; ++other) {
+            std::printf("  %5.2f times as fast as %s", measures[other][rounds / 2].milliseconds / median.milliseconds,
+                        contenders[other].name);
+        }
+        std::printf("\n");
     }
 }
 
@@ -196,10 +206,10 @@ void readLargeNetwork(const QString& directory)
     pugi::xml_document xml;
     ORVATreePtr tree;
     race("One large network",
-         {{"pugixml", [&] { check(xml.load_file(qPrintable(name + ".xml")), "reading XML"); }, [&] { xml.reset(); }},
-          {"text", [&] { tree = readText(name + ".odl", ORVAODLParser::KeepVariables); }, [&] { tree = nullptr; }},
-          {"binary", [&] { tree = readBinary(name + ".bin"); }, [&] { tree = nullptr; }}},
-         true);
+         {{"pugixml", [&] { check(xml.load_file(qPrintable(name + ".xml")), "reading XML"); }},
+          {"text", [&] { tree = readText(name + ".odl", ORVAODLParser::KeepVariables); }},
+          {"binary", [&] { tree = readBinary(name + ".bin"); }},
+          {"binary, values used", [&] { unpackValues(tree = readBinary(name + ".bin")); }}});
 }
 
 void readDefinitions(const QString& directory)
@@ -219,7 +229,6 @@ void readDefinitions(const QString& directory)
     });
     std::vector<pugi::xml_document> documents(definitionFiles);
     std::vector<ORVATreePtr> trees(definitionFiles);
-    const auto clearTrees = [&] { std::fill(trees.begin(), trees.end(), nullptr); };
     const auto fileName = [&](int i, const char* extension) {
         return QString("%1/%2%3").arg(directory).arg(i).arg(extension);
     };
@@ -229,20 +238,14 @@ void readDefinitions(const QString& directory)
                for (int i = 0; i < definitionFiles; ++i) {
                    check(documents[size_t(i)].load_file(qPrintable(fileName(i, ".xml"))), "reading XML");
                }
-           },
-           [&] {
-               for (pugi::xml_document& document : documents) {
-                   document.reset();
-               }
            }},
           {"text",
            [&] {
                for (int i = 0; i < definitionFiles; ++i) {
                    trees[size_t(i)] = readText(fileName(i, ".odl"), ORVAODLParser::ExpandVariables);
                }
-           },
-           clearTrees},
-          {"binary, all in one", [&] { trees[0] = readBinary(directory + "/all.bin"); }, clearTrees}});
+           }},
+          {"binary, all in one", [&] { trees[0] = readBinary(directory + "/all.bin"); }}});
 }
 
 void findChildren(int count)
@@ -260,28 +263,18 @@ void findChildren(int count)
         tree->addTree(names.back());
         xml.append_child(xmlNames.back().constData());
     }
-    const size_t size = size_t(count);
-    constexpr size_t searches = 200000;
-    size_t found = 0;
+    constexpr size_t searches = 1000000;
+    const auto searching = [size = size_t(count)](auto find) {
+        return [=] {
+            for (size_t i = 0; i < searches; ++i) {
+                check(find(i * 7 % size), "finding a child");
+            }
+        };
+    };
     race(qPrintable(QString("%1 searches for one of %2 children").arg(searches).arg(count)),
-         {{"pugixml child()",
-           [&] {
-               for (size_t i = 0; i < searches; ++i) {
-                   found += !xml.child(xmlNames[i * 7 % size].constData()).empty();
-               }
-           }},
-          {"findLocal",
-           [&] {
-               for (size_t i = 0; i < searches; ++i) {
-                   found += tree->findLocal(names[i * 7 % size]) != nullptr;
-               }
-           }},
-          {"constFindLocal", [&] {
-               for (size_t i = 0; i < searches; ++i) {
-                   found += tree->constFindLocal(constNames[i * 7 % size]) != nullptr;
-               }
-           }}});
-    check(found == 3 * rounds * searches, "finding children");
+         {{"pugixml child()", searching([&](size_t i) { return !xml.child(xmlNames[i].constData()).empty(); })},
+          {"findLocal", searching([&](size_t i) { return tree->findLocal(names[i]); })},
+          {"constFindLocal", searching([&](size_t i) { return tree->constFindLocal(constNames[i]); })}});
 }
 
 } // namespace

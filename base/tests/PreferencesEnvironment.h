@@ -12,6 +12,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QProcess>
 #include <QRegularExpression>
 #include <QSettings>
 #include <QTemporaryDir>
@@ -68,6 +69,17 @@ public:
         const QString path = write(relativePath, text);
         ORVAFile::modifyFileDate(path, QDateTime::currentDateTime().addSecs(++_edits * 10));
         return path;
+    }
+
+    /// NAME.zip takes the place of the folder.
+    void moveIntoArchive(const QString& name) const
+    {
+        QProcess zip;
+        zip.setWorkingDirectory(home());
+        zip.start("/usr/bin/python3", {"-m", "zipfile", "-c", name + ".zip", name});
+        if (!zip.waitForFinished(-1) || zip.exitCode() != 0 || !QDir(home() + '/' + name).removeRecursively()) {
+            qFatal("cannot make the archive of %s", qPrintable(name));
+        }
     }
 
     void start() const

@@ -9,8 +9,7 @@
 // The readers of the definition language are given inputs that a fuzzer found worth keeping; they must neither crash
 // nor hang, and what they read must survive being written.
 //
-// With clang the same file is the fuzzer: build ORVABase with -fsanitize=fuzzer-no-link,address, this file with
-// -fsanitize=fuzzer,address -DFUZZER, and run the program on a folder with one file for each line of the corpus.
+// With clang the same file is the fuzzer: see fuzz-odl.
 
 namespace {
 

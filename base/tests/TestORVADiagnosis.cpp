@@ -75,6 +75,7 @@ private slots:
     void allOutputsHaveOneOrder();
     void textFromOutsideStaysText();
     void newLogBeginsWithEarlierLines();
+    void logAskedForAgainLosesNoLine();
     void messagePrintedByReceiverComesNext();
     void kernelFilterIsPutBack();
 
@@ -234,6 +235,19 @@ void TestORVADiagnosis::newLogBeginsWithEarlierLines()
     _diagnosis->setNewLogfile(_directory.filePath("missing/log"), false);
     QVERIFY(_diagnosis->hadError());
     QVERIFY(_diagnosis->messages().last().contains("could not create logfile: "));
+}
+
+void TestORVADiagnosis::logAskedForAgainLosesNoLine()
+{
+    const QString log = _directory.filePath("long.txt");
+    _diagnosis->setLogfile(log, false);
+    for (int i = 0; i < 21'000; ++i) {
+        orvaInfo() << "line " << i;
+    }
+    QCOMPARE(_diagnosis->messages().size(), 20'000);
+    _diagnosis->setLogfile(log, false);
+    QVERIFY(contentOf(log).contains("line 0\n"));
+    _diagnosis->setNewLogfile(QString(), false);
 }
 
 void TestORVADiagnosis::messagePrintedByReceiverComesNext()

@@ -182,6 +182,8 @@ void TestORVAFile::badArchivesAreRefused_data()
     QTest::newRow("size too small")
         << text << "data = data.replace((5000).to_bytes(4, 'little'), (4000).to_bytes(4, 'little'))" << true
         << "unzCloseCurrentFile";
+    QTest::newRow("size zero")
+        << text << "data = data.replace((5000).to_bytes(4, 'little'), bytes(4))" << true << "unzCloseCurrentFile";
     QTest::newRow("damaged content")
         << "archive.compression = zipfile.ZIP_STORED\n" + text << "data = data.replace(b'text text', b'text tExt', 1)"
         << true << "unzCloseCurrentFile";

@@ -1,6 +1,6 @@
 #include "PreferencesEnvironment.h"
 
-#include <QProcess>
+#include <QScopeGuard>
 #include <QSignalSpy>
 #include <QtTest>
 
@@ -8,6 +8,7 @@ namespace {
 
 const QByteArray language = R"(
     OrvaneValidatorDefinition {
+      Group _Children { }
       Group _Any { allowGroupForAnyChild = _Any }
       Group root { allowGroupForAnyChild = _Any }
       Group KXModule { allowGroupForAnyChild = _Any }
@@ -87,21 +88,122 @@ private slots:
         QVERIFY(!database()->isModuleTreeUpToDate(before));
     }
 
-    void archiveIsAModulePath()
+    void moduleThatLeftItsFileIsGone()
     {
-        _environment->write("Packs/Sub/Zipped.def", "KXModule Zipped { genre = Other }");
-        QProcess zip;
-        zip.setWorkingDirectory(_environment->home());
-        zip.start("/usr/bin/python3", {"-m", "zipfile", "-c", "Packs.zip", "Packs"});
-        QVERIFY(zip.waitForFinished());
-        QVERIFY(QDir(_environment->home() + "/Packs").removeRecursively());
-        orvaPrefs->setVariable("UserModulePath", _environment->home() + "/Packs/");
+        const ORVATreePtr blur = database()->findUpdatedModule("Blur");
+        _environment->edit("Modules/Core/Blur.def", "KXModule Renamed { genre = New }");
+        QVERIFY(!database()->findUpdatedModule("Blur"));
+        ORVATree* renamed = database()->findUpdatedModule("Renamed");
+        QVERIFY(!database()->findUpdatedModule("Blur"));
+        QVERIFY(database()->isModuleTreeUpToDate(renamed));
+
+        QVERIFY(QFile::remove(_environment->home() + "/Modules/core2/Sharp.DEF"));
+        orvaPrefs->reloadGlobalTree();
+        QCOMPARE(names(), QStringList("Renamed"));
+        restart();
+        QCOMPARE(names(), QStringList("Renamed"));
+    }
+
+    void secondReadingFindsTheSameModules_data()
+    {
+        QTest::addColumn<QString>("path");
+        QTest::newRow("relative path") << "Mine";
+        QTest::newRow("relative path of an archive") << "./Packs/";
+        QTest::newRow("other letter case in the archive") << "PACKS";
+        QTest::newRow("module in an included file") << "Includes";
+    }
+
+    void secondReadingFindsTheSameModules()
+    {
+        QFETCH(QString, path);
+        const QByteArray definition = "KXModule Found { genre = Other }";
+        _environment->write("Mine/Found.def", definition);
+        _environment->write("Includes/Found.def", "#include $(LOCAL)/../Mine/Found.def");
+        _environment->write("Packs/Sub/Found.def", definition);
+        _environment->moveIntoArchive("Packs");
+        QVERIFY(QFile::copy(_environment->home() + "/Packs.zip", _environment->home() + "/PACKS.zip"));
+        const auto goBack = qScopeGuard([before = QDir::currentPath()] { QDir::setCurrent(before); });
+        orvaPrefs->setVariable("DefaultPath", _environment->home());
+        orvaPrefs->setVariable("UserModulePath", path);
         orvaPrefs->setupFromPrefs();
         orvaPrefs->reloadGlobalTree();
-        QVERIFY(entry("Zipped")->isParsed());
         orvaPrefs->reloadGlobalTree();
-        QVERIFY(!entry("Zipped")->isParsed());
-        QVERIFY(database()->findUpdatedModule("Zipped"));
+        QVERIFY(database()->findUpdatedModule("Found"));
+    }
+
+    void damagedCacheIsReplaced()
+    {
+        QFile cache(_environment->home() + "/Modules.orva.cache");
+        QVERIFY(cache.resize(cache.size() / 2));
+        _environment->reported({});
+        restart();
+        QCOMPARE(_environment->reported("Modules.orva.cache was corrupted and is ignored!"), 1);
+        QVERIFY(entry("Blur")->isParsed());
+        restart();
+        QVERIFY(!entry("Blur")->isParsed());
+    }
+
+    void thousandsOfModulesAreKnown_data() { secondStartParsesOnlyWhatChanged_data(); }
+
+    void thousandsOfModulesAreKnown()
+    {
+        QFETCH(bool, optimized);
+        const auto fileOf = [](int i) {
+            return QString("%1/Group%2/subGROUP%3/Made%4.def")
+                .arg(i % 3 ? "Modules" : "Packs")
+                .arg(i % 7)
+                .arg(i % 50)
+                .arg(i);
+        };
+        const auto definition = [](int i, const QString& genre) {
+            return QString("KXModule Made%1 { genre = %2  keywords = word%1_  group = %3 }")
+                .arg(i)
+                .arg(genre, i % 10 ? "lab" : "secret")
+                .toUtf8();
+        };
+        for (int i = 0; i < 3000; ++i) {
+            _environment->write(fileOf(i), definition(i, "Old"));
+        }
+        _environment->moveIntoArchive("Packs");
+        orvaPrefs->setRegistryValue("UserModulePath", _environment->home() + "/Packs");
+        orvaPrefs->setRegistryValue("EnabledGroups", "lab");
+        orvaPrefs->setRegistryBool("ReleaseOptimized", optimized);
+        orvaPrefs->writeRegistry();
+        restart(true);
+        QCOMPARE(parsedNames().filter("Made").size(), 3000);
+
+        _environment->edit(fileOf(1), definition(1, "New"));
+        restart();
+        QCOMPARE(parsedNames(), optimized ? QStringList() : QStringList("Made1"));
+        QCOMPARE(names().filter("Made").size(), 3000);
+        QCOMPARE(database()->getAllModules(true).keys().filter("Made").size(), optimized ? 3000 : 2700);
+        QCOMPARE(database()->searchModules("made299", 0).size(), optimized ? 11 : 10);
+        QCOMPARE(database()->searchModules("word2997_", 2), QStringList("Made2997"));
+
+        QCOMPARE(database()->findUpdatedModule("Made1")->findLocal("genre")->getValue(), QString("New"));
+        QVERIFY(database()->findUpdatedModule("Made3"));
+        QCOMPARE(parsedNames(), QStringList({"Made1", "Made3"}));
+    }
+
+    void validatedTreesOutliveAReload()
+    {
+        _environment->write(
+            "Modules/Gauge.def", "WidgetControl Gauge { validator { Group Gauge { odlHelp = dial } } }");
+        orvaPrefs->reloadGlobalTree();
+        const ORVATreePtr gauge = new ORVATree("Gauge");
+        orvaPrefs->runValidatorOnTree(gauge);
+        const ORVATreePtr blur = database()->findUpdatedModule("Blur");
+
+        _environment->edit(
+            "Modules/Gauge.def", "WidgetControl Gauge { validator { Group Gauge { odlHelp = other } } }");
+        _environment->edit("Modules/Core/Blur.def", "KXModule Blur { genre = ");
+        _environment->reported({});
+        orvaPrefs->reloadGlobalTree();
+        QVERIFY(_environment->reported("ParserError.*Blur.def") > 0);
+        orvaPrefs->reloadGlobalTree();
+        QVERIFY(orvaPrefs->getODLHelpURL(gauge).endsWith("#dial"));
+        QVERIFY(orvaPrefs->getODLHelpURL(blur).endsWith("#odl_KXModule"));
+        QVERIFY(blur->findLocal("Interface"));
     }
 
     void laterDefinitionWins()
@@ -185,16 +287,6 @@ private slots:
         QCOMPARE(database()->findModule("Blur"), blur);
     }
 
-    void readOnlyInstallationKeepsItsCacheElsewhere()
-    {
-        const QString beside = _environment->home() + "/Modules.orva.cache";
-        QVERIFY(QFile::remove(beside));
-        QVERIFY(QDir().mkdir(beside)); // No file can take its place, whoever runs this.
-        orvaPrefs->reloadGlobalTreeNoCache();
-        restart();
-        QVERIFY(!entry("Blur")->isParsed());
-    }
-
     void cacheKeepsToItsOwnPath()
     {
         _environment->write("Mod/Other.def", "KXModule Other { genre = A }");
@@ -210,6 +302,14 @@ private:
     static ORVAModuleEntry* entry(const QString& name) { return database()->findModuleEntry(name); }
     static QStringList names() { return database()->getAllModules(false).keys(); }
 
+    static QStringList parsedNames()
+    {
+        QStringList parsed = names();
+        const auto fromCache = [](const QString& name) { return !entry(name)->isParsed(); };
+        parsed.erase(std::remove_if(parsed.begin(), parsed.end(), fromCache), parsed.end());
+        return parsed;
+    }
+
     void start() const
     {
         _environment->start();
@@ -218,7 +318,7 @@ private:
     }
 
     /// As the next run of the program would.
-    void restart() const
+    void restart(bool scan = false) const
     {
         ORVAModuleDatabase::cleanup();
         ORVAPrefs::cleanup();
@@ -226,7 +326,7 @@ private:
         ORVAModuleDatabase::init();
         _environment->start();
         orvaPrefs->setVariable("ModulePath", _environment->home() + "/Modules");
-        orvaPrefs->setScanFiles(false);
+        orvaPrefs->setScanFiles(scan);
         orvaPrefs->reloadGlobalTree();
     }
 

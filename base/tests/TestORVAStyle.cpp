@@ -55,10 +55,12 @@ private slots:
             DefineStyle a { derive = b  colors { bg = #010101 } }
             DefineStyle b { derive = c  colors { fg = #020202 } }
             DefineStyle c { derive = a }
-            DefineStyle self { derive = self })");
+            DefineStyle self { derive = self }
+            DefineStyle Other.loop { derive = loop })");
         const ORVAStyle* style = ORVAStyle::lookupStyle("a", "Panel", QString());
         QVERIFY(style && ORVAStyle::lookupStyle("self", "Panel", QString()));
-        QCOMPARE(_environment->reported("can't derive style from itself"), 2);
+        QVERIFY(ORVAStyle::lookupStyle("loop", "Panel", "Other"));
+        QCOMPARE(_environment->reported("can't derive style from itself"), 3);
         QCOMPARE(style->defaultPalette().color(QPalette::Window), QColor("#010101"));
         QCOMPARE(style->defaultPalette().color(QPalette::Text), QColor("#020202"));
     }
@@ -71,6 +73,15 @@ private slots:
         QVERIFY(style);
         QCOMPARE(style->defaultPalette().color(QPalette::Window), QColor("#123456"));
         QCOMPARE(ORVAStyle::lookupStyle("known", "Panel", QString()), style);
+    }
+
+    void styleInUseOutlivesItsDefinition()
+    {
+        define("DefineStyle kept { Prototype Big { parent = Button } }");
+        const ORVASmartPtr<ORVAStyle> style = ORVAStyle::lookupStyle("kept", "Panel", QString());
+        ORVAStyle::clear();
+        define("DefineStyle kept { Prototype Small { parent = Label } }");
+        QCOMPARE(style->lookupPrototype("Big")->getValue(), QString("Big"));
     }
 
     void stackHoldsItsStyles()

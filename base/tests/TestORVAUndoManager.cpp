@@ -138,6 +138,9 @@ void TestORVAUndoManager::randomEditingAgreesWithReference()
         } else if (action == 18) {
             manager.clearChanged();
             reference.savedId = reference.states[reference.current].id;
+        } else if (pick(10) == 0) {
+            manager.setHasChanged();
+            reference.savedId = -1;
         } else if (pick(20) == 0) {
             manager.clear();
             reference.states = {reference.states[reference.current]};

@@ -79,6 +79,12 @@ private slots:
             KXModule "bad/name" { genre = Other })");
         _environment.write("Mine/A B#1/Bar.script", "");
         _environment.write("Mine/A B#1/Bar.html", "<html></html>");
+        _environment.write(
+            "Mine/Packed/P.def", "KXModule Packed { documentation = $(LOCAL)/P.html#use  genre = Other }");
+        _environment.write("Mine/Packed/P.html", "<p id=\"use\">");
+        _environment.moveIntoArchive("Mine");
+        _environment.write("Mine/Loose.def", "KXModule Loose { seeAlso = Packed  genre = Other }");
+        orvaPrefs->addZipFileForPath(_environment.home() + "/Mine");
         orvaPrefs->setVariable("UserModulePath", _environment.home() + "/Mine");
         ORVAModuleDatabase::self()->loadModulesAtPath(_environment.home() + "/Mine", QString(), true);
 
@@ -94,6 +100,7 @@ private slots:
         const QString banner = ORVAFile::readFileAsString(_environment.home() + "/Mine/html/FooBanner.html");
         QVERIFY(banner.contains("holds $(COMMENT) %MODULENAME"));
         QVERIFY(banner.contains("BarFrame.html"));
+        QVERIFY(ORVAFile::readFileAsString(_environment.home() + "/Mine/html/PackedFrame.html").contains("P.html#use"));
         QCOMPARE(_environment.reported("no documentation for a name"), 1);
     }
 
