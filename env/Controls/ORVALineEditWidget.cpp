@@ -53,7 +53,7 @@ void ORVALineEditWidget::fieldChanged()
     const QString value = _field->stringValue();
     setText(hasFocus() ? value : ORVAWidgetControl::trimString(value, this, _trimMode));
     _shownText = text();
-    if (alignment() == Qt::AlignLeft) {
+    if (alignment() & Qt::AlignLeft) {
         home(false);
     } else {
         end(false);

@@ -6,8 +6,29 @@
 #include "ORVAWidgetResizeEventFilter.h"
 
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QStyle>
 #include <QStyleOptionSlider>
+
+namespace {
+
+/// Content that is too high gets a scroll bar, which would take its room from the content's width.
+class ScrollArea : public QScrollArea
+{
+public:
+    using QScrollArea::QScrollArea;
+
+    QSize sizeHint() const override
+    {
+        QSize size = QScrollArea::sizeHint();
+        if (widget() && verticalScrollBarPolicy() == Qt::ScrollBarAsNeeded && widget()->sizeHint().height() > size.height()) {
+            size.rwidth() += verticalScrollBar()->sizeHint().width();
+        }
+        return size;
+    }
+};
+
+} // namespace
 
 ORVAScrollViewControl::ORVAScrollViewControl()
 {
@@ -19,7 +40,7 @@ ORVAScrollViewControl::ORVAScrollViewControl()
 
 void ORVAScrollViewControl::setup(QWidget* parent)
 {
-    _scrollArea = new QScrollArea(parent);
+    _scrollArea = new ScrollArea(parent);
     _scrollArea->setWidgetResizable(true);
     _frame = _scrollArea;
     _widget = _scrollArea;

@@ -7,10 +7,20 @@
 
 #include <QHBoxLayout>
 #include <QStackedWidget>
+#include <QTabBar>
 #include <QTabWidget>
 #include <QToolBox>
 
 namespace {
+
+/// Qt would rather scroll the tabs than ask for the room that they need.
+class TabWidget : public QTabWidget
+{
+public:
+    using QTabWidget::QTabWidget;
+
+    QSize sizeHint() const override { return QTabWidget::sizeHint().expandedTo(tabBar()->sizeHint()); }
+};
 
 bool canGrow(QSizePolicy::Policy policy)
 {
@@ -71,7 +81,7 @@ void ORVATabViewControl::setup(QWidget* parent)
         _stack->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
         _widget = _stack;
     } else {
-        _tabs = new QTabWidget(parent);
+        _tabs = new TabWidget(parent);
         _tabs->setTabPosition(positions.value(mode, QTabWidget::North));
         _widget = _tabs;
     }

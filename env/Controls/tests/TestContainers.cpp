@@ -48,6 +48,7 @@ private slots:
     void controlsWithoutWidgetsAreNoPages();
     void tagsOfBoxesActOnce();
     void layoutsDontHoldThemselves();
+    void automaticPanelsShowWhatTheyHold();
 
 private:
     QWidget* widget(const char* name) { return _panel->control(name)->widget(); }
@@ -454,6 +455,30 @@ void TestContainers::layoutsDontHoldThemselves()
     for (const char* tags : {"Box A { layout = Box", "Box A { layout = ScrollView", "ScrollView { layout = ScrollView"}) {
         QVERIFY(_panel->open(QLatin1String(tags) + QStringLiteral(" Label Inside { name = x } }")));
         QVERIFY(widget("x")->isVisible());
+    }
+}
+
+void TestContainers::automaticPanelsShowWhatTheyHold()
+{
+    for (const int more : {0, 40}) {
+        QString fields = QStringLiteral("Field a { type = String value = \"%1\" } ").arg(QString(99, QLatin1Char('x')));
+        for (int i = 0; i < more; ++i) {
+            fields += QStringLiteral("Field aVectorWithTheNumber%1 { type = Vec3f } ").arg(i);
+        }
+        ORVAModule* const module = _panel->createModule(QStringLiteral("Interface { Parameters { %1 } }").arg(fields));
+        QWidget* const window = module->showWindow()->widget();
+        QVERIFY(QTest::qWaitForWindowExposed(window));
+        const auto* const tabs = window->findChild<QTabBar*>();
+        QVERIFY(tabs->width() >= tabs->sizeHint().width());
+        auto* const view = window->findChild<QTabWidget*>()->currentWidget()->findChild<QScrollArea*>();
+        QTRY_COMPARE(view->horizontalScrollBar()->maximum(), 0);
+        QLineEdit* const text = view->findChildren<QLineEdit*>().at(1);
+        QCOMPARE(text->cursorPosition(), 0);
+
+        window->resize(window->width(), 700);
+        QCoreApplication::processEvents();
+        QVERIFY(text->mapTo(view, QPoint()).y() < 2 * text->height());
+        module->remove();
     }
 }
 
