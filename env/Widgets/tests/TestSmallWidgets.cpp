@@ -70,9 +70,8 @@ void TestSmallWidgets::backgroundImageTakesItsPlace()
     widget.resize(200, 100);
     const QRect found = redPartOf(widget);
     // Scaling may round half a pixel either way.
-    QVERIFY2((found.topLeft() - red.topLeft()).manhattanLength() <= 2
-                 && (found.bottomRight() - red.bottomRight()).manhattanLength() <= 2,
-             QTest::toString(found));
+    QVERIFY((found.topLeft() - red.topLeft()).manhattanLength() <= 2);
+    QVERIFY((found.bottomRight() - red.bottomRight()).manhattanLength() <= 2);
 }
 
 void TestSmallWidgets::imageViewFitsItsImage()
