@@ -211,7 +211,7 @@ QString orvaColorString(const QString& color, const QString& text)
 
 QString orvaValString(const QString& text)
 {
-    return orvaColorString(QStringLiteral("black"), text);
+    return orvaColorString(QStringLiteral("black"), text.toHtmlEscaped());
 }
 
 QString orvaStringGetFileExtension(const QString& path)

@@ -67,7 +67,7 @@ ORVABASE_EXPORT QString orvaListToString(const QList<QVariant>& list);
 ORVABASE_EXPORT bool orvaValueIsTrue(const QString& value);
 /// The text is HTML and taken as it stands.
 ORVABASE_EXPORT QString orvaColorString(const QString& color, const QString& text);
-/// How messages show a value: in black.
+/// How messages show a value: in black and as it stands, so that it can plant no link.
 ORVABASE_EXPORT QString orvaValString(const QString& text);
 
 // --- file names and paths; "/" and "\" both separate components ---

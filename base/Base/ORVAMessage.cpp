@@ -88,7 +88,7 @@ ORVAMessage orvaNodeMessage(const char* prefix, const ORVATree* node)
 {
     const QString tag = node->getName() + QLatin1Char(' ') + node->getValue();
     return ORVAMessage(1, prefix, "", node->getFile().isEmpty() ? "(null)" : node->getFile().toUtf8(), node->getLine(),
-                       orvaValString(tag.toHtmlEscaped()) + QLatin1String(" :<font color = red>"),
+                       orvaValString(tag) + QLatin1String(" :<font color = red>"),
                        "</font>");
 }
 

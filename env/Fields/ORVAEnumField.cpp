@@ -76,8 +76,8 @@ void ORVAEnumField::updateEnumEntry(const QString& name, bool* deprecated, bool*
     } else if (renamed) {
         _current = renamed;
         orvaWarning(metaObject()->className()).escaped(fullName())
-            << ": setStringValue with a deprecated value " << orvaValString(name.toHtmlEscaped()) << ", please use "
-            << orvaValString(renamed->name().toHtmlEscaped()) << " instead";
+            << ": setStringValue with a deprecated value " << orvaValString(name) << ", please use "
+            << orvaValString(renamed->name()) << " instead";
     } else {
         (orvaWarning(metaObject()->className()).escaped(fullName()) << ": ").escaped(name) << " is not a valid enum item";
     }

@@ -1,6 +1,7 @@
 #include "MessageLog.h"
 #include "ORVADiagnosisConsole.h"
 #include "ORVAMessage.h"
+#include "ORVATree.h"
 
 #include <QClipboard>
 #include <QMenu>
@@ -17,6 +18,7 @@ private slots:
     void cleanup() { _log.reset(); }
     void messagesComeOnceAndInOrder();
     void markupEndsWithItsMessage();
+    void valuesPlantNoLinks();
     void floodLeavesTheNewestLines();
     void commandsWorkOnTheText_data();
     void commandsWorkOnTheText();
@@ -60,6 +62,15 @@ void TestDiagnosisConsole::markupEndsWithItsMessage()
     QCOMPARE(first.fontWeight(), int(QFont::Bold));
     const QTextCharFormat last = console.document()->lastBlock().begin().fragment().charFormat();
     QVERIFY(!last.isAnchor() && last.fontWeight() == QFont::Normal && last.foreground() != QBrush(Qt::red));
+}
+
+void TestDiagnosisConsole::valuesPlantNoLinks()
+{
+    const QString value = "<a href='orva_open:/bin/sh'>R&D</a>";
+    const ORVASmartPtr<ORVATree> node(new ORVATree("title", value));
+    ORVADiagnosisConsole console(nullptr, false);
+    orvaSemanticError(node.get()) << "not found: " << orvaValString(value);
+    QCOMPARE(console.toPlainText().count(value), 2);
 }
 
 void TestDiagnosisConsole::floodLeavesTheNewestLines()
