@@ -65,11 +65,6 @@ void ORVAConnectorDetail::fieldChanged()
 {
     _stale = true;
     _thumbnail.reset();
-    redraw();
-}
-
-void ORVAConnectorDetail::redraw()
-{
     if (ORVANetwork* const network = _owner ? _owner->owner() : nullptr) {
         network->redraw();
     }
@@ -112,8 +107,9 @@ QSize ORVAConnectorDetail::layoutSize(float zoom) const
     int width = 0;
     int height = 0;
     if (showsText(zoom)) {
-        ORVAGLText::textSize(textSizeAt(zoom), detailText(zoom).toLatin1(), width, height);
-        width += 2 * gap;
+        const QSize text = ORVAModuleVisualImpl::drawnTextSize(textSizeAt(zoom), detailText(zoom), zoom);
+        width = text.width() + 2 * gap;
+        height = text.height();
     }
     if (ORVANetworkPrefs::self()->showConnectorImagePreview()) {
         const QSize thumbnail = thumbnailSize();
@@ -146,16 +142,18 @@ void ORVAConnectorDetail::draw(ORVAGLNetworkView* view)
     ORVAGLCanvas* const canvas = ORVAGLCanvas::current();
     const QPoint middle = center();
     const QRect rect = _rect.translated(middle);
-    static constexpr float backgroundColor[] = {0.16F, 0.18F, 0.32F, 0.8F};
-    canvas->setColor(backgroundColor);
-    canvas->rectangle(
-        QRectF(canvas->map(rect.topLeft()), canvas->map(rect.bottomRight() + QPoint(1, 1))),
-        ORVAGLAtlas::self().white());
+    // Darkened first: the text is white, and whatever lies beneath would shine through.
+    static constexpr float backgroundColors[][4] = {{0, 0, 0, 0.85F}, {0.5F, 0.5F, 1, 0.5F}};
+    for (const float* const color : backgroundColors) {
+        canvas->setColor(color);
+        canvas->fill(rect);
+    }
 
     int textOffset = 0;
     if (ORVANetworkPrefs::self()->showConnectorImagePreview() && asImage(_field)) {
         if (_stale && !_fetching) {
             _fetching = true;
+            _view = view;
             ORVASecureTimer::singleShot(0, this, &ORVAConnectorDetail::fetchThumbnail);
         }
         if (_thumbnail) {
@@ -177,11 +175,13 @@ void ORVAConnectorDetail::draw(ORVAGLNetworkView* view)
 
 void ORVAConnectorDetail::fetchThumbnail()
 {
+    // A change during the computation makes it stale again.
+    _stale = false;
     ORVAImageField* const image = asImage(_field);
     if (image && image->sizeX() > 0) {
         _slice = std::clamp(_slice, 0, image->sizeZ() - 1);
         _timePoint = std::clamp(_timePoint, 0, image->sizeT() - 1);
-        auto thumbnail = _thumbnail ? std::move(_thumbnail) : std::make_unique<ORVAGLTexture>();
+        auto thumbnail = std::make_unique<ORVAGLTexture>();
         const int longest = int(ORVANetworkPrefs::self()->detailThumbSize()) * thumbnailFineness;
         const QPointer<ORVAConnectorDetail> alive(this);
         const bool fetched = thumbnail->setImageFromKX(image->getInputKXField(), _slice, _timePoint, longest);
@@ -189,20 +189,23 @@ void ORVAConnectorDetail::fetchThumbnail()
         if (!alive) {
             return;
         }
-        if (fetched) {
-            _thumbnail = std::move(thumbnail);
-        }
+        _thumbnail = fetched ? std::move(thumbnail) : nullptr;
     }
-    _stale = false;
     _fetching = false;
-    redraw();
+    // The network's redraw would come too late for somebody who pages through the slices.
+    if (_view) {
+        _view->updateView();
+    }
 }
 
 // --- events ----------------------------------------------------------------------------------------------------------
 
 bool ORVAConnectorDetail::hitThumbnail(const QPoint& position) const
 {
-    return ORVANetworkPrefs::self()->showConnectorImagePreview() && thumbnailRect().contains(position - center());
+    // Below the zoom for details the rectangle is only a point.
+    const QPoint point = position - center();
+    return ORVANetworkPrefs::self()->showConnectorImagePreview() && _rect.contains(point)
+        && thumbnailRect().contains(point);
 }
 
 bool ORVAConnectorDetail::handleEvent(ORVAGLNetworkView* view, QEvent* event)

@@ -47,10 +47,11 @@ private:
     /// The thumbnail's place in _rect, both for drawing and for the mouse.
     QRect thumbnailRect() const;
     void fetchThumbnail();
-    void redraw();
 
     QPointer<ORVAField> _field;
     ORVAModule* _owner;
+    /// The one that waits for the thumbnail.
+    QPointer<ORVAGLNetworkView> _view;
     QRect _rect;
     std::unique_ptr<ORVAGLTexture> _thumbnail;
     int _slice = 0;

@@ -68,9 +68,7 @@ void ORVAFieldConnector::draw(const QPoint& frameOrigin) const
     if (_state == Slot) {
         if (_highlighted) {
             canvas->setColor(ORVANetworkPrefs::invisibleConnectorColor());
-            canvas->rectangle(
-                QRectF(canvas->map(rect.topLeft()), canvas->map(rect.bottomRight() + QPoint(1, 1))),
-                ORVAGLAtlas::self().white());
+            canvas->fill(rect);
         }
         return;
     }

@@ -1,8 +1,9 @@
 #include "ORVAGLCanvas.h"
 
-#include <QLineF>
 #include <QOpenGLContext>
 #include <QOpenGLExtraFunctions>
+#include <QScopedValueRollback>
+#include <QVarLengthArray>
 
 #include <algorithm>
 #include <cmath>
@@ -15,10 +16,11 @@ constexpr int tileSize = 128;
 constexpr int farthestPixel = 1 << 18;
 /// How far a curve may leave its true course, in pixels.
 constexpr double curveTolerance = 0.3;
-constexpr int mostCurvePieces = 30;
+constexpr int mostCurvePieces = 60;
 /// Line profiles exist in steps of this width.
 constexpr double profileStep = 0.25;
 constexpr int mostProfiles = 256;
+constexpr double thinnestLine = 1.25; // pixels
 
 quint32 glColor(int red, int green, int blue, int alpha)
 {
@@ -44,10 +46,15 @@ int wrapped(int value, int count)
     return rest < 0 ? rest + count : rest;
 }
 
+int profileHeight(double width)
+{
+    return int(std::ceil(width)) + 2;
+}
+
 /// A cross section of a line: soft edges, and a rim a little darker than the middle, which keeps crossing lines apart.
 QImage lineProfile(double width)
 {
-    const int height = int(std::ceil(width)) + 2;
+    const int height = profileHeight(width);
     const double middle = height / 2.0;
     const double rim = std::clamp(width * 0.22, 0.0, 1.5);
     const auto covered = [middle](int row, double halfWidth) {
@@ -61,6 +68,13 @@ QImage lineProfile(double width)
         reinterpret_cast<QRgb*>(image.scanLine(row))[0] = qRgba(grey, grey, grey, int(std::lround(255 * alpha)));
     }
     return image;
+}
+
+/// Of length 1; null for a null direction.
+QPointF normalTo(const QPointF& direction)
+{
+    const double length = std::sqrt(QPointF::dotProduct(direction, direction));
+    return length < 1e-6 ? QPointF() : QPointF(-direction.y(), direction.x()) / length;
 }
 
 QOpenGLExtraFunctions* gl()
@@ -102,7 +116,14 @@ void ORVAGLCanvas::makeBuffer()
 
 // --- recording -------------------------------------------------------------------------------------------------------
 
-void ORVAGLCanvas::begin(const View& view, const QRectF* changed)
+void ORVAGLCanvas::invalidate(const QRect& world)
+{
+    if (!world.isEmpty() && !_allChanged) {
+        _changes.push_back(world);
+    }
+}
+
+void ORVAGLCanvas::begin(const View& view)
 {
     const auto distance = [&view](double from, double to) { return std::round((to - from) * view.scale); };
     if (view.size != _size || view.background != _background || view.scale != _scale
@@ -125,7 +146,7 @@ void ORVAGLCanvas::begin(const View& view, const QRectF* changed)
     _top = int(distance(_anchorY, view.originY));
     _firstColumn = floorDivided(_left, tileSize);
     _firstRow = floorDivided(_top, tileSize);
-    wantTiles(changed);
+    wantTiles();
     _surfaces.clear();
     _textures.clear();
     _traces.clear();
@@ -139,7 +160,40 @@ ORVAGLCanvas::KeptTile& ORVAGLCanvas::keptTile(int column, int row)
     return _keptTiles[size_t(wrapped(row, _rows)) * _columns + wrapped(column, _columns)];
 }
 
-void ORVAGLCanvas::wantTiles(const QRectF* changed)
+QRect ORVAGLCanvas::toPixels(const QRect& world) const
+{
+    // Lines and letters keep a least size in pixels, however small the world gets.
+    const double margin = 2 * _pixelRatio;
+    const QRectF exact(map(world.topLeft()), QSizeF(world.size()) * _scale);
+    const QRectF nearby(-2 * farthestPixel, -2 * farthestPixel, 4 * farthestPixel, 4 * farthestPixel);
+    return (exact.adjusted(-margin, -margin, margin, margin) & nearby).toAlignedRect();
+}
+
+QRect ORVAGLCanvas::tilesUnder(const QRect& pixels) const
+{
+    const auto tileAt = [this](const QPoint& pixel) {
+        return QPoint(floorDivided(pixel.x(), tileSize) - _firstColumn, floorDivided(pixel.y(), tileSize) - _firstRow);
+    };
+    return QRect(tileAt(pixels.topLeft()), tileAt(pixels.bottomRight())) & QRect(0, 0, _columns, _rows);
+}
+
+bool ORVAGLCanvas::wants(const QRect& world) const
+{
+    if (!world.intersects(_wantedWorld)) {
+        return false;
+    }
+    const QRect tiles = tilesUnder(toPixels(world));
+    for (int row = tiles.top(); row <= tiles.bottom(); ++row) {
+        for (int column = tiles.left(); column <= tiles.right(); ++column) {
+            if (_tiles[size_t(row) * _columns + column].wanted) {
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
+void ORVAGLCanvas::wantTiles()
 {
     QRect wanted;
     for (int row = 0; row < _rows; ++row) {
@@ -147,19 +201,21 @@ void ORVAGLCanvas::wantTiles(const QRectF* changed)
             Tile& tile = _tiles[size_t(row) * _columns + column];
             const QRect place((_firstColumn + column) * tileSize, (_firstRow + row) * tileSize, tileSize, tileSize);
             const KeptTile& kept = keptTile(_firstColumn + column, _firstRow + row);
+            const auto touches = [&](const QRect& change) { return toPixels(change).intersects(place); };
             tile.content = 0;
             tile.surfaces.clear();
-            tile.wanted = !changed || !kept.valid || kept.column != _firstColumn + column
-                || kept.row != _firstRow + row
-                || QRectF(map(changed->topLeft()), changed->size() * _scale).intersects(place);
+            tile.wanted = _allChanged || !kept.valid || kept.column != _firstColumn + column
+                || kept.row != _firstRow + row || std::any_of(_changes.begin(), _changes.end(), touches);
             if (tile.wanted) {
                 wanted |= place;
             }
         }
     }
-    _wantedWorld = QRectF(
-        _anchorX + wanted.left() / _scale, _anchorY + wanted.top() / _scale, wanted.width() / _scale,
-        wanted.height() / _scale);
+    const double margin = 2 * _pixelRatio;
+    const QRectF pixels = QRectF(wanted).adjusted(-margin, -margin, margin, margin);
+    _wantedWorld = wanted.isNull()
+        ? QRect()
+        : QRectF(QPointF(_anchorX, _anchorY) + pixels.topLeft() / _scale, pixels.size() / _scale).toAlignedRect();
 }
 
 void ORVAGLCanvas::setColor(QRgb color)
@@ -191,12 +247,10 @@ void ORVAGLCanvas::add(const Surface& surface, GLuint texture, quint32 revision)
         _overlay.push_back(index);
         return;
     }
-    const int lastColumn = std::min(floorDivided(area.right(), tileSize) - _firstColumn, _columns - 1);
-    const int lastRow = std::min(floorDivided(area.bottom(), tileSize) - _firstRow, _rows - 1);
+    const QRect tiles = tilesUnder(area);
     quint64 content = 0;
-    for (int row = std::max(floorDivided(area.top(), tileSize) - _firstRow, 0); row <= lastRow; ++row) {
-        for (int column = std::max(floorDivided(area.left(), tileSize) - _firstColumn, 0); column <= lastColumn;
-             ++column) {
+    for (int row = tiles.top(); row <= tiles.bottom(); ++row) {
+        for (int column = tiles.left(); column <= tiles.right(); ++column) {
             Tile& tile = _tiles[size_t(row) * _columns + column];
             if (!tile.wanted) {
                 continue;
@@ -245,17 +299,21 @@ void ORVAGLCanvas::rectangle(const QRectF& rect, const ORVAGLAtlas::Patch& part,
         texture, revision);
 }
 
+void ORVAGLCanvas::fill(const QRectF& world)
+{
+    rectangle(QRectF(map(world.topLeft()), map(world.bottomRight())), ORVAGLAtlas::self().white());
+}
+
 void ORVAGLCanvas::setLineWidth(double width)
 {
-    const double pixels = std::max(width * _scale, 1.2 * _pixelRatio);
+    const double pixels = std::max(width * _scale, thinnestLine * _pixelRatio);
     const int step = std::min(int(std::lround(pixels / profileStep)), mostProfiles - 1);
     ORVAGLAtlas::Patch& patch = _profiles[size_t(step)];
-    const QImage profile = lineProfile(step * profileStep);
     if (!ORVAGLAtlas::self().holds(patch)) {
-        ORVAGLAtlas::self().place(profile, patch);
+        ORVAGLAtlas::self().place(lineProfile(step * profileStep), patch);
     }
     _profile = patch;
-    _halfWidth = profile.height() / 2.0 * std::max(1.0, pixels / (step * profileStep));
+    _halfWidth = profileHeight(step * profileStep) / 2.0 * std::max(1.0, pixels / (step * profileStep));
 }
 
 void ORVAGLCanvas::strip(const QPointF* points, const QPointF* normals, int count)
@@ -268,16 +326,22 @@ void ORVAGLCanvas::strip(const QPointF* points, const QPointF* normals, int coun
     }
 }
 
-void ORVAGLCanvas::line(const QPointF& from, const QPointF& to)
+void ORVAGLCanvas::polyline(std::initializer_list<QPointF> points)
 {
-    const QPointF points[] = {map(from), map(to)};
-    const double length = std::hypot(points[1].x() - points[0].x(), points[1].y() - points[0].y());
-    if (length <= 0) {
-        return;
+    QVarLengthArray<QPointF, 8> course;
+    for (const QPointF& point : points) {
+        if (course.isEmpty() || map(point) != course.last()) {
+            course.append(map(point));
+        }
     }
-    const QPointF normal((points[0].y() - points[1].y()) / length, (points[1].x() - points[0].x()) / length);
-    const QPointF normals[] = {normal, normal};
-    strip(points, normals, 2);
+    QVarLengthArray<QPointF, 8> normals;
+    for (int i = 0; i < course.size(); ++i) {
+        const QPointF before = normalTo(course[i] - course[std::max(i - 1, 0)]);
+        const QPointF after = normalTo(course[std::min(i + 1, course.size() - 1)] - course[i]);
+        // Pieces meet in a mitre, which gets no longer at a sharp corner.
+        normals.append((before + after) / std::max(1 + QPointF::dotProduct(before, after), 0.5));
+    }
+    strip(course.data(), normals.data(), course.size());
 }
 
 void ORVAGLCanvas::bezier(const QPointF points[4])
@@ -295,13 +359,8 @@ void ORVAGLCanvas::bezier(const QPointF points[4])
         const double t = double(i) / pieces;
         const double u = 1 - t;
         course[i] = u * u * u * p[0] + 3 * u * u * t * p[1] + 3 * u * t * t * p[2] + t * t * t * p[3];
-        QPointF along = u * u * (p[1] - p[0]) + 2 * u * t * (p[2] - p[1]) + t * t * (p[3] - p[2]);
-        double length = std::hypot(along.x(), along.y());
-        if (length < 1e-6) {
-            along = p[3] - p[0];
-            length = std::max(std::hypot(along.x(), along.y()), 1e-6);
-        }
-        normals[i] = QPointF(-along.y(), along.x()) / length;
+        const QPointF normal = normalTo(u * u * (p[1] - p[0]) + 2 * u * t * (p[2] - p[1]) + t * t * (p[3] - p[2]));
+        normals[i] = normal.isNull() ? normalTo(p[3] - p[0]) : normal;
     }
     strip(course, normals, pieces + 1);
 }
@@ -310,6 +369,11 @@ void ORVAGLCanvas::triangle(const QPointF& a, const QPointF& b, const QPointF& c
 {
     const QPointF corners[] = {map(a), map(b), map(c), map(c)};
     surface(corners, ORVAGLAtlas::self().white());
+    // Surfaces have jagged edges, lines have not.
+    const QScopedValueRollback<ORVAGLAtlas::Patch> profile(_profile);
+    const QScopedValueRollback<double> halfWidth(_halfWidth);
+    setLineWidth(0);
+    polyline({(b + c) / 2, c, a, b, (b + c) / 2});
 }
 
 // --- drawing ---------------------------------------------------------------------------------------------------------
@@ -323,6 +387,8 @@ bool ORVAGLCanvas::end()
         return false;
     }
     _recordedAgain = false;
+    _allChanged = false;
+    _changes.clear();
     const GLuint window = QOpenGLContext::currentContext()->defaultFramebufferObject();
     if (!_buffer || !_bufferFits) {
         makeBuffer();

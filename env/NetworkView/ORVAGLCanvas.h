@@ -7,6 +7,7 @@
 #include <QRectF>
 #include <QSize>
 
+#include <initializer_list>
 #include <vector>
 
 /// What a network view draws on: a picture that is recorded whole for each frame, of which only changed parts are drawn.
@@ -32,8 +33,11 @@ public:
         QRgb background;
     };
 
-    /// With `changed`, the network looks as it did in the last frame outside that part of the world.
-    void begin(const View& view, const QRectF* changed);
+    /// The network looks different in that part of the world, or anywhere. Only such parts are recorded again.
+    void invalidate(const QRect& world);
+    void invalidate() { _allChanged = true; }
+
+    void begin(const View& view);
     /// What follows lies above the network, and is drawn in every frame.
     void beginOverlay() { _overlaying = true; }
     /// Shows the picture. Needs the view's context. False when it lacks pictures that found no room: record it again.
@@ -46,8 +50,10 @@ public:
     /// From world units to canvas pixels.
     QPointF map(double x, double y) const { return {(x - _anchorX) * _scale, (y - _anchorY) * _scale}; }
     QPointF map(const QPointF& point) const { return map(point.x(), point.y()); }
-    /// What has to be recorded lies here; nothing does when it is empty.
-    const QRectF& wantedWorld() const { return _wantedWorld; }
+    /// What has to be recorded lies here; null when nothing has.
+    const QRect& wantedWorld() const { return _wantedWorld; }
+    /// False when nothing of what is drawn there would be used.
+    bool wants(const QRect& world) const;
 
     void setColor(QRgb color);
     void setColor(const float* color);
@@ -58,9 +64,11 @@ public:
     /// A part of an image with a texture of its own. The revision tells its present content from earlier ones.
     void rectangle(const QRectF& rect, const ORVAGLAtlas::Patch& part, GLuint texture, quint32 revision);
 
+    /// A plain surface in world units.
+    void fill(const QRectF& world);
     /// Lines in world units; the width too, but they never get thinner than a pixel.
     void setLineWidth(double width);
-    void line(const QPointF& from, const QPointF& to);
+    void polyline(std::initializer_list<QPointF> points);
     void bezier(const QPointF points[4]);
     void triangle(const QPointF& a, const QPointF& b, const QPointF& c);
 
@@ -98,7 +106,10 @@ private:
     };
 
     KeptTile& keptTile(int column, int row);
-    void wantTiles(const QRectF* changed);
+    QRect toPixels(const QRect& world) const;
+    /// Columns and rows of _tiles that the canvas pixels touch; empty when they are out of sight.
+    QRect tilesUnder(const QRect& pixels) const;
+    void wantTiles();
     void add(const Surface& surface, GLuint texture, quint32 revision);
     void makeBuffer();
     /// The part of a tile where the new picture differs from the old one.
@@ -120,7 +131,9 @@ private:
     /// The canvas pixel in the corner.
     int _left = 0;
     int _top = 0;
-    QRectF _wantedWorld;
+    bool _allChanged = true;
+    std::vector<QRect> _changes;
+    QRect _wantedWorld;
 
     quint32 _color = 0xffffffff;
     double _halfWidth = 1;

@@ -14,6 +14,7 @@
 #include <QHelpEvent>
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -33,8 +34,10 @@ ORVAGLNetworkView::ORVAGLNetworkView(QWidget* parent) :
 
 ORVAGLNetworkView::~ORVAGLNetworkView()
 {
-    makeCurrent();
-    _canvas->free();
+    if (isValid()) {
+        makeCurrent();
+        _canvas->free();
+    }
 }
 
 // --- what is seen ----------------------------------------------------------------------------------------------------
@@ -42,6 +45,7 @@ ORVAGLNetworkView::~ORVAGLNetworkView()
 void ORVAGLNetworkView::setNetwork(ORVANetwork* network)
 {
     _network = network;
+    _index.invalidate();
     if (network) {
         network->createVisuals();
         connect(
@@ -67,23 +71,28 @@ void ORVAGLNetworkView::setOrigin(float x, float y)
     updateNow(QRect());
 }
 
+float ORVAGLNetworkView::usableZoom(float zoom)
+{
+    return zoom > smallestZoom ? std::min(zoom, largestZoom) : smallestZoom;
+}
+
 void ORVAGLNetworkView::setZoomFactor(float zoom)
 {
     if (!(zoom > 0)) {
-        orvaError("ORVAGLNetworkView") << "Cannot set the network zoom to \"" << double(zoom) << "\"";
+        orvaError("ORVAGLNetworkView") << "Cannot set the network zoom to \"0\"";
         return;
     }
-    _zoom = std::clamp(zoom, smallestZoom, largestZoom);
-    updateNow();
+    _zoom = usableZoom(zoom);
+    updateNow(QRect());
 }
 
 void ORVAGLNetworkView::zoomToCenter(float newzoom)
 {
-    const float zoom = std::clamp(newzoom, smallestZoom, largestZoom);
+    const float zoom = usableZoom(newzoom);
     _originX += (float(width()) / _zoom - float(width()) / zoom) * 0.5F;
     _originY += (float(height()) / _zoom - float(height()) / zoom) * 0.5F;
     _zoom = zoom;
-    updateNow();
+    updateNow(QRect());
 }
 
 QPoint ORVAGLNetworkView::mapViewToWorld(const QPoint& p) const
@@ -104,11 +113,13 @@ QPoint ORVAGLNetworkView::mapWorldToView(const QPoint& p) const
 
 void ORVAGLNetworkView::updateView()
 {
+    _index.invalidate();
     update();
 }
 
 void ORVAGLNetworkView::updateNow()
 {
+    _index.invalidate();
     updateGL();
 }
 
@@ -119,68 +130,33 @@ void ORVAGLNetworkView::updateNow(const QRect& changed)
     _changed = nullptr;
 }
 
-// --- items -----------------------------------------------------------------------------------------------------------
+// --- what lies where -------------------------------------------------------------------------------------------------
 
-std::vector<ORVAGLNetworkView::Item>& ORVAGLNetworkView::items()
+ORVANetworkIndex& ORVAGLNetworkView::index() const
 {
-    if (!_network->modules().isSharedWith(_listedModules)) {
-        listItems();
+    if (!_index.isCurrent(*_network)) {
+        _canvas->invalidate();
+        _index.update(*_network);
     }
-    return _items;
+    return _index;
 }
 
-void ORVAGLNetworkView::listItems()
+QRect ORVAGLNetworkView::modulesRect() const
 {
-    _listedModules = _network->modules();
-    _items.clear();
-    _movingItems.clear();
-    for (auto module = _listedModules.crbegin(); module != _listedModules.crend(); ++module) {
-        if ((*module)->group()) {
-            continue;
-        }
-        const auto* const visual = static_cast<ORVAModuleVisualImpl*>((*module)->visual());
-        if (_mode == Mode::MovingModules && ((*module)->isSelected() || visual->hasSelectedSource())) {
-            _movingItems.push_back(_items.size());
-        }
-        _items.push_back({*module, visual->boxArea(), visual->connectionsArea()});
-    }
+    return _network ? index().frames() : QRect();
 }
 
-void ORVAGLNetworkView::updateMovedItems()
+bool ORVAGLNetworkView::shows(const ORVAModule* module) const
 {
-    if (!_network->modules().isSharedWith(_listedModules) || _movingItems.empty()) {
-        listItems();
-    }
-    QRect changed;
-    for (const size_t index : _movingItems) {
-        Item& item = _items[index];
-        const auto* const visual = static_cast<ORVAModuleVisualImpl*>(item.module->visual());
-        changed |= item.area();
-        item.box = visual->boxArea();
-        item.connections = visual->connectionsArea();
-        changed |= item.area();
-    }
-    updateNow(changed);
+    return module && _network && index().contains(module);
 }
 
-void ORVAGLNetworkView::updateConnector(const ORVAFieldConnector* connector)
+ORVAFieldConnector* ORVAGLNetworkView::connectorOf(const ORVAField* field) const
 {
-    if (ORVANetworkPrefs::self()->showConnectorDetails()) {
-        updateNow();
-        return;
-    }
-    auto* const module = connector ? qobject_cast<ORVAModule*>(connector->field()->owner()) : nullptr;
-    updateNow(module ? module->frame() : QRect());
+    return shows(ORVAModuleVisualImpl::moduleOf(field)) ? ORVAModuleVisualImpl::connectorOf(field) : nullptr;
 }
 
 // --- painting --------------------------------------------------------------------------------------------------------
-
-void ORVAGLNetworkView::initializeGL()
-{
-    ORVASharedGLWidget::initializeGL();
-}
-
-void ORVAGLNetworkView::resizeGL(int /*width*/, int /*height*/) {}
 
 void ORVAGLNetworkView::glDraw()
 {
@@ -193,23 +169,26 @@ void ORVAGLNetworkView::glDraw()
 void ORVAGLNetworkView::paintGL()
 {
     // What listens to the signal may repaint in turn.
-    const QRect* const changed = _changed;
-    _changed = nullptr;
+    const QRect* const changed = std::exchange(_changed, nullptr);
+    if (changed) {
+        _canvas->invalidate(*changed);
+    } else {
+        _index.invalidate();
+        _canvas->invalidate();
+    }
     if (_network) {
         emit needsScrollBarUpdate();
-        if (!changed) {
-            listItems();
-        }
+        index();
     }
     const double ratio = devicePixelRatioF();
     const ORVAGLCanvas::View view = {size() * ratio, double(_originX), double(_originY), double(_zoom) * ratio, ratio,
                                      ORVANetworkPrefs::networkBgColor()};
-    const QRectF changedPart = changed ? QRectF(*changed) : QRectF();
     do {
-        _canvas->begin(view, changed ? &changedPart : nullptr);
+        _canvas->begin(view);
         if (_network) {
             drawNetwork();
             _canvas->beginOverlay();
+            drawOverlay();
             drawSelection();
             drawLogo();
         }
@@ -218,30 +197,27 @@ void ORVAGLNetworkView::paintGL()
 
 void ORVAGLNetworkView::drawNetwork()
 {
-    const QRectF wanted = _canvas->wantedWorld();
-    if (wanted.isEmpty()) {
-        return;
-    }
-    for (const Item& item : items()) {
-        if (wanted.intersects(item.connections)) {
-            item.module->visual()->drawConnections(this);
+    const std::vector<const ORVANetworkIndex::Item*> items = _index.itemsIn(_canvas->wantedWorld());
+    for (const ORVANetworkIndex::Item* const item : items) {
+        if (_canvas->wants(item->connections) && !item->module->group()) {
+            item->module->visual()->drawConnections(this);
         }
     }
-    for (const Item& item : items()) {
-        if (wanted.intersects(item.box)) {
-            item.module->visual()->drawGL(this);
+    for (const ORVANetworkIndex::Item* const item : items) {
+        if (_canvas->wants(item->box) && !item->module->group()) {
+            item->module->visual()->drawGL(this);
         }
-    }
-    ORVAModule* const module = ORVANetworkPrefs::self()->showConnectorDetails() ? overlayModule() : nullptr;
-    if (module) {
-        module->visual()->drawOverlayGL(this);
     }
 }
 
-ORVAModule* ORVAGLNetworkView::overlayModule() const
+void ORVAGLNetworkView::drawOverlay()
 {
-    return _mode == Mode::Connecting && _connectingModule ? _connectingModule.data()
-                                                          : _network->getSingleSelectedModule();
+    ORVAModule* const module = _mode == Mode::Connecting
+        ? ORVAModuleVisualImpl::moduleOf(_targetField ? _targetField : _sourceField)
+        : _index.singleSelectedModule();
+    if (shows(module)) {
+        module->visual()->drawOverlayGL(this);
+    }
 }
 
 void ORVAGLNetworkView::drawSelection()
@@ -249,25 +225,22 @@ void ORVAGLNetworkView::drawSelection()
     if (_mode == Mode::RubberBand) {
         const QRect band = QRect(_bandStart, _bandEnd).normalized();
         const QRgb color = ORVANetworkPrefs::networkSelectionColor();
-        const QPointF corners[] = {band.topLeft(), band.topRight() + QPoint(1, 0), band.bottomRight() + QPoint(1, 1),
-                                   band.bottomLeft() + QPoint(0, 1)};
+        const QRectF area(band);
         _canvas->setColor(qRgba(qRed(color), qGreen(color), qBlue(color), 50));
-        _canvas->rectangle(
-            QRectF(_canvas->map(corners[0]), _canvas->map(corners[2])), ORVAGLAtlas::self().white());
+        _canvas->fill(area);
         _canvas->setColor(color);
         _canvas->setLineWidth(2 / double(_zoom));
-        for (int i = 0; i < 4; ++i) {
-            _canvas->line(corners[i], corners[(i + 1) % 4]);
-        }
+        const QPointF top(area.center().x(), area.top());
+        _canvas->polyline({top, area.topRight(), area.bottomRight(), area.bottomLeft(), area.topLeft(), top});
     } else if (_mode == Mode::Connecting) {
-        const ORVAFieldConnector* const source = _sourceConnector.get();
-        const ORVAFieldConnector* const target = _targetConnector.get();
+        const ORVAFieldConnector* const source = connectorOf(_sourceField);
+        const ORVAFieldConnector* const target = connectorOf(_targetField);
         _canvas->setColor(
             !source || !target              ? ORVANetworkPrefs::networkConnectionLineColor()
                 : source->canConnectTo(target) ? ORVANetworkPrefs::networkConnectionPossibleColor()
                                                : ORVANetworkPrefs::networkConnectionNotPossibleColor());
         _canvas->setLineWidth(2.2 / double(_zoom));
-        _canvas->line(_lineStart, _lineEnd);
+        _canvas->polyline({_lineStart, _lineEnd});
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAGLNetworkViewNavigator.h"
+#include "ORVANetworkIndex.h"
 #include "ORVANetworkViewExport.h"
 #include "ORVASharedGLWidget.h"
 
@@ -12,7 +13,6 @@
 #include <QSet>
 
 #include <memory>
-#include <vector>
 
 class ORVAField;
 class ORVAFieldConnector;
@@ -40,6 +40,8 @@ public:
     /// False without a module there. The rectangle is in screen coordinates.
     bool getToolTip(const QPoint& position, QRect& rect, QString& text);
     ORVAFieldConnector* getHitConnector(const QPoint& worldPoint) const;
+    /// The union of the modules' frames, without a visit to each of them.
+    QRect modulesRect() const;
     /// These change the origin without a repaint.
     void scrollToCursor(const QPoint& position);
     void scrollToMakePointVisible(const QPoint& worldPoint);
@@ -98,8 +100,6 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
-    void initializeGL() override;
-    void resizeGL(int width, int height) override;
     void paintGL() override;
     void glDraw() override;
 
@@ -108,23 +108,9 @@ protected:
     void showAll(bool selectionOnly, bool animated);
 
 private:
-    friend class ORVAGLNetworkViewNavigatorTranslation;
     friend class ORVAGLNetworkViewNavigatorZoom;
 
     enum class Mode { MovingModules, RubberBand, Connecting, Idle };
-
-    /// A connector by its field: connectors are made anew when a module's fields change.
-    class ConnectorRef
-    {
-    public:
-        ConnectorRef& operator=(ORVAFieldConnector* connector);
-        /// Null when the field or its connector is gone.
-        ORVAFieldConnector* get() const;
-        void setHighlighted(bool flag) const;
-
-    private:
-        QPointer<ORVAField> _field;
-    };
 
     struct Position
     {
@@ -133,25 +119,21 @@ private:
         float y;
     };
 
-    /// A module as it is drawn, the lowest first.
-    struct Item
-    {
-        ORVAModule* module;
-        QRect box;
-        QRect connections;
-        QRect area() const { return box | connections; }
-    };
+    /// Needs a network.
+    ORVANetworkIndex& index() const;
+    /// False for a module that was removed, though an undo step may keep it alive.
+    bool shows(const ORVAModule* module) const;
+    /// Connectors are made anew when a module's fields change, so the view keeps fields. Null when it is gone.
+    ORVAFieldConnector* connectorOf(const ORVAField* field) const;
+    /// Sets the flag and returns the area that looks different then.
+    QRect highlight(const ORVAField* field, bool flag);
+    void clearConnectorHighlights();
 
-    /// The network's modules as they were when all of it was painted last, or are when modules came or went since.
-    std::vector<Item>& items();
-    void listItems();
-    /// Repaints at once, when nothing has changed but the origin and what lies in this part of the world.
+    /// Repaints at once, when nothing has changed but zoom, origin, overlays and what lies in this part of the world.
     void updateNow(const QRect& changed);
-    /// After the selection was moved.
-    void updateMovedItems();
-    void updateConnector(const ORVAFieldConnector* connector);
 
     void drawNetwork();
+    void drawOverlay();
     void drawSelection();
     void drawLogo() {}
 
@@ -160,13 +142,14 @@ private:
     void dragConnection(const QPoint& worldPoint);
     void hover(const QPoint& worldPoint);
     void finishConnection();
+    /// Ends the drag of a connection whose start or end has been deleted. True when it has.
+    bool endBrokenConnection();
     void pan(const QPoint& position);
     void autoScroll();
-    void updateSelection();
+    /// Stretches the rubber band to that corner and returns the area that looks different then.
+    QRect updateSelection(const QPoint& corner);
     void moveSelection(int x, int y);
     ORVAFieldConnector* getNearestConnectorForConnector(const QPoint& worldPoint, ORVAFieldConnector* source);
-    /// The module shown with its details: the one under the end of a dragged connection, else the only selected one.
-    ORVAModule* overlayModule() const;
 
     QPoint viewCenter() const;
     bool addFileFormatLoaderModule(const QString& file, QPoint& worldPoint);
@@ -175,15 +158,11 @@ private:
     QRect modulesToShow(bool selectionOnly) const;
     static float zoomInterpolate(float start, float end, float t);
     void animateShowAll();
-    void applyZoomToCenter(float newZoom);
+    static float usableZoom(float zoom);
 
     QPointer<ORVANetwork> _network;
     std::unique_ptr<ORVAGLCanvas> _canvas;
-    std::vector<Item> _items;
-    /// What _items was made from; the network's own list parts from it when it changes.
-    QList<ORVAModule*> _listedModules;
-    /// The items that move or have connections that do while the selection is dragged.
-    std::vector<size_t> _movingItems;
+    mutable ORVANetworkIndex _index;
     /// Null when anything may have changed.
     const QRect* _changed = nullptr;
     float _zoom = 1;
@@ -202,12 +181,13 @@ private:
     QPoint _bandEnd;
     /// The names of the modules that a Shift rubber band adds to.
     std::unique_ptr<QSet<QString>> _selectedBefore;
-    /// The connector under the mouse, or the one that a connection is dragged from.
-    ConnectorRef _sourceConnector;
-    ConnectorRef _targetConnector;
+    /// Of the connector under the mouse, or of the one that a connection is dragged from.
+    QPointer<ORVAField> _sourceField;
+    QPointer<ORVAField> _targetField;
+    /// Tells a drag that is away from all connectors from one whose target has been deleted.
+    bool _hasTarget = false;
     QPoint _lineStart;
     QPoint _lineEnd;
-    QPointer<ORVAModule> _connectingModule;
     /// The module whose details took a press, and where.
     QPointer<ORVAModule> _eventModule;
     QPoint _eventPoint;

@@ -4,6 +4,7 @@
 #include "ORVAField.h"
 #include "ORVAFieldConnector.h"
 #include "ORVAFieldMonitor.h"
+#include "ORVAGLCanvas.h"
 #include "ORVAGLNetworkView.h"
 #include "ORVAModule.h"
 #include "ORVAModuleVisual.h"
@@ -17,6 +18,8 @@
 #include <QWheelEvent>
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 namespace {
 
@@ -24,35 +27,35 @@ constexpr int autoScrollInterval = 50; // ms
 constexpr int dragThreshold = 8;       // pixels
 constexpr int largestScrollStep = 16;  // pixels
 constexpr int keyStep = 16;            // world units
-constexpr float nearestDistance = 1025;
 /// The strips of a module's box where its connectors sit.
 constexpr int connectorStrip = 14;
 
 } // namespace
 
-// --- connectors by their fields --------------------------------------------------------------------------------------
+// --- connectors ------------------------------------------------------------------------------------------------------
 
-ORVAGLNetworkView::ConnectorRef& ORVAGLNetworkView::ConnectorRef::operator=(ORVAFieldConnector* connector)
+QRect ORVAGLNetworkView::highlight(const ORVAField* field, bool flag)
 {
-    _field = connector ? connector->field() : nullptr;
-    return *this;
-}
-
-ORVAFieldConnector* ORVAGLNetworkView::ConnectorRef::get() const
-{
-    return _field ? ORVAModuleVisualImpl::connectorOf(_field) : nullptr;
-}
-
-void ORVAGLNetworkView::ConnectorRef::setHighlighted(bool flag) const
-{
-    if (ORVAFieldConnector* const connector = get()) {
-        connector->setHighlighted(flag);
+    ORVAFieldConnector* const connector = ORVAModuleVisualImpl::connectorOf(field);
+    if (!connector || connector->isHighlighted() == flag) {
+        return {};
     }
+    connector->setHighlighted(flag);
+    return ORVAModuleVisualImpl::moduleOf(field)->frame();
+}
+
+void ORVAGLNetworkView::clearConnectorHighlights()
+{
+    const QRect changed = highlight(_sourceField, false) | highlight(_targetField, false);
+    _canvas->invalidate(changed);
+    _sourceField = nullptr;
+    _targetField = nullptr;
+    _hasTarget = false;
 }
 
 ORVAFieldConnector* ORVAGLNetworkView::getHitConnector(const QPoint& worldPoint) const
 {
-    ORVAModule* const module = _network ? _network->getModuleAt(worldPoint) : nullptr;
+    ORVAModule* const module = _network ? index().moduleAt(worldPoint) : nullptr;
     return module ? module->visual()->getHitConnector(worldPoint) : nullptr;
 }
 
@@ -63,15 +66,13 @@ ORVAFieldConnector* ORVAGLNetworkView::getNearestConnectorForConnector(
         return hit;
     }
     ORVAFieldConnector* nearest = nullptr;
-    float best = nearestDistance;
-    constexpr int attraction = 32;
-    for (const Item& item : items()) {
-        if (!item.box.adjusted(-attraction, -attraction, attraction, attraction).contains(worldPoint)) {
-            continue;
-        }
-        float distance = nearestDistance;
+    float best = ORVAModuleVisualImpl::attraction;
+    const int reach = int(std::sqrt(best)) + 1;
+    const auto items = index().itemsIn(QRect(worldPoint, worldPoint).adjusted(-reach, -reach, reach, reach));
+    for (auto item = items.rbegin(); item != items.rend(); ++item) {
+        float distance = best;
         ORVAFieldConnector* const connector =
-            item.module->visual()->getNearestConnectorForConnector(worldPoint, source, distance);
+            (*item)->module->visual()->getNearestConnectorForConnector(worldPoint, source, distance);
         if (connector && distance < best) {
             best = distance;
             nearest = connector;
@@ -87,6 +88,8 @@ void ORVAGLNetworkView::mousePressEvent(QMouseEvent* event)
     if (!_network || _panning || _leftButton) {
         return;
     }
+    // Scripts move and select modules without telling the views.
+    _index.invalidate();
     const QPoint worldPoint = mapViewToWorld(event->pos());
     ORVAModule* const selected = _network->getSingleSelectedModule();
     if (selected && selected->visual()->handleOverlayEvent(this, event, worldPoint)) {
@@ -100,6 +103,7 @@ void ORVAGLNetworkView::mousePressEvent(QMouseEvent* event)
         _lastWorldPosition = worldPoint;
     } else if (event->button() == Qt::LeftButton) {
         pressLeft(event->pos(), worldPoint, event->modifiers() & Qt::ShiftModifier);
+        updateNow();
     }
 }
 
@@ -111,14 +115,14 @@ void ORVAGLNetworkView::pressLeft(const QPoint& position, const QPoint& worldPoi
     _notMoved = true;
     _leftButton = true;
 
-    if (ORVAFieldConnector* const connector = getHitConnector(worldPoint)) {
-        _sourceConnector = connector;
-        _targetConnector = connector;
+    clearConnectorHighlights();
+    if (const ORVAFieldConnector* const connector = getHitConnector(worldPoint)) {
+        ORVAField* const field = connector->field();
+        _sourceField = _targetField = field;
+        _hasTarget = true;
         _lineStart = _lineEnd = worldPoint;
         _mode = Mode::Connecting;
-        connector->setHighlighted(true);
-        updateNow();
-        ORVAField* const field = connector->field();
+        highlight(field, true);
         ORVANetwork::setLastClickedOutputField(field->isInput() ? field->connectedField() : field);
         return;
     }
@@ -136,7 +140,6 @@ void ORVAGLNetworkView::pressLeft(const QPoint& position, const QPoint& worldPoi
     }
     if (shift) {
         module->setSelected(!module->isSelected());
-        _network->redraw();
         _network->emitSelectionChanged();
         return;
     }
@@ -152,7 +155,7 @@ void ORVAGLNetworkView::pressLeft(const QPoint& position, const QPoint& worldPoi
 
 void ORVAGLNetworkView::mouseMoveEvent(QMouseEvent* event)
 {
-    if (!_network || (_eventModule && _eventModule->visual()->handleOverlayEvent(this, event, _eventPoint))) {
+    if (!_network || (shows(_eventModule) && _eventModule->visual()->handleOverlayEvent(this, event, _eventPoint))) {
         return;
     }
     if (_panning) {
@@ -183,13 +186,10 @@ void ORVAGLNetworkView::dragLeft(const QPoint& position, const QPoint& worldPoin
     } else if (_mode == Mode::MovingModules) {
         _notMoved = _notMoved && (_pressPosition - position).manhattanLength() <= dragThreshold;
         if (!_notMoved) {
-            _network->translateSelection(worldPoint - _lastWorldPosition);
-            updateMovedItems();
+            updateNow(index().translateSelection(worldPoint - _lastWorldPosition));
         }
     } else if (_mode == Mode::RubberBand) {
-        _bandEnd = worldPoint;
-        updateSelection();
-        updateNow();
+        updateNow(updateSelection(worldPoint));
     } else if (_mode == Mode::Connecting) {
         dragConnection(worldPoint);
     }
@@ -197,70 +197,66 @@ void ORVAGLNetworkView::dragLeft(const QPoint& position, const QPoint& worldPoin
     _lastWorldPosition = mapViewToWorld(position);
 }
 
+bool ORVAGLNetworkView::endBrokenConnection()
+{
+    if (connectorOf(_sourceField) && (!_hasTarget || connectorOf(_targetField))) {
+        return false;
+    }
+    clearConnectorHighlights();
+    _mode = Mode::Idle;
+    updateNow();
+    return true;
+}
+
 void ORVAGLNetworkView::dragConnection(const QPoint& worldPoint)
 {
-    _lineEnd = worldPoint;
-    ORVAFieldConnector* const source = _sourceConnector.get();
-    if (!source) {
-        // Its module was deleted during the drag.
-        _mode = Mode::Idle;
-        updateNow();
+    if (endBrokenConnection()) {
         return;
     }
-    ORVAFieldConnector* const oldTarget = _targetConnector.get();
-    if (oldTarget && oldTarget != source) {
-        oldTarget->setHighlighted(false);
+    _lineEnd = worldPoint;
+    const ORVAFieldConnector* const target = getNearestConnectorForConnector(worldPoint, connectorOf(_sourceField));
+    ORVAField* const field = target ? target->field() : nullptr;
+    if (_targetField != field && _targetField != _sourceField) {
+        _canvas->invalidate(highlight(_targetField, false));
     }
-    ORVAFieldConnector* const target = getNearestConnectorForConnector(worldPoint, source);
-    if (target) {
-        target->setHighlighted(true);
-    }
-    if (target != oldTarget) {
-        _targetConnector = target;
-        _connectingModule = qobject_cast<ORVAModule*>((target ? target : source)->field()->owner());
-        updateConnector(oldTarget);
-    }
-    updateConnector(target);
+    _targetField = field;
+    _hasTarget = field != nullptr;
+    updateNow(highlight(field, true));
 }
 
 void ORVAGLNetworkView::hover(const QPoint& worldPoint)
 {
-    ORVAFieldConnector* const old = _sourceConnector.get();
-    ORVAFieldConnector* const connector = getHitConnector(worldPoint);
-    if (connector == old) {
-        return;
-    }
-    _sourceConnector = connector;
-    if (old) {
-        old->setHighlighted(false);
-        updateConnector(old);
-    }
-    if (connector) {
-        connector->setHighlighted(true);
-        updateConnector(connector);
+    const ORVAFieldConnector* const connector = getHitConnector(worldPoint);
+    ORVAField* const field = connector ? connector->field() : nullptr;
+    if (field != _sourceField) {
+        clearConnectorHighlights();
+        _sourceField = field;
+        updateNow(highlight(field, true));
     }
 }
 
-void ORVAGLNetworkView::updateSelection()
+QRect ORVAGLNetworkView::updateSelection(const QPoint& corner)
 {
-    const QRect band = QRect(_bandStart, _bandEnd).normalized();
-    for (ORVAModule* const module : _network->modules()) {
-        module->setSelected(
-            module->frame().intersects(band) || (_selectedBefore && _selectedBefore->contains(module->objectName())));
+    const QRect before = QRect(_bandStart, _bandEnd).normalized();
+    const QRect band = QRect(_bandStart, corner).normalized();
+    _bandEnd = corner;
+    // The first move deselects modules anywhere; later ones reach only what the band does or did.
+    const QRect reach = std::exchange(_notMoved, false) ? index().frames() : before | band;
+    QRect changed;
+    for (const ORVANetworkIndex::Item* const item : index().itemsIn(reach)) {
+        const bool wasSelected = _selectedBefore && _selectedBefore->contains(item->module->objectName());
+        changed |= _index.setSelected(item->module, wasSelected || item->frame.intersects(band));
     }
-    _network->redraw();
+    return changed;
 }
 
 // --- release ---------------------------------------------------------------------------------------------------------
 
 void ORVAGLNetworkView::mouseReleaseEvent(QMouseEvent* event)
 {
-    _connectingModule = nullptr;
-    if (const QPointer<ORVAModule> module = _eventModule) {
-        _eventModule = nullptr;
-        if (module->visual()->handleOverlayEvent(this, event, _eventPoint)) {
-            return;
-        }
+    ORVAModule* const module = std::exchange(_eventModule, nullptr);
+    if (shows(module) && module->visual()->handleOverlayEvent(this, event, _eventPoint)) {
+        return;
     }
     if (_panning) {
         _panning = event->button() != Qt::MiddleButton;
@@ -280,6 +276,7 @@ void ORVAGLNetworkView::mouseReleaseEvent(QMouseEvent* event)
             finishConnection();
         } else if (mode == Mode::MovingModules && !_notMoved) {
             _network->snapSelectionToGrid();
+            _network->redraw();
         }
     }
     _selectedBefore.reset();
@@ -288,15 +285,12 @@ void ORVAGLNetworkView::mouseReleaseEvent(QMouseEvent* event)
 
 void ORVAGLNetworkView::finishConnection()
 {
-    ORVAFieldConnector* const source = _sourceConnector.get();
-    ORVAFieldConnector* const target = _targetConnector.get();
-    _sourceConnector.setHighlighted(false);
-    _targetConnector.setHighlighted(false);
-    _sourceConnector = nullptr;
-    _targetConnector = nullptr;
-    if (!source) {
+    if (endBrokenConnection()) {
         return;
     }
+    const ORVAFieldConnector* const source = connectorOf(_sourceField);
+    const ORVAFieldConnector* const target = connectorOf(_targetField);
+    clearConnectorHighlights();
     const QPointer<ORVAField> field = source->field();
     ORVAFieldMonitor* const monitor = ORVAFieldMonitor::self();
     if (target) {
@@ -337,21 +331,24 @@ void ORVAGLNetworkView::mouseDoubleClickEvent(QMouseEvent* event)
 
 void ORVAGLNetworkView::autoScroll()
 {
-    if (!_network) {
+    if (!_network || (_mode != Mode::MovingModules && _mode != Mode::Connecting)) {
         return;
     }
     const QPoint cursor = mapFromGlobal(QCursor::pos());
-    if (_mode == Mode::MovingModules || _mode == Mode::Connecting) {
-        scrollToCursor(cursor);
-        const QPoint worldPoint = mapViewToWorld(cursor);
-        if (_mode == Mode::Connecting) {
-            _lineEnd = worldPoint;
-        } else if (!_notMoved) {
-            _network->translateSelection(worldPoint - _lastWorldPosition);
-        }
-        _lastWorldPosition = worldPoint;
+    if (rect().contains(cursor)) {
+        // The mouse moves do all there is to do.
+        return;
     }
-    updateNow();
+    scrollToCursor(cursor);
+    const QPoint worldPoint = mapViewToWorld(cursor);
+    const QPoint way = worldPoint - std::exchange(_lastWorldPosition, worldPoint);
+    if (_mode == Mode::Connecting) {
+        _lineEnd = worldPoint;
+        updateNow(QRect());
+    } else {
+        _notMoved = false;
+        updateNow(index().translateSelection(way));
+    }
 }
 
 void ORVAGLNetworkView::scrollToCursor(const QPoint& position)
@@ -442,14 +439,9 @@ void ORVAGLNetworkView::keyPressEvent(QKeyEvent* event)
 
 void ORVAGLNetworkView::leaveEvent(QEvent* /*event*/)
 {
-    if (_mode == Mode::Connecting) {
-        return;
-    }
-    ORVAFieldConnector* const connector = _sourceConnector.get();
-    _sourceConnector = nullptr;
-    if (connector) {
-        connector->setHighlighted(false);
-        updateConnector(connector);
+    if (_mode != Mode::Connecting && _sourceField) {
+        clearConnectorHighlights();
+        updateNow(QRect());
     }
 }
 

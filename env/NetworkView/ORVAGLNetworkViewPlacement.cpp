@@ -48,6 +48,7 @@ ORVAModule* ORVAGLNetworkView::addModuleAtPoint(const QString& name, const QPoin
     _network->emitSelectionChanged();
     ORVAModuleDatabase::self()->addRecentModule(name);
     setFocus(Qt::OtherFocusReason);
+    updateView();
     return module;
 }
 
@@ -69,10 +70,16 @@ void ORVAGLNetworkView::pasteSelection()
     if (!_network) {
         return;
     }
+    const int count = _network->modules().size();
     _network->pasteSelection();
+    if (_network->modules().size() == count) {
+        // What is selected was not pasted, and stays where it is.
+        return;
+    }
     const QRect pasted = _network->getModulesUnionRect(true);
     _network->translateSelection(viewCenter() - pasted.topLeft() - QPoint(pasted.width() / 2, pasted.height() / 2));
     _network->snapSelectionToGrid();
+    updateView();
 }
 
 // --- drops -----------------------------------------------------------------------------------------------------------
@@ -195,8 +202,8 @@ QRect ORVAGLNetworkView::modulesToShow(bool selectionOnly) const
 
 ORVAGLNetworkView::Position ORVAGLNetworkView::fittingPosition(const QRect& modules) const
 {
-    const float zoom =
-        std::min({1.0F, float(width()) / float(modules.width()), float(height()) / float(modules.height())});
+    const float zoom = usableZoom(
+        std::min({1.0F, float(width()) / float(modules.width()), float(height()) / float(modules.height())}));
     const auto centered = [zoom](int first, int length, int size) {
         return float(first) - std::max(0.0F, float(size) / zoom - float(length)) * 0.5F;
     };
@@ -250,7 +257,7 @@ void ORVAGLNetworkView::animateShowAll()
     _zoom = zoomInterpolate(_showAllStart.zoom, _showAllTarget.zoom, _showAllProgress);
     _originX = zoomInterpolate(_showAllStart.x, _showAllTarget.x, _showAllProgress);
     _originY = zoomInterpolate(_showAllStart.y, _showAllTarget.y, _showAllProgress);
-    updateNow();
+    updateNow(QRect());
 }
 
 void ORVAGLNetworkView::timerEvent(QTimerEvent* event)

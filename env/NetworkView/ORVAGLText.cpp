@@ -8,6 +8,7 @@
 #include <FTGL/ftgl.h>
 #include FT_OUTLINE_H
 
+#include <QCoreApplication>
 #include <QFile>
 
 #include <algorithm>
@@ -21,10 +22,17 @@ namespace {
 constexpr int longestLine = 255;
 /// Texts are measured at these sizes, the first for all up to it.
 constexpr int nominalSizes[] = {18, 32};
+/// Larger letters are these, magnified.
 constexpr int largestDrawnSize = 96;
 /// A letter is drawn at the nearest quarter of a pixel, so that letters stand as far apart as the font says.
 constexpr int placesInPixel = 4;
 constexpr int resolution = 72; // dots per inch: a point is a pixel
+
+/// Light letters on a dark ground look thin and grey where they are only as opaque as they cover a pixel.
+quint32 opacityOf(uchar coverage)
+{
+    return quint32(std::lround(255 * std::pow(coverage / 255.0, 0.72)));
+}
 
 /// One letter as a picture on the views' shared texture, with and without a shadow.
 class Glyph : public FTGlyph
@@ -44,7 +52,11 @@ public:
 
     float Advance() const override { return _advance.Xf(); }
 
-    /// The pen is in canvas pixels, with y growing downwards.
+    /// Where the line that is being drawn begins on the canvas, and the canvas pixels to one of its font.
+    static inline QPointF lineStart;
+    static inline double magnification = 1;
+
+    /// The pen is in the font's pixels from the start of the line, with y growing downwards.
     const FTPoint& Render(const FTPoint& pen, int withShadow) override
     {
         const double x = pen.X() + 0.5 / placesInPixel;
@@ -54,8 +66,9 @@ public:
             if (!ORVAGLAtlas::self().holds(patch)) {
                 ORVAGLAtlas::self().place(withShadow ? shadowed(place.letter) : place.letter, patch);
             }
+            const QPointF corner(std::floor(x) + place.left, pen.Y() - place.top);
             ORVAGLCanvas::current()->rectangle(
-                QRectF(QPointF(std::floor(x) + place.left, pen.Y() - place.top), place.letter.size()), patch);
+                QRectF(lineStart + corner * magnification, QSizeF(place.letter.size()) * magnification), patch);
         }
         return _advance;
     }
@@ -104,7 +117,7 @@ private:
             const uchar* const from = coverage.constScanLine(y);
             auto* const to = reinterpret_cast<QRgb*>(place.letter.scanLine(y)) + sideMargin;
             for (int x = 0; x < width; ++x) {
-                to[x] = from[x] * 0x01010101U;
+                to[x] = opacityOf(from[x]) * 0x01010101U;
             }
         }
         place.left = left - sideMargin;
@@ -144,18 +157,21 @@ public:
     Font(const QByteArray& file, int size, FT_Int loadFlags) : FTFont(file.constData())
     {
         GlyphLoadFlags(loadFlags);
-        _usable = !Error() && FaceSize(unsigned(size), resolution);
+        _opened = !Error();
+        _usable = _opened && FaceSize(unsigned(size), resolution);
         if (_usable) {
             CharMap(ft_encoding_unicode);
         }
     }
 
+    bool isOpened() const { return _opened; }
     bool isUsable() const { return _usable; }
 
 protected:
     FTGlyph* MakeGlyph(FT_GlyphSlot slot) override { return new Glyph(slot); }
 
 private:
+    bool _opened = false;
     bool _usable = false;
 };
 
@@ -196,12 +212,12 @@ QString systemFont()
 QString fontFile()
 {
     for (const QString& file :
-         {orvaPrefs->variable(QStringLiteral("DefaultFont")), qEnvironmentVariable("ORVA_TTF_FONT"), systemFont()}) {
+         {orvaPrefs->variable(QStringLiteral("DefaultFont")), qEnvironmentVariable("ORVA_TTF_FONT")}) {
         if (!file.isEmpty() && QFile::exists(file)) {
             return file;
         }
     }
-    return QString();
+    return systemFont();
 }
 
 struct MeasuringFont
@@ -261,7 +277,8 @@ void ORVAGLText::initFonts()
     fonts().initialized = true;
     const QString file = fontFile();
     if (file.isEmpty()) {
-        orvaError("ORVAGLText") << "Could not find ttf-Font (set DefaultFont in orvane.prefs)";
+        orvaError("ORVAGLText") << QCoreApplication::translate(
+            "ORVAGLText", "Could not find ttf-Font (set DefaultFont in orvane.prefs)");
         return;
     }
     emit orvaPrefs->splashMessageChanged(QStringLiteral("Loading fonts..."), 0);
@@ -270,6 +287,8 @@ void ORVAGLText::initFonts()
         auto font = std::make_unique<Font>(fonts().file, nominalSizes[i], FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP);
         if (font->isUsable()) {
             fonts().measuring[i] = std::move(font);
+        } else if (font->isOpened()) {
+            orvaError("ORVAGLText") << "Unable to set font face size " << nominalSizes[i];
         } else {
             orvaError("ORVAGLText").escaped(QStringLiteral("Could not find ttf-File ") + file);
         }
@@ -313,7 +332,9 @@ void ORVAGLText::renderLine(
         return;
     }
     canvas->setColor(color);
-    font->Render(characters(text, length), -1, FTPoint(x, std::round(y)), FTPoint(), shadow ? 1 : 0);
+    Glyph::lineStart = {std::round(x), std::round(y)};
+    Glyph::magnification = std::max(1.0, double(size) / largestDrawnSize);
+    font->Render(characters(text, length), -1, FTPoint(), FTPoint(), shadow ? 1 : 0);
 }
 
 void ORVAGLText::renderText(

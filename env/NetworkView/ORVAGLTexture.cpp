@@ -183,7 +183,9 @@ void ORVAGLTexture::setDataChanged()
     _dataChanged = true;
     _patches.clear();
     _boxScale = 0;
-    ++_revision;
+    // OpenGL hands out the names of deleted textures again, so that they alone don't tell contents apart.
+    static quint32 revisions = 0;
+    _revision = ++revisions;
 }
 
 void ORVAGLTexture::getSize(int& width, int& height) const
@@ -229,6 +231,7 @@ void ORVAGLTexture::killTexture()
 {
     _texture = 0;
     _patches.clear();
+    _boxPatches.clear();
 }
 
 bool ORVAGLTexture::isTextureValid() const
@@ -236,14 +239,13 @@ bool ORVAGLTexture::isTextureValid() const
     return _texture && glIsTexture(_texture);
 }
 
-const ORVAGLAtlas::Patch* ORVAGLTexture::patch()
+const ORVAGLAtlas::Patch* ORVAGLTexture::patch(double wanted)
 {
     if (!_data || std::max(_width, _height) > largestShared) {
         return nullptr;
     }
-    const double wanted = ORVAGLCanvas::current()->scale();
     const int finest = _fine.isNull() ? 0 : int(std::log2(fineness));
-    const int exponent = std::clamp(int(std::ceil(std::log2(wanted) - 0.01)), -3, finest);
+    const auto exponent = int(std::clamp(std::ceil(std::log2(wanted) - 0.01), -3.0, double(finest)));
     ORVAGLAtlas::Patch& patch = _patches[exponent];
     if (!ORVAGLAtlas::self().holds(patch)) {
         const QImage source = _fine.isNull() ? picture() : _fine;
@@ -297,7 +299,7 @@ void ORVAGLTexture::draw(float x1, float y1, float x2, float y2)
     const QPointF topLeft = canvas->map(x1, y1);
     const QPointF bottomRight = canvas->map(x2, y2);
     const QRectF rect(topLeft, bottomRight);
-    if (const ORVAGLAtlas::Patch* const shared = patch()) {
+    if (const ORVAGLAtlas::Patch* const shared = patch(std::abs(rect.width()) / std::max(_width, 1))) {
         canvas->rectangle(rect, *shared);
         return;
     }
@@ -322,7 +324,7 @@ void ORVAGLTexture::drawFlipped(float x, float y, bool flipX, bool flipY)
 const ORVAGLAtlas::Patch* ORVAGLTexture::boxPatch(const QSize& pixels, float borderX, float borderY)
 {
     const double scale = ORVAGLCanvas::current()->scale();
-    if (!_data || pixels.isEmpty() || pixels.width() * pixels.height() > largestBox) {
+    if (!_data || pixels.isEmpty() || qint64(pixels.width()) * pixels.height() > largestBox) {
         return nullptr;
     }
     if (scale != _boxScale) {
@@ -332,8 +334,9 @@ const ORVAGLAtlas::Patch* ORVAGLTexture::boxPatch(const QSize& pixels, float bor
         }
         _boxScale = scale;
         _boxPatches.clear();
+        const QSize size = (QSize(_width, _height) * scale).expandedTo({1, 1});
         _boxSource = source.convertToFormat(QImage::Format_ARGB32_Premultiplied)
-                         .scaled(QSize(_width, _height) * scale, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+                         .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     }
     ORVAGLAtlas::Patch& patch = _boxPatches[{pixels.width(), pixels.height()}];
     if (!ORVAGLAtlas::self().holds(patch)) {
@@ -373,7 +376,7 @@ void ORVAGLTexture::drawModule(float x1, float y1, float x2, float y2, float bor
         canvas->rectangle(QRectF(corner.toPoint(), pixels), *box);
         return;
     }
-    const ORVAGLAtlas::Patch* const shared = patch();
+    const ORVAGLAtlas::Patch* const shared = patch(canvas->scale());
     if (!shared) {
         return;
     }

@@ -70,8 +70,9 @@ private:
 
     /// Null for a data type that cannot be drawn.
     QImage picture() const;
-    /// The place of the image on the shared texture, fine enough for the canvas; null when it doesn't go there.
-    const ORVAGLAtlas::Patch* patch();
+    /// The place of the image on the shared texture, fine enough for that many screen pixels to one of its own; null
+    /// when it doesn't go there.
+    const ORVAGLAtlas::Patch* patch(double wanted);
     /// drawModule's result for a box of that many pixels, on the shared texture; null when it is too large or has no room.
     const ORVAGLAtlas::Patch* boxPatch(const QSize& pixels, float borderX, float borderY);
     void bindTexture();

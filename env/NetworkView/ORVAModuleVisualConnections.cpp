@@ -21,19 +21,12 @@ constexpr float parameterLineWidth = 1.5F;
 constexpr float connectionLineWidth = 2.2F;
 constexpr int stub = 8;
 constexpr int parameterStub = 5;
-/// Square of the distance, just over 32 units, from which connectors no longer attract a connection.
-constexpr int attraction = 1025;
-/// How far the curves of a connection reach beyond the boxes that they join.
-constexpr int connectionReach = 40;
-
-ORVAModule* moduleOf(const ORVAField* field)
-{
-    return field ? qobject_cast<ORVAModule*>(field->owner()) : nullptr;
-}
+/// How far a connection that has to run downwards swings out above and below.
+constexpr int swing = 32;
 
 void drawLine(const QPoint& from, const QPoint& to)
 {
-    ORVAGLCanvas::current()->line(from, to);
+    ORVAGLCanvas::current()->polyline({from, to});
 }
 
 void drawCurve(const QPointF& start, const QPointF& control1, const QPointF& control2, const QPointF& end)
@@ -42,12 +35,12 @@ void drawCurve(const QPointF& start, const QPointF& control1, const QPointF& con
     ORVAGLNetworkView::drawBezierCurve(points);
 }
 
-/// Where the connection between two boxes runs.
-QRect areaBetween(const QRect& frame, const QRect& otherFrame)
+/// Where a parameter connection between two boxes runs.
+QRect parameterArea(const QRect& frame, const QRect& otherFrame)
 {
     const QRect both = frame.united(otherFrame);
-    const int reach = connectionReach + both.height() / 4;
-    return both.adjusted(-reach, -connectionReach, connectionReach, connectionReach);
+    const int reach = 2 * parameterStub + both.height() / 4;
+    return both.adjusted(-reach, 0, reach, 0);
 }
 
 /// Where a module's connections to the outside of its network are named.
@@ -58,14 +51,19 @@ QRect markerArea(const QRect& frame)
     return frame.adjusted(-longestText, -farthestText, longestText, farthestText);
 }
 
-bool isWanted(const QRect& frame, const QRect& otherFrame)
+bool isWanted(const QRect& area)
 {
-    return ORVAGLCanvas::current()->wantedWorld().intersects(areaBetween(frame, otherFrame));
+    return ORVAGLCanvas::current()->wants(area);
 }
 
 } // namespace
 
 // --- connectors ------------------------------------------------------------------------------------------------------
+
+ORVAModule* ORVAModuleVisualImpl::moduleOf(const ORVAField* field)
+{
+    return field ? qobject_cast<ORVAModule*>(field->owner()) : nullptr;
+}
 
 ORVAFieldConnector* ORVAModuleVisualImpl::connectorOf(const ORVAField* field)
 {
@@ -219,29 +217,41 @@ ORVAFieldConnector* ORVAModuleVisualImpl::getNearestConnectorForConnector(
 
 // --- areas -----------------------------------------------------------------------------------------------------------
 
-QRect ORVAModuleVisualImpl::boxArea() const
+QRect ORVAModuleVisualImpl::connectionArea(const ORVAFieldConnector* input, ORVAModule* source) const
 {
-    constexpr int surroundings = 34; // the halo
-    return _module->frame().adjusted(-surroundings, -surroundings, surroundings, surroundings);
+    const QRect from = source->frame();
+    const QRect to = _module->frame();
+    if (from.top() - to.bottom() > 2 * stub) {
+        const QRect end(to.left() + input->middle(), to.bottom(), 1, 1);
+        return (QRect(from.topLeft(), from.topRight()) | end).adjusted(-stub, -stub, stub, stub);
+    }
+    const QRect both = from | to;
+    const int sideways = 2 * stub + both.width() / 8;
+    const int upAndDown = stub + std::max(swing, both.height() / 8);
+    return both.adjusted(-sideways, -upAndDown, sideways, upAndDown);
 }
 
-QRect ORVAModuleVisualImpl::connectionsArea() const
+QRect ORVAModuleVisualImpl::connectionsArea(Sources sources) const
 {
     const QRect frame = _module->frame();
-    QRect area;
-    const auto addSource = [&](const ORVAField* field) {
-        if (ORVAModule* const source = moduleOf(field->connectedField())) {
-            area |= source->owner() == _module->owner() ? areaBetween(source->frame(), frame) : markerArea(frame);
-        }
+    const auto sourceOf = [sources](const ORVAField* field) {
+        ORVAModule* const source = moduleOf(field->connectedField());
+        return source && (sources == AllSources || source->isSelected()) ? source : nullptr;
     };
+    QRect area;
     for (const auto& input : _inputs) {
-        addSource(input->field());
+        if (ORVAModule* const source = sourceOf(input->field())) {
+            area |= source->owner() == _module->owner() ? connectionArea(input.get(), source) : markerArea(frame);
+        }
     }
     for (const ORVAField* const field : _module->parameterFields()) {
-        addSource(field);
+        ORVAModule* const source = sourceOf(field);
+        if (source && source->owner() == _module->owner()) {
+            area |= parameterArea(source->frame(), frame);
+        }
     }
     for (const auto& output : _outputs) {
-        if (_module->parent() && output->field()->outputCount() > 0) {
+        if (sources == AllSources && !externalNames(output->field()).isEmpty()) {
             area |= markerArea(frame);
         }
     }
@@ -300,7 +310,7 @@ void ORVAModuleVisualImpl::drawInputConnection(
     }
     const QRect from = sourceModule->frame();
     const QRect to = _module->frame();
-    if (!isWanted(from, to)) {
+    if (!isWanted(connectionArea(input, sourceModule))) {
         return;
     }
     const ORVAFieldConnector* const output = sourceModule->visual()->getOutputConnectorForField(source);
@@ -314,13 +324,12 @@ void ORVAModuleVisualImpl::drawInputConnection(
         to.left() + input->middle(), to.bottom() - int(ORVANetworkPrefs::connectorBottomMargin()));
     const QPoint start = a - QPoint(0, stub);
     const QPoint end = b + QPoint(0, stub);
-    drawLine(start, a);
-    drawLine(b, end);
-
     if (std::abs(start.y() - end.y()) < 2 * stub) {
-        drawLine(start, end);
+        ORVAGLCanvas::current()->polyline({a, start, end, b});
         return;
     }
+    drawLine(a, start);
+    drawLine(end, b);
     if (start.y() >= end.y()) {
         const QPoint bend(0, (start.y() - end.y()) / 4);
         drawCurve(start, start - bend, end + bend, end);
@@ -332,27 +341,32 @@ void ORVAModuleVisualImpl::drawInputConnection(
         side.setX(
             start.x() < end.x() ? std::max(from.right(), to.right()) + stub : std::min(from.left(), to.left()) - stub);
     }
-    constexpr int reach = 32;
     const QPoint slope((end.x() - start.x()) / 8, (end.y() - start.y()) / 8);
-    drawCurve(start, start - QPoint(0, reach), QPoint(side.x() - slope.x(), start.y() - slope.y()), side);
-    drawCurve(side, QPoint(side.x() + slope.x(), end.y() + slope.y()), end + QPoint(0, reach), end);
+    drawCurve(start, start - QPoint(0, swing), QPoint(side.x() - slope.x(), start.y() - slope.y()), side);
+    drawCurve(side, QPoint(side.x() + slope.x(), end.y() + slope.y()), end + QPoint(0, swing), end);
+}
+
+QString ORVAModuleVisualImpl::externalNames(ORVAField* output) const
+{
+    const QList<ORVAField*>* const targets = output->isHidden() ? nullptr : output->outputFields();
+    if (!targets || !_module->parent()) {
+        return {};
+    }
+    QString names;
+    for (const ORVAField* const target : *targets) {
+        ORVAModule* const module = moduleOf(target);
+        if (module == _module->parent() && module->owner() != _module->owner()) {
+            names += QLatin1Char(' ') + target->objectName();
+        }
+    }
+    return names;
 }
 
 void ORVAModuleVisualImpl::drawOutputConnections(ORVAGLNetworkView* view)
 {
     int counter = 0;
     for (const auto& output : _outputs) {
-        const QList<ORVAField*>* const targets = output->field()->isHidden() ? nullptr : output->field()->outputFields();
-        if (!targets) {
-            continue;
-        }
-        QString names;
-        for (const ORVAField* const target : *targets) {
-            ORVAModule* const module = moduleOf(target);
-            if (module && module->owner() != _module->owner() && module == _module->parent()) {
-                names += QLatin1Char(' ') + target->objectName();
-            }
-        }
+        const QString names = externalNames(output->field());
         if (!names.isEmpty()) {
             drawMacroInOut(output.get(), QStringLiteral("(extern)") + names, view, counter);
         }
@@ -382,7 +396,8 @@ void ORVAModuleVisualImpl::drawParameterConnections(ORVAGLNetworkView* /*view*/)
 {
     for (ORVAField* const field : _module->parameterFields()) {
         ORVAModule* const source = moduleOf(field->connectedField());
-        if (source && source->owner() == _module->owner() && isWanted(source->frame(), _module->frame())) {
+        if (source && source->owner() == _module->owner()
+            && isWanted(parameterArea(source->frame(), _module->frame()))) {
             drawParameterConnection(field);
         }
     }

@@ -21,15 +21,28 @@ namespace {
 
 constexpr int haloWidth = 32;
 /// What keeps its size at the halo's corners.
-constexpr int haloBorder = haloWidth + 8;
+constexpr int haloBorder = haloWidth + 12;
 constexpr float smallestText = 9; // pixels
 constexpr float vanishingText = 4;
+/// What the box's image leaves of the module's colour.
+constexpr float boxBrightness = 0.72F;
 constexpr int fadeInterval = 75; // ms
 constexpr float fadeStep = 0.2F;
 
 QPoint centerOf(const QRect& rect)
 {
     return {(rect.left() + rect.right()) / 2, (rect.top() + rect.bottom()) / 2};
+}
+
+float screenRatio()
+{
+    return ORVAGLCanvas::current() ? float(ORVAGLCanvas::current()->pixelRatio()) : 1;
+}
+
+/// Letters are sharpest at a whole number of the screen's pixels.
+float pixelSize(float widgetPixels)
+{
+    return std::round(widgetPixels * screenRatio());
 }
 
 QString badgeImage(const QString& status)
@@ -149,14 +162,6 @@ void ORVAModuleVisualImpl::drawGL(ORVAGLNetworkView* view)
     const auto right = float(frame.right());
     const auto bottom = float(frame.bottom());
 
-    if (!selected) {
-        setHaloColor(HALO_RED, HALO_GREEN, HALO_BLUE, HALO_ALPHA);
-    } else if (ORVAGLTexture* const halo = ORVANetworkPrefs::moduleSelectedHalo()) {
-        canvas->setColor(_haloColor);
-        halo->drawModule(
-            left - haloWidth, top - haloWidth, right + haloWidth, bottom + haloWidth, haloBorder, haloBorder);
-    }
-
     QRgb color = _module->isValid() ? _backgroundColor : ORVANetworkPrefs::invalidModuleColor();
     if (selected) {
         color = ORVANetworkPrefs::saturate(0.9F, 1.3F, color);
@@ -173,19 +178,52 @@ void ORVAModuleVisualImpl::drawGL(ORVAGLNetworkView* view)
     if (selected || view->zoomFactor() >= shadowZoom) {
         drawBox(ORVANetworkPrefs::moduleBackgroundShadow(), selected ? 96 : 64, selected ? 2 : 0);
     }
+    if (!selected) {
+        setHaloColor(HALO_RED, HALO_GREEN, HALO_BLUE, HALO_ALPHA);
+    } else if (ORVAGLTexture* const halo = ORVANetworkPrefs::moduleSelectedHalo()) {
+        canvas->setColor(_haloColor);
+        halo->drawModule(
+            left - haloWidth, top - haloWidth, right + haloWidth, bottom + haloWidth, haloBorder, haloBorder);
+    }
     drawBox(ORVANetworkPrefs::moduleBackground(), _module->isPersistent() ? 255 : 128, 0);
     drawBackgroundImage();
     drawDevelopmentState();
     drawConnectors(_outputs);
     drawConnectors(_inputs);
-    const float textColor[] = {1, 1, 1, _module->isValid() ? 1.0F : 0.6F};
-    const float textSize = ORVANetworkPrefs::self()->defaultFontSize();
-    QString title = _module->getDrawText();
-    if (view->zoomFactor() * textSize < smallestText) {
-        // The letters no longer shrink with the box, which has room for the name alone.
-        title = title.section(QLatin1Char('\n'), 0, 0);
+    drawTitle(view, color);
+}
+
+void ORVAModuleVisualImpl::drawTitle(ORVAGLNetworkView* view, QRgb boxColor)
+{
+    const float size = ORVANetworkPrefs::self()->defaultFontSize();
+    const float zoom = view->zoomFactor();
+    if (zoom * size <= vanishingText) {
+        return;
     }
-    drawCenteredText(centerOf(_module->frame()), textSize, title, textColor, view, true, ORVAGLText::AlignXCenter);
+    const QRect frame = _module->frame();
+    const QPoint center = centerOf(frame);
+    QString title = _module->getDrawText();
+    if (zoom * size < smallestText) {
+        // The letters no longer shrink with the box: it has room for the name alone, and a long one needs a ground.
+        title = title.section(QLatin1Char('\n'), 0, 0);
+        const float width = float(ORVAGLText::advance(smallestText, title.toLatin1(), title.size()) + 3) / zoom;
+        if (width > float(frame.width())) {
+            const float height = (smallestText + 2) / zoom;
+            ORVAGLCanvas::current()->setColor(ORVANetworkPrefs::saturate(1, boxBrightness, boxColor));
+            ORVAGLCanvas::current()->fill(
+                QRectF(float(center.x()) - width / 2, float(center.y()) - height * 0.6F, width, height));
+        }
+    }
+    const float color[] = {1, 1, 1, _module->isValid() ? 1.0F : 0.6F};
+    drawCenteredText(center, size, title, color, view, true, ORVAGLText::AlignXCenter);
+}
+
+QRect ORVAModuleVisualImpl::boxArea() const
+{
+    const QRect frame = _module->frame();
+    const auto overhang = int(float(frame.width()) * (smallestText / vanishingText - 1) / 2);
+    const int sideways = std::max(haloWidth, overhang);
+    return frame.adjusted(-sideways, -haloWidth, sideways, haloWidth);
 }
 
 void ORVAModuleVisualImpl::drawBackgroundImage()
@@ -216,6 +254,16 @@ void ORVAModuleVisualImpl::drawBackgroundImage()
     _backgroundImage->draw(float(x), float(y), float(x + width), float(y + height));
 }
 
+QSize ORVAModuleVisualImpl::drawnTextSize(float size, const QString& text, float zoom)
+{
+    const float pixels = pixelSize(size * zoom);
+    int width = 0;
+    int height = 0;
+    ORVAGLText::textSize(pixels, text.toLatin1(), width, height);
+    const float scale = zoom * screenRatio();
+    return {int(std::ceil(float(width) / scale)), int(std::ceil(float(height) / scale))};
+}
+
 void ORVAModuleVisualImpl::drawCenteredText(
     const QPoint& position, float size, const QString& text, const float* color, ORVAGLNetworkView* view,
     bool enforceMinimum, ORVAGLText::AlignXMode mode)
@@ -225,7 +273,7 @@ void ORVAModuleVisualImpl::drawCenteredText(
         return;
     }
     ORVAGLCanvas* const canvas = ORVAGLCanvas::current();
-    pixels = std::max(pixels, smallestText) * float(canvas->pixelRatio());
+    pixels = pixelSize(std::max(pixels, smallestText));
     const QByteArray characters = text.toLatin1();
     int width = 0;
     int height = 0;

@@ -32,6 +32,10 @@ class ORVANETWORKVIEW_EXPORT ORVAModuleVisualImpl : public QObject, public ORVAM
 public:
     using Connectors = std::vector<std::unique_ptr<ORVAFieldConnector>>;
 
+    enum Sources { AllSources, SelectedSources };
+
+    /// Square of the distance, just over 32 units, from which connectors no longer attract a connection.
+    static constexpr int attraction = 1025;
     static constexpr float HALO_RED = 1.0F;
     static constexpr float HALO_GREEN = 1.0F;
     static constexpr float HALO_BLUE = 1.0F;
@@ -43,6 +47,8 @@ public:
     /// From then on each module gets its visual when one is asked for.
     static void init();
     static ORVAModuleVisual* createVisualCB(void* userData, ORVAModule* module);
+    /// Null without a field, and for one that no module owns.
+    static ORVAModule* moduleOf(const ORVAField* field);
     /// The pin of a field on its module's box, or null.
     static ORVAFieldConnector* connectorOf(const ORVAField* field);
 
@@ -80,7 +86,7 @@ public:
     QString getBackgroundImageName() const;
     /// Where drawGL and drawConnections draw.
     QRect boxArea() const;
-    QRect connectionsArea() const;
+    QRect connectionsArea(Sources sources = AllSources) const;
     /// One of the connections into this module comes from a selected one.
     bool hasSelectedSource() const;
 
@@ -88,6 +94,8 @@ public:
     /// minimum is enforced, else not at all.
     static void drawCenteredText(const QPoint& position, float size, const QString& text, const float* color,
                                  ORVAGLNetworkView* view, bool enforceMinimum, ORVAGLText::AlignXMode mode);
+    /// The world units that such a text covers.
+    static QSize drawnTextSize(float size, const QString& text, float zoom);
 
 private slots:
     void stopIndicatingDevelopmentState();
@@ -99,11 +107,16 @@ private:
     void layoutConnectors(bool inputs, const QSize& total, const Connectors& connectors);
     void drawConnectors(const Connectors& connectors);
     ORVAFieldConnector* getHitConnector(const QPoint& position, const Connectors& connectors) const;
+    void drawTitle(ORVAGLNetworkView* view, QRgb boxColor);
     void drawBackgroundImage();
     void drawDevelopmentState();
     ORVAGLTexture* statusBadge();
     void redraw();
 
+    /// Of a connection from that module into this one.
+    QRect connectionArea(const ORVAFieldConnector* input, ORVAModule* source) const;
+    /// The fields of the enclosing macro module that the output feeds, each after a blank.
+    QString externalNames(ORVAField* output) const;
     static void setFieldConnectionColor(const ORVAField* field);
     void drawInputConnection(const ORVAFieldConnector* input, ORVAField* source, ORVAModule* sourceModule,
                              ORVAGLNetworkView* view, int& counter);

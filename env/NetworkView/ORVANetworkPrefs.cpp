@@ -5,7 +5,6 @@
 #include "ORVASharedTextures.h"
 
 #include <QColor>
-
 #include <QSet>
 
 #include <algorithm>
@@ -122,7 +121,7 @@ QRgb ORVANetworkPrefs::saturate(float saturation, float value, QRgb color)
     int s = 0;
     int v = 0;
     QColor(color).getHsv(&h, &s, &v);
-    const auto times = [](int part, float part2) { return std::clamp(int(float(part) * part2), 0, 255); };
+    const auto times = [](int part, float factor) { return std::clamp(int(float(part) * factor), 0, 255); };
     const QRgb result = QColor::fromHsv(h, times(s, saturation), times(v, value)).rgb();
     return (result & RGB_MASK) | (color & ~RGB_MASK);
 }

@@ -1,12 +1,9 @@
 #include "ORVANetworkView.h"
 
 #include "ORVAGLNetworkView.h"
-#include "ORVANetwork.h"
 
 #include <QGridLayout>
 #include <QScrollBar>
-
-#include <algorithm>
 
 ORVANetworkView::ORVANetworkView(QWidget* parent) :
     QWidget(parent), _glView(new ORVAGLNetworkView(this)), _verticalBar(new QScrollBar(Qt::Vertical, this)),
@@ -54,7 +51,7 @@ void ORVANetworkView::updateScrollBars()
     const float visibleWidth = float(_glView->width()) / _glView->zoomFactor();
     const float visibleHeight = float(_glView->height()) / _glView->zoomFactor();
     const QRect visible(int(_glView->originX()), int(_glView->originY()), int(visibleWidth), int(visibleHeight));
-    const QRect all = network()->getModulesUnionRect(false).united(visible);
+    const QRect all = _glView->modulesRect().united(visible);
     _updating = true;
     _horizontalActive =
         updateScrollBar(_horizontalBar, all.left(), all.left() + all.width(), _glView->originX(), visibleWidth);
@@ -82,7 +79,6 @@ void ORVANetworkView::updateViewFromScrollBars()
         _glView->setOrigin(
             _horizontalActive ? float(_horizontalBar->value()) : _glView->originX(),
             _verticalActive ? float(_verticalBar->value()) : _glView->originY());
-        _glView->updateView();
     }
 }
 

@@ -39,9 +39,9 @@ ORVASharedGLWidget* ORVASharedGLWidget::shareRoot()
 void ORVASharedGLWidget::cleanup()
 {
     _initialized = false;
+    ORVAGLText::deleteFonts();
     if (_globalSharedView) {
         _globalSharedView->makeCurrent();
-        ORVAGLText::deleteFonts();
         ORVASharedTextures::freeTextures();
         delete _globalSharedView;
         _globalSharedView = nullptr;

@@ -1,4 +1,6 @@
 #include "NetworkViewEnvironment.h"
+#include "ORVAGLTexture.h"
+#include "ORVAImageField.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
@@ -6,33 +8,52 @@
 #include <QGraphicsScene>
 #include <QGraphicsView>
 #include <QMouseEvent>
+#include <QOpenGLWidget>
 #include <QPainter>
+#include <QScreen>
 #include <QScrollBar>
 
 #include <algorithm>
 #include <cstdio>
 #include <functional>
 
-// The network view beside a QGraphicsView with the same boxes, titles, pins and curves, both 1920 x 1080.
+// The network view beside a QGraphicsView with the same boxes, titles, pins and curves, both 1920 x 1080. It needs a
+// display of that size: SCREEN=1920x1080 tools/with-display BenchNetworkView [NUMBER OF MODULES]
 
 namespace {
 
 constexpr int columns = 40;
-constexpr int frames = 120;
-constexpr int slowFrames = 30;
+const QSize windowSize(1920, 1080);
 
-/// Milliseconds.
-double medianOf(int count, const std::function<void(int)>& frame)
+/// Mean milliseconds from an input to its picture in the window system, with all that timers do meanwhile.
+double timeOf(const std::function<void(int)>& frame)
 {
-    std::vector<double> times;
-    for (int i = 0; i < count; ++i) {
-        QElapsedTimer timer;
-        timer.start();
+    constexpr int frames = 120;
+    QElapsedTimer timer;
+    timer.start();
+    for (int i = 1; i <= frames; ++i) {
         frame(i);
-        times.push_back(double(timer.nsecsElapsed()) / 1e6);
+        QCoreApplication::processEvents();
+        // Waits for the X server's answer, and so for what it was sent before.
+        QCursor::pos();
     }
-    std::nth_element(times.begin(), times.begin() + count / 2, times.end());
-    return times[count / 2];
+    return double(timer.nsecsElapsed()) / 1e6 / frames;
+}
+
+/// The mouse in frame i, in pixels from where it began. Panning brings new modules into view with every frame.
+QPoint panWay(int i)
+{
+    return {-9 * i, -3 * i};
+}
+
+QPoint dragWay(int i)
+{
+    return {20 + 3 * (60 - std::abs(i - 60)), 2 * i};
+}
+
+float zoomWay(int i)
+{
+    return 1 + 0.002F * float(i);
 }
 
 /// Every other row takes four images each from the row below it: twice as many connections as modules.
@@ -132,96 +153,172 @@ void send(QWidget* widget, QEvent::Type type, const QPoint& at, Qt::MouseButton 
     QCoreApplication::sendEvent(widget, &event);
 }
 
+struct Times
+{
+    double pan, drag, zoom, pointing;
+};
+
+double dragTime(ORVAGLNetworkView* view, Qt::MouseButton button, const QPoint& start, QPoint (*way)(int))
+{
+    send(view, QEvent::MouseButtonPress, start, button, button);
+    const double time = timeOf([&](int i) { send(view, QEvent::MouseMove, start + way(i), Qt::NoButton, button); });
+    send(view, QEvent::MouseButtonRelease, start, button, Qt::NoButton);
+    return time;
+}
+
+/// Microseconds.
+double pointingTime(const std::function<void(const QPoint&)>& pointAt)
+{
+    constexpr int points = 20000;
+    QElapsedTimer timer;
+    timer.start();
+    for (int i = 0; i < points; ++i) {
+        pointAt({i * 37 % windowSize.width(), i * 11 % windowSize.height()});
+    }
+    return double(timer.nsecsElapsed()) / 1e3 / points;
+}
+
+const QPoint corner(-100, -60);
+
+Times measureNetworkView(ORVANetwork& network, ORVAModule* moved, float zoom)
+{
+    ORVANetworkView window(nullptr);
+    window.resize(windowSize);
+    window.setNetwork(&network);
+    window.show();
+    ORVAGLNetworkView* const view = window.glView();
+    const QRect home = moved->frame();
+    const auto reset = [&] {
+        moved->setFrame(home);
+        network.deselectAll();
+        view->setZoomFactor(zoom);
+        view->setOrigin(float(corner.x()), float(corner.y()));
+        QTest::qWait(300);
+    };
+    Times times = {};
+    reset();
+    times.pan = dragTime(view, Qt::MiddleButton, {1500, 900}, panWay);
+    reset();
+    times.drag = dragTime(view, Qt::LeftButton, view->mapWorldToView(home.center()), dragWay);
+    reset();
+    times.zoom = timeOf([&](int i) { view->zoomToCenter(zoom * zoomWay(i)); });
+    reset();
+    times.pointing = pointingTime([view](const QPoint& at) { view->getHitConnector(view->mapViewToWorld(at)); });
+
+    const double band = dragTime(view, Qt::LeftButton, {2, 2}, [](int i) { return QPoint(9 * i, 5 * i); });
+    reset();
+    const QPoint pin = home.topLeft() + ORVAModuleVisualImpl::connectorOf(moved->inputFields().first())->center();
+    const double connecting = dragTime(view, Qt::LeftButton, view->mapWorldToView(pin), dragWay);
+    network.undo();
+    std::printf("  rubber band %.2f ms, dragging a connection %.2f ms\n", band, connecting);
+    return times;
+}
+
+Times measureGraphicsView(ORVANetwork& network, ORVAModule* moved, float zoom)
+{
+    Scene scene(network);
+    // Room to scroll, however small the picture is.
+    scene.scene.setSceneRect(QRectF(network.getModulesUnionRect(false)).adjusted(-9999, -9999, 9999, 9999));
+    QGraphicsView view(&scene.scene);
+    view.setRenderHint(QPainter::Antialiasing);
+    view.resize(windowSize);
+    view.scale(double(zoom), double(zoom));
+    view.show();
+    const auto scroll = [&](const QPoint& way) {
+        view.horizontalScrollBar()->setValue(int(float(corner.x()) * zoom) - way.x());
+        view.verticalScrollBar()->setValue(int(float(corner.y()) * zoom) - way.y());
+    };
+    const auto reset = [&] {
+        scroll({});
+        QTest::qWait(300);
+    };
+    Times times = {};
+    reset();
+    times.pan = timeOf([&](int i) { scroll(panWay(i)); });
+    reset();
+    BoxItem* const box = scene.boxes[size_t(network.modules().indexOf(moved))];
+    std::vector<Scene::Curve> curves;
+    std::copy_if(scene.curves.begin(), scene.curves.end(), std::back_inserter(curves), [moved](const auto& curve) {
+        return curve.source == moved || curve.target == moved;
+    });
+    const QRect home = moved->frame();
+    times.drag = timeOf([&](int i) {
+        moved->setFrame(home.translated(dragWay(i) / zoom));
+        box->setPos(moved->frame().topLeft());
+        for (const Scene::Curve& curve : curves) {
+            curve.update();
+        }
+    });
+    moved->setFrame(home);
+    times.pointing = pointingTime([&](const QPoint& at) { scene.scene.items(view.mapToScene(at)); });
+    times.zoom = timeOf([&](int i) {
+        const auto factor = double(zoom * zoomWay(i));
+        view.setTransform(QTransform::fromScale(factor, factor));
+    });
+    return times;
+}
+
 void measure(int count)
 {
     ORVANetwork network;
     fill(network, count);
-    ORVANetworkView view(nullptr);
-    view.resize(1920, 1080);
-    view.setNetwork(&network);
-    view.show();
-    QTest::qWait(300);
-    ORVAGLNetworkView* const gl = view.glView();
-
-    Scene scene(network);
-    QGraphicsView graphics(&scene.scene);
-    // Room to scroll, however small the picture is.
-    scene.scene.setSceneRect(QRectF(network.getModulesUnionRect(false)).adjusted(-9999, -9999, 9999, 9999));
-    graphics.setRenderHint(QPainter::Antialiasing);
-    graphics.resize(1920, 1080);
-
-    ORVAModule* const moved = network.getModuleAt({6 * 136, (count > columns * 4 ? 4 : 0) * 104});
-    const QPoint home = moved->frame().center();
-    const float fitting = std::min(1.0F, 1900.0F / (columns * 136));
-    for (const float zoom : {1.0F, fitting}) {
-        view.show();
-        QTest::qWait(100);
-        gl->setZoomFactor(zoom);
-        gl->setOrigin(-100, -60);
-        QTest::qWait(300);
-        const auto path = [](int i) { return QPoint(900 + i * 7 % 400, 500 + i * 5 % 300); };
-        send(gl, QEvent::MouseButtonPress, path(0), Qt::MiddleButton, Qt::MiddleButton);
-        const double pan = medianOf(frames, [&](int i) {
-            send(gl, QEvent::MouseMove, path(i), Qt::NoButton, Qt::MiddleButton);
-        });
-        send(gl, QEvent::MouseButtonRelease, path(0), Qt::MiddleButton, Qt::NoButton);
-
-        gl->setOrigin(-100, -60);
-        moved->setFrameCenter(home.x(), home.y());
-        const QPoint start = gl->mapWorldToView(moved->frame().center());
-        const auto way = [&start](int i) { return start + QPoint(20 + i % 60 * 3, i % 40 * 3); };
-        send(gl, QEvent::MouseButtonPress, start, Qt::LeftButton, Qt::LeftButton);
-        const double drag = medianOf(frames, [&](int i) {
-            send(gl, QEvent::MouseMove, way(i), Qt::NoButton, Qt::LeftButton);
-        });
-        send(gl, QEvent::MouseButtonRelease, start, Qt::LeftButton, Qt::NoButton);
-        const double zooming = medianOf(frames, [&](int i) { gl->zoomToCenter(zoom * (1 + 0.002F * float(i % 50))); });
-        const double hover = medianOf(frames, [&](int i) {
-            send(gl, QEvent::MouseMove, path(i), Qt::NoButton, Qt::NoButton);
-        });
-        view.hide();
-
-        graphics.resetTransform();
-        graphics.scale(double(zoom), double(zoom));
-        graphics.show();
-        QTest::qWait(300);
-        const auto painted = [] { QCoreApplication::processEvents(); };
-        graphics.centerOn(moved->frame().center());
-        const int left = graphics.horizontalScrollBar()->value();
-        const int top = graphics.verticalScrollBar()->value();
-        const double otherPan = medianOf(slowFrames, [&](int i) {
-            graphics.horizontalScrollBar()->setValue(left + i * 7 % 400);
-            graphics.verticalScrollBar()->setValue(top + i * 5 % 300);
-            painted();
-        });
-        graphics.centerOn(moved->frame().center());
-        painted();
-        const auto index = size_t(network.modules().indexOf(moved));
-        const double otherDrag = medianOf(slowFrames, [&](int i) {
-            const QPoint to = (way(i) - start) / zoom;
-            moved->setFrameCenter(home.x() + to.x(), home.y() + to.y());
-            scene.boxes[index]->setPos(moved->frame().topLeft());
-            for (const Scene::Curve& curve : scene.curves) {
-                if (curve.source == moved || curve.target == moved) {
-                    curve.update();
-                }
-            }
-            painted();
-        });
-        const double otherZoom = medianOf(slowFrames, [&](int i) {
-            graphics.resetTransform();
-            const double factor = double(zoom) * (1 + 0.002 * (i % 50));
-            graphics.scale(factor, factor);
-            painted();
-        });
-        graphics.hide();
-        std::printf(
-            "%5d modules, zoom %.2f | pan %5.2f ms, QGraphicsView %6.2f, %4.1fx | drag %5.2f, %6.2f, %4.1fx"
-            " | zoom %5.2f, %6.2f, %4.1fx | hover %.3f\n",
-            count, double(zoom), pan, otherPan, otherPan / pan, drag, otherDrag, otherDrag / drag, zooming, otherZoom,
-            otherZoom / zooming, hover);
+    ORVAModule* const moved = network.getModuleAt({6 * 136, (count > columns * 5 ? 4 : 0) * 104});
+    // At the second zoom a thousand modules are all in sight.
+    for (const float zoom : {1.0F, 0.35F}) {
+        std::printf("%d modules, zoom %.2f\n", count, double(zoom));
+        const Times ours = measureNetworkView(network, moved, zoom);
+        const Times theirs = measureGraphicsView(network, moved, zoom);
+        const auto print = [](const char* what, const char* unit, double time, double other) {
+            std::printf("  %-9s %6.2f %s, QGraphicsView %6.2f: %4.1f times as fast\n", what, time, unit, other,
+                        other / time);
+        };
+        print("pan", "ms", ours.pan, theirs.pan);
+        print("drag", "ms", ours.drag, theirs.drag);
+        print("zoom", "ms", ours.zoom, theirs.zoom);
+        print("hit test", "us", ours.pointing, theirs.pointing);
         std::fflush(stdout);
     }
+}
+
+/// What each of Qt's two OpenGL widgets needs to show a frame with nothing in it.
+template <class Widget>
+double emptyFrameTime()
+{
+    struct Empty : Widget
+    {
+        void paintGL() override { glClear(GL_COLOR_BUFFER_BIT); }
+    } widget;
+    widget.resize(windowSize);
+    widget.show();
+    QTest::qWait(300);
+    return timeOf([&widget](int) { widget.update(); });
+}
+
+void measureThumbnail()
+{
+    constexpr int side = 4096;
+    constexpr int thumbnailSide = 256;
+    ORVANetwork network;
+    ORVAModule* const module = network.createModule(QStringLiteral("TestFormula"));
+    module->lookupField(QStringLiteral("extent"))->setStringValue(QStringLiteral("4096 4096 500 1 1 1"));
+    void* const image = module->outputFields().first()->getInputKXField();
+    std::vector<uchar> slice(size_t(side) * side);
+    const auto wholeSlice = [&] {
+        void* buffer = slice.data();
+        KXImageGetScaledTile6D(image, &buffer, 0, 0, 7, 0, 0, 0, side, side, 1, 1, 1, 1, 1, 0, 20000, 0, 255.99);
+    };
+    const auto scaled = [&] {
+        return QImage(slice.data(), side, side, QImage::Format_Grayscale8)
+            .scaled(thumbnailSide, thumbnailSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    };
+    // All find the slice computed.
+    wholeSlice();
+    ORVAGLTexture texture;
+    const double ours = timeOf([&](int) { texture.setImageFromKX(image, 7, 0, thumbnailSide); });
+    const double fetching = timeOf([&](int) { wholeSlice(); });
+    const double scaling = timeOf([&](int) { scaled(); });
+    std::printf("thumbnail of 4096 x 4096 x 500: %.1f ms; the whole slice %.1f ms and QImage::scaled %.1f ms\n", ours,
+                fetching, scaling);
 }
 
 } // namespace
@@ -236,8 +333,19 @@ int main(int argc, char** argv)
         QStringLiteral("bench.def"),
         QStringLiteral("MacroModule Station { Interface { Inputs { Field a { type = Image } Field b { type = Image }"
                        " Field c { type = Image } Field d { type = Image } } Outputs { Field r { type = Image } } } }"));
+    if (QGuiApplication::primaryScreen()->size().width() < windowSize.width()) {
+        std::fprintf(stderr, "The display is too small.\n");
+        return 1;
+    }
+    if (argc > 1) {
+        measure(std::atoi(argv[1]));
+        return 0;
+    }
     for (const int count : {100, 1000, 5000}) {
         measure(count);
     }
+    std::printf("empty frame: QGLWidget %.2f ms, ", emptyFrameTime<QGLWidget>());
+    std::printf("QOpenGLWidget %.2f ms\n", emptyFrameTime<QOpenGLWidget>());
+    measureThumbnail();
     return 0;
 }
