@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -179,6 +180,9 @@ QRect ORVAGLCanvas::tilesUnder(const QRect& pixels) const
 
 bool ORVAGLCanvas::wants(const QRect& world) const
 {
+    if (_overlaying) {
+        return !world.isEmpty() && toPixels(world).intersects(QRect(QPoint(_left, _top), _size));
+    }
     if (!world.intersects(_wantedWorld)) {
         return false;
     }
@@ -378,7 +382,7 @@ void ORVAGLCanvas::triangle(const QPointF& a, const QPointF& b, const QPointF& c
 
 // --- drawing ---------------------------------------------------------------------------------------------------------
 
-bool ORVAGLCanvas::end()
+bool ORVAGLCanvas::end(bool onlyChanges)
 {
     _current = nullptr;
     if (ORVAGLAtlas::self().isFull() && !_recordedAgain) {
@@ -411,17 +415,26 @@ bool ORVAGLCanvas::end()
     glEnableClientState(GL_COLOR_ARRAY);
 
     glEnable(GL_SCISSOR_TEST);
+    QRect changed;
     for (int row = 0; row < _rows; ++row) {
         for (int column = 0; column < _columns; ++column) {
             const Tile& tile = _tiles[size_t(row) * _columns + column];
             if (tile.wanted) {
-                updateTile(tile, _firstColumn + column, _firstRow + row);
+                changed |= updateTile(tile, _firstColumn + column, _firstRow + row);
             }
         }
     }
     glDisable(GL_SCISSOR_TEST);
+
+    const QRect view(QPoint(_left, _top), _size);
+    changed |= std::exchange(_lastOverlay, {});
+    for (const quint32 index : _overlay) {
+        _lastOverlay |= _traces[index].area;
+    }
+    const bool stayed = std::exchange(_lastView, view) == view;
+    _shownPart = (onlyChanges && stayed ? (changed | _lastOverlay) & view : view).translated(-view.topLeft());
     gl()->glBindFramebuffer(GL_DRAW_FRAMEBUFFER, window);
-    showTiles();
+    showTiles(_shownPart);
     gl()->glBindFramebuffer(GL_FRAMEBUFFER, window);
 
     if (!_overlay.empty()) {
@@ -430,7 +443,7 @@ bool ORVAGLCanvas::end()
         glLoadIdentity();
         glOrtho(0, _size.width(), _size.height(), 0, -1, 1);
         glMatrixMode(GL_MODELVIEW);
-        drawSurfaces(_overlay, QRect(QPoint(_left, _top), _size), QPoint(_left, _top));
+        drawSurfaces(_overlay, view, view.topLeft());
     }
     glDisableClientState(GL_VERTEX_ARRAY);
     glDisableClientState(GL_TEXTURE_COORD_ARRAY);
@@ -464,12 +477,12 @@ QRect ORVAGLCanvas::difference(const std::vector<Trace>& before, const std::vect
     return remaining(before, contentsOf(after)) == remaining(after, contentsOf(before)) ? changed & tile : tile;
 }
 
-void ORVAGLCanvas::updateTile(const Tile& tile, int column, int row)
+QRect ORVAGLCanvas::updateTile(const Tile& tile, int column, int row)
 {
     KeptTile& kept = keptTile(column, row);
     const bool isSamePlace = kept.valid && kept.column == column && kept.row == row;
     if (isSamePlace && kept.content == tile.content) {
-        return;
+        return {};
     }
     std::vector<Trace> traces(tile.surfaces.size());
     std::transform(
@@ -485,6 +498,7 @@ void ORVAGLCanvas::updateTile(const Tile& tile, int column, int row)
     glScissor(x + inTile.x(), y + inTile.y(), changed.width(), changed.height());
     glClear(GL_COLOR_BUFFER_BIT);
     drawSurfaces(tile.surfaces, changed, place.topLeft());
+    return changed;
 }
 
 void ORVAGLCanvas::drawSurfaces(const std::vector<quint32>& indices, const QRect& area, const QPoint& origin)
@@ -517,19 +531,19 @@ void ORVAGLCanvas::drawSurfaces(const std::vector<quint32>& indices, const QRect
     }
 }
 
-void ORVAGLCanvas::showTiles()
+void ORVAGLCanvas::showTiles(const QRect& part)
 {
     // The buffer goes on at its other side where it ends, so the view may lie in up to four pieces.
     const int bufferWidth = _columns * tileSize;
     const int bufferHeight = _rows * tileSize;
     const int left = wrapped(_left, bufferWidth);
     const int top = wrapped(_top, bufferHeight);
-    for (int y = 0; y < _size.height();) {
+    for (int y = part.top(); y <= part.bottom();) {
         const int fromY = (top + y) % bufferHeight;
-        const int height = std::min(_size.height() - y, bufferHeight - fromY);
-        for (int x = 0; x < _size.width();) {
+        const int height = std::min(part.bottom() + 1 - y, bufferHeight - fromY);
+        for (int x = part.left(); x <= part.right();) {
             const int fromX = (left + x) % bufferWidth;
-            const int width = std::min(_size.width() - x, bufferWidth - fromX);
+            const int width = std::min(part.right() + 1 - x, bufferWidth - fromX);
             gl()->glBlitFramebuffer(
                 fromX, fromY, fromX + width, fromY + height, x, _size.height() - y, x + width,
                 _size.height() - y - height, GL_COLOR_BUFFER_BIT, GL_NEAREST);

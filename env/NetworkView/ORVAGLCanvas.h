@@ -40,8 +40,12 @@ public:
     void begin(const View& view);
     /// What follows lies above the network, and is drawn in every frame.
     void beginOverlay() { _overlaying = true; }
-    /// Shows the picture. Needs the view's context. False when it lacks pictures that found no room: record it again.
-    bool end();
+    bool isOverlaying() const { return _overlaying; }
+    /// Draws the picture into the window's back buffer, or only the part that differs from the last one. Needs the
+    /// view's context. False when it lacks pictures that found no room: record it again.
+    bool end(bool onlyChanges);
+    /// What end() drew, in screen pixels from the view's top left corner.
+    const QRect& shownPart() const { return _shownPart; }
     /// Deletes what OpenGL holds.
     void free();
 
@@ -114,11 +118,12 @@ private:
     void makeBuffer();
     /// The part of a tile where the new picture differs from the old one.
     static QRect difference(const std::vector<Trace>& before, const std::vector<Trace>& after, const QRect& tile);
-    void updateTile(const Tile& tile, int column, int row);
+    /// Returns the canvas pixels that changed.
+    QRect updateTile(const Tile& tile, int column, int row);
     /// Those of the surfaces that touch the area, moved so that the origin lies in the corner.
     void drawSurfaces(const std::vector<quint32>& indices, const QRect& area, const QPoint& origin);
     void strip(const QPointF* points, const QPointF* normals, int count);
-    void showTiles();
+    void showTiles(const QRect& part);
 
     static ORVAGLCanvas* _current;
 
@@ -145,6 +150,10 @@ private:
     std::vector<Trace> _traces;
     std::vector<quint32> _overlay;
     bool _overlaying = false;
+    /// Canvas pixels: the view and its overlay in the last frame.
+    QRect _lastView;
+    QRect _lastOverlay;
+    QRect _shownPart;
     bool _recordedAgain = false;
     /// Columns and rows of tiles that the view touches at most, the first of them, and the tiles row by row.
     int _columns = 0;

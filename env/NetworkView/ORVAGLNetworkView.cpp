@@ -30,6 +30,7 @@ ORVAGLNetworkView::ORVAGLNetworkView(QWidget* parent) :
     setAcceptDrops(true);
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
+    setAutoBufferSwap(false);
 }
 
 ORVAGLNetworkView::~ORVAGLNetworkView()
@@ -192,26 +193,39 @@ void ORVAGLNetworkView::paintGL()
             drawSelection();
             drawLogo();
         }
-    } while (!_canvas->end());
+    } while (!_canvas->end(canShowParts() && changed));
+    showFrame(_canvas->shownPart());
 }
 
-void ORVAGLNetworkView::drawNetwork()
+bool ORVAGLNetworkView::wants(const QRect& area, bool belongsToSelection) const
 {
-    const std::vector<const ORVANetworkIndex::Item*> items = _index.itemsIn(_canvas->wantedWorld());
+    return _canvas->isOverlaying() == (belongsToSelection && isDraggingModules()) && _canvas->wants(area);
+}
+
+void ORVAGLNetworkView::drawItems(const std::vector<const ORVANetworkIndex::Item*>& items)
+{
     for (const ORVANetworkIndex::Item* const item : items) {
         if (_canvas->wants(item->connections) && !item->module->group()) {
             item->module->visual()->drawConnections(this);
         }
     }
     for (const ORVANetworkIndex::Item* const item : items) {
-        if (_canvas->wants(item->box) && !item->module->group()) {
+        if (wants(item->box, item->module->isSelected()) && !item->module->group()) {
             item->module->visual()->drawGL(this);
         }
     }
 }
 
+void ORVAGLNetworkView::drawNetwork()
+{
+    drawItems(_index.itemsIn(_canvas->wantedWorld()));
+}
+
 void ORVAGLNetworkView::drawOverlay()
 {
+    if (isDraggingModules()) {
+        drawItems({_index.movingItems().begin(), _index.movingItems().end()});
+    }
     ORVAModule* const module = _mode == Mode::Connecting
         ? ORVAModuleVisualImpl::moduleOf(_targetField ? _targetField : _sourceField)
         : _index.singleSelectedModule();

@@ -37,6 +37,10 @@ public:
     /// A cubic curve on the current canvas, in its colour and line width: start, two control points, end.
     static void drawBezierCurve(const QPointF points[4]);
 
+    /// While painting: what lies there is to be drawn now. Dragged modules and their connections are drawn apart from
+    /// the rest and above it, so that the picture of the rest can be kept.
+    bool wants(const QRect& area, bool belongsToSelection) const;
+
     /// False without a module there. The rectangle is in screen coordinates.
     bool getToolTip(const QPoint& position, QRect& rect, QString& text);
     ORVAFieldConnector* getHitConnector(const QPoint& worldPoint) const;
@@ -132,6 +136,10 @@ private:
     /// Repaints at once, when nothing has changed but zoom, origin, overlays and what lies in this part of the world.
     void updateNow(const QRect& changed);
 
+    bool isDraggingModules() const { return _mode == Mode::MovingModules && !_notMoved; }
+    void dragModules(const QPoint& way);
+
+    void drawItems(const std::vector<const ORVANetworkIndex::Item*>& items);
     void drawNetwork();
     void drawOverlay();
     void drawSelection();

@@ -184,9 +184,8 @@ void ORVAGLNetworkView::dragLeft(const QPoint& position, const QPoint& worldPoin
     } else if (modifiers & Qt::ControlModifier) {
         pan(position);
     } else if (_mode == Mode::MovingModules) {
-        _notMoved = _notMoved && (_pressPosition - position).manhattanLength() <= dragThreshold;
-        if (!_notMoved) {
-            updateNow(index().translateSelection(worldPoint - _lastWorldPosition));
+        if (!_notMoved || (_pressPosition - position).manhattanLength() > dragThreshold) {
+            dragModules(worldPoint - _lastWorldPosition);
         }
     } else if (_mode == Mode::RubberBand) {
         updateNow(updateSelection(worldPoint));
@@ -195,6 +194,16 @@ void ORVAGLNetworkView::dragLeft(const QPoint& position, const QPoint& worldPoin
     }
     _lastPosition = position;
     _lastWorldPosition = mapViewToWorld(position);
+}
+
+void ORVAGLNetworkView::dragModules(const QPoint& way)
+{
+    if (std::exchange(_notMoved, false)) {
+        // They leave the kept picture.
+        _canvas->invalidate();
+    }
+    index().translateSelection(way);
+    updateNow(QRect());
 }
 
 bool ORVAGLNetworkView::endBrokenConnection()
@@ -346,8 +355,7 @@ void ORVAGLNetworkView::autoScroll()
         _lineEnd = worldPoint;
         updateNow(QRect());
     } else {
-        _notMoved = false;
-        updateNow(index().translateSelection(way));
+        dragModules(way);
     }
 }
 

@@ -51,11 +51,6 @@ QRect markerArea(const QRect& frame)
     return frame.adjusted(-longestText, -farthestText, longestText, farthestText);
 }
 
-bool isWanted(const QRect& area)
-{
-    return ORVAGLCanvas::current()->wants(area);
-}
-
 } // namespace
 
 // --- connectors ------------------------------------------------------------------------------------------------------
@@ -231,27 +226,23 @@ QRect ORVAModuleVisualImpl::connectionArea(const ORVAFieldConnector* input, ORVA
     return both.adjusted(-sideways, -upAndDown, sideways, upAndDown);
 }
 
-QRect ORVAModuleVisualImpl::connectionsArea(Sources sources) const
+QRect ORVAModuleVisualImpl::connectionsArea() const
 {
     const QRect frame = _module->frame();
-    const auto sourceOf = [sources](const ORVAField* field) {
-        ORVAModule* const source = moduleOf(field->connectedField());
-        return source && (sources == AllSources || source->isSelected()) ? source : nullptr;
-    };
     QRect area;
     for (const auto& input : _inputs) {
-        if (ORVAModule* const source = sourceOf(input->field())) {
+        if (ORVAModule* const source = moduleOf(input->field()->connectedField())) {
             area |= source->owner() == _module->owner() ? connectionArea(input.get(), source) : markerArea(frame);
         }
     }
     for (const ORVAField* const field : _module->parameterFields()) {
-        ORVAModule* const source = sourceOf(field);
+        ORVAModule* const source = moduleOf(field->connectedField());
         if (source && source->owner() == _module->owner()) {
             area |= parameterArea(source->frame(), frame);
         }
     }
     for (const auto& output : _outputs) {
-        if (sources == AllSources && !externalNames(output->field()).isEmpty()) {
+        if (!externalNames(output->field()).isEmpty()) {
             area |= markerArea(frame);
         }
     }
@@ -310,7 +301,7 @@ void ORVAModuleVisualImpl::drawInputConnection(
     }
     const QRect from = sourceModule->frame();
     const QRect to = _module->frame();
-    if (!isWanted(connectionArea(input, sourceModule))) {
+    if (!view->wants(connectionArea(input, sourceModule), _module->isSelected() || sourceModule->isSelected())) {
         return;
     }
     const ORVAFieldConnector* const output = sourceModule->visual()->getOutputConnectorForField(source);
@@ -376,6 +367,9 @@ void ORVAModuleVisualImpl::drawOutputConnections(ORVAGLNetworkView* view)
 void ORVAModuleVisualImpl::drawMacroInOut(
     const ORVAFieldConnector* connector, const QString& text, ORVAGLNetworkView* view, int& counter)
 {
+    if (!view->wants(markerArea(_module->frame()), _module->isSelected())) {
+        return;
+    }
     constexpr int lineLength = 12;
     const bool input = connector->field()->isInput();
     const QRect frame = _module->frame();
@@ -392,12 +386,13 @@ void ORVAModuleVisualImpl::drawMacroInOut(
         end, ORVANetworkPrefs::self()->defaultFontSize(), text, textColor, view, true, ORVAGLText::AlignXCenter);
 }
 
-void ORVAModuleVisualImpl::drawParameterConnections(ORVAGLNetworkView* /*view*/)
+void ORVAModuleVisualImpl::drawParameterConnections(ORVAGLNetworkView* view)
 {
     for (ORVAField* const field : _module->parameterFields()) {
         ORVAModule* const source = moduleOf(field->connectedField());
         if (source && source->owner() == _module->owner()
-            && isWanted(parameterArea(source->frame(), _module->frame()))) {
+            && view->wants(
+                parameterArea(source->frame(), _module->frame()), _module->isSelected() || source->isSelected())) {
             drawParameterConnection(field);
         }
     }

@@ -32,8 +32,6 @@ class ORVANETWORKVIEW_EXPORT ORVAModuleVisualImpl : public QObject, public ORVAM
 public:
     using Connectors = std::vector<std::unique_ptr<ORVAFieldConnector>>;
 
-    enum Sources { AllSources, SelectedSources };
-
     /// Square of the distance, just over 32 units, from which connectors no longer attract a connection.
     static constexpr int attraction = 1025;
     static constexpr float HALO_RED = 1.0F;
@@ -86,7 +84,7 @@ public:
     QString getBackgroundImageName() const;
     /// Where drawGL and drawConnections draw.
     QRect boxArea() const;
-    QRect connectionsArea(Sources sources = AllSources) const;
+    QRect connectionsArea() const;
     /// One of the connections into this module comes from a selected one.
     bool hasSelectedSource() const;
 

@@ -18,6 +18,11 @@ ORVANetworkIndex::Item itemOf(ORVAModule* module, int layer)
     return {module, module->frame(), visual->boxArea(), visual->connectionsArea(), layer};
 }
 
+bool liesBeneath(const ORVANetworkIndex::Item* item, const ORVANetworkIndex::Item* other)
+{
+    return item->layer < other->layer;
+}
+
 } // namespace
 
 bool ORVANetworkIndex::isCurrent(const ORVANetwork& network) const
@@ -53,7 +58,7 @@ void ORVANetworkIndex::update(const ORVANetwork& network)
     for (size_t place = 0; place < _items.size(); ++place) {
         _places.insert(_items[place].module, place);
         if (_items[place].module->isSelected()) {
-            _selected.insert(place);
+            _selected.insert(_items[place].module);
         }
     }
 }
@@ -105,7 +110,7 @@ std::vector<const ORVANetworkIndex::Item*> ORVANetworkIndex::itemsIn(const QRect
 {
     std::vector<const Item*> found;
     collect(root, area, found);
-    std::sort(found.begin(), found.end(), [](const Item* a, const Item* b) { return a->layer < b->layer; });
+    std::sort(found.begin(), found.end(), liesBeneath);
     return found;
 }
 
@@ -119,7 +124,7 @@ ORVAModule* ORVANetworkIndex::moduleAt(const QPoint& point) const
 
 ORVAModule* ORVANetworkIndex::singleSelectedModule() const
 {
-    return _selected.size() == 1 ? _items[*_selected.begin()].module : nullptr;
+    return _selected.size() == 1 ? *_selected.begin() : nullptr;
 }
 
 // --- changes ---------------------------------------------------------------------------------------------------------
@@ -130,46 +135,37 @@ QRect ORVANetworkIndex::setSelected(ORVAModule* module, bool flag)
         return {};
     }
     module->setSelected(flag);
-    const size_t place = _places.value(module);
     if (flag) {
-        _selected.insert(place);
+        _selected.insert(module);
     } else {
-        _selected.erase(place);
+        _selected.remove(module);
     }
     _moving.clear();
-    return _items[place].box;
+    return _items[_places.value(module)].box;
 }
 
-QRect ORVANetworkIndex::translateSelection(const QPoint& delta)
+const std::vector<ORVANetworkIndex::Item*>& ORVANetworkIndex::movingItems()
 {
-    if (_moving.empty()) {
-        _moving = _selected;
-        for (size_t place = 0; place < _items.size(); ++place) {
-            if (visualOf(_items[place].module)->hasSelectedSource()) {
-                _moving.insert(place);
+    if (_moving.empty() && !_selected.isEmpty()) {
+        for (Item& item : _items) {
+            if (item.module->isSelected() || visualOf(item.module)->hasSelectedSource()) {
+                _moving.push_back(&item);
             }
         }
+        std::sort(_moving.begin(), _moving.end(), liesBeneath);
     }
-    QRect changed;
-    // Of a module that stays where it is, only the connections from moving ones change.
-    const auto addChanges = [&] {
-        for (const size_t place : _moving) {
-            const ORVAModuleVisualImpl* const visual = visualOf(_items[place].module);
-            changed |= _selected.count(place) ? visual->boxArea() | visual->connectionsArea()
-                                              : visual->connectionsArea(ORVAModuleVisualImpl::SelectedSources);
-        }
-    };
-    addChanges();
-    for (const size_t place : _selected) {
-        ORVAModule* const module = _items[place].module;
+    return _moving;
+}
+
+void ORVANetworkIndex::translateSelection(const QPoint& delta)
+{
+    for (ORVAModule* const module : qAsConst(_selected)) {
         module->setFrame(module->frame().translated(delta));
     }
-    addChanges();
-    for (const size_t place : _moving) {
-        _items[place] = itemOf(_items[place].module, _items[place].layer);
-        for (size_t node = leafCount() + place; node >= root; node /= 2) {
+    for (Item* const item : movingItems()) {
+        *item = itemOf(item->module, item->layer);
+        for (size_t node = leafCount() + size_t(item - _items.data()); node >= root; node /= 2) {
             refit(node);
         }
     }
-    return changed;
 }

@@ -3,8 +3,8 @@
 #include <QHash>
 #include <QList>
 #include <QRect>
+#include <QSet>
 
-#include <set>
 #include <vector>
 
 class ORVAModule;
@@ -43,9 +43,11 @@ public:
 
     /// Null when none or several are selected.
     ORVAModule* singleSelectedModule() const;
-    /// These change the modules too, and return the area that looks different then.
+    /// Returns the area that looks different then.
     QRect setSelected(ORVAModule* module, bool flag);
-    QRect translateSelection(const QPoint& delta);
+    void translateSelection(const QPoint& delta);
+    /// The selected items and those with a connection from one, the lowest first.
+    const std::vector<Item*>& movingItems();
 
 private:
     /// Node n encloses the nodes 2n and 2n + 1; those of the last half stand for one item each.
@@ -67,9 +69,9 @@ private:
     QList<ORVAModule*> _modules;
     std::vector<Item> _items;
     std::vector<Node> _nodes{2};
-    /// Indices into _items, like the next two.
+    /// Indices into _items.
     QHash<const ORVAModule*, size_t> _places;
-    std::set<size_t> _selected;
-    /// The selected items and those with a connection from one. Empty until the selection is moved.
-    std::set<size_t> _moving;
+    QSet<ORVAModule*> _selected;
+    /// Empty until it is asked for.
+    std::vector<Item*> _moving;
 };

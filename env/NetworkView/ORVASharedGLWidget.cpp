@@ -3,6 +3,14 @@
 #include "ORVAGLText.h"
 #include "ORVASharedTextures.h"
 
+#include <cstring>
+
+// GLX's own header would bring all of Xlib's macros along.
+extern "C" {
+void* glXGetCurrentDisplay();
+unsigned long glXGetCurrentDrawable();
+}
+
 ORVASharedGLWidget* ORVASharedGLWidget::_globalSharedView = nullptr;
 QGLWidget* ORVASharedGLWidget::_globalSharedDummy = nullptr;
 QList<ORVASharedGLWidget*> ORVASharedGLWidget::_instances;
@@ -58,6 +66,22 @@ ORVASharedGLWidget* ORVASharedGLWidget::getSharedGLWidget()
 void ORVASharedGLWidget::initializeGL()
 {
     ORVAGLText::initFonts();
+    const auto* const renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    const bool isSoftware = renderer && std::strstr(renderer, "llvmpipe") && glXGetCurrentDisplay();
+    _copySubBuffer = isSoftware ? context()->getProcAddress(QStringLiteral("glXCopySubBufferMESA")) : nullptr;
+}
+
+void ORVASharedGLWidget::showFrame(const QRect& part)
+{
+    const QSize pixels = size() * devicePixelRatioF();
+    if (part.size() == pixels) {
+        swapBuffers();
+    } else if (!part.isEmpty()) {
+        using CopySubBuffer = void (*)(void* display, unsigned long drawable, int x, int y, int width, int height);
+        reinterpret_cast<CopySubBuffer>(_copySubBuffer)(
+            glXGetCurrentDisplay(), glXGetCurrentDrawable(), part.x(), pixels.height() - 1 - part.bottom(),
+            part.width(), part.height());
+    }
 }
 
 void ORVASharedGLWidget::glDraw()

@@ -33,10 +33,18 @@ protected:
     /// Paints, and leaves no view's context current behind it.
     void glDraw() override;
 
+    /// Software renderers send every pixel of a frame to the window system, unless they are told which have changed.
+    bool canShowParts() const { return _copySubBuffer != nullptr; }
+    /// For a widget that doesn't swap buffers by itself. The part is in screen pixels from the top left corner; only
+    /// with canShowParts may it be less than all.
+    void showFrame(const QRect& part);
+
 private:
     static ORVASharedGLWidget* shareRoot();
     static void addSharedGLWidget(ORVASharedGLWidget* widget);
     static void removeSharedGLWidget(ORVASharedGLWidget* widget);
 
     static bool _initialized;
+
+    QFunctionPointer _copySubBuffer = nullptr;
 };

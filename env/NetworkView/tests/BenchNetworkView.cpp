@@ -40,10 +40,10 @@ double timeOf(const std::function<void(int)>& frame)
     return double(timer.nsecsElapsed()) / 1e6 / frames;
 }
 
-/// The mouse in frame i, in pixels from where it began. Panning brings new modules into view with every frame.
+/// The mouse in frame i, in pixels from where it began. Panning goes away and comes back.
 QPoint panWay(int i)
 {
-    return {-9 * i, -3 * i};
+    return QPoint(-18, -6) * (60 - std::abs(i - 60));
 }
 
 QPoint dragWay(int i)

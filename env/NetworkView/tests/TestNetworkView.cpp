@@ -1,4 +1,5 @@
 #include "NetworkViewEnvironment.h"
+#include "ORVAGLTexture.h"
 #include "ORVATree.h"
 #include "ORVAUndoManager.h"
 
@@ -8,9 +9,14 @@
 #include <QMimeData>
 #include <QRandomGenerator>
 #include <QScreen>
-#include <QSignalSpy>
+#include <QScrollBar>
 
-/// The network view in its user's hands. The pointer of the X server moves, so drags scroll and events compress as usual.
+static bool isNear(QRgb a, QRgb b)
+{
+    return qAbs(qRed(a) - qRed(b)) + qAbs(qGreen(a) - qGreen(b)) + qAbs(qBlue(a) - qBlue(b)) <= 12;
+}
+
+/// The network view in its user's hands: the X server's pointer moves, and pictures are taken from the screen.
 class TestNetworkView : public QObject
 {
     Q_OBJECT
@@ -26,12 +32,22 @@ private slots:
     void shiftBandAddsToSelection();
     void modulesVanishUnderTheMouse_data();
     void modulesVanishUnderTheMouse();
+    void keptPictureIsTheFreshOne_data();
     void keptPictureIsTheFreshOne();
-    void thumbnailsAppear();
+    void thumbnailsAreComputedOutsideThePaint();
+    void thumbnailsOfAnyImage_data();
+    void thumbnailsOfAnyImage();
+    void boxesAreAsLargeAsInStoredNetworks();
+    void groupsGrowSlots();
+    void connectionsShow();
+    void modulesCascadeAndPasteInTheMiddle();
+    void fittingAndScrollBars();
+    void dragScrollsAtTheBorder();
     void impossibleZoomIsRefused();
     void centersWhileCentering();
 
 private:
+    bool eventFilter(QObject* watched, QEvent* event) override;
     ORVAGLNetworkView& gl() { return *_view->glView(); }
     ORVAModule* add(const char* type, const QPoint& center, const char* name = nullptr);
     ORVAField* field(const char* name);
@@ -47,13 +63,18 @@ private:
     {
         return (at(module) - QPoint(gl().width(), gl().height()) / 2).manhattanLength() <= 2;
     }
+    /// Straight to the view, for moves with modifiers.
+    void sendMove(const QPoint& point, Qt::KeyboardModifiers modifiers);
+    /// What the screen shows, without a repaint.
     QImage picture();
+    QImage freshPicture();
     QString description();
     QStringList selected();
 
     std::unique_ptr<NetworkViewEnvironment> _environment;
     std::unique_ptr<ORVANetwork> _network;
     std::unique_ptr<ORVANetworkView> _view;
+    QPoint _lastMove;
 };
 
 void TestNetworkView::initTestCase()
@@ -76,16 +97,20 @@ void TestNetworkView::init()
     _network = std::make_unique<ORVANetwork>();
     _view = std::make_unique<ORVANetworkView>(nullptr);
     _view->resize(800, 600);
+    _view->move(100, 100);
     _view->setNetwork(_network.get());
     _view->show();
     QVERIFY(QTest::qWaitForWindowExposed(_view.get()));
-    moveTo({790, 5});
+    gl().installEventFilter(this);
+    moveTo({750, 5});
 }
 
 void TestNetworkView::cleanup()
 {
     _view.reset();
     _network.reset();
+    ORVANetworkPrefs::self()->setShowConnectorDetailInfo(false);
+    ORVANetworkPrefs::self()->setShowConnectorImagePreview(false);
     NetworkEnvironment::takeMessages();
 }
 
@@ -118,10 +143,29 @@ QPoint TestNetworkView::at(const char* module, const char* fieldName)
     return gl().mapWorldToView(frame.topLeft() + connector->center());
 }
 
+bool TestNetworkView::eventFilter(QObject* /*watched*/, QEvent* event)
+{
+    if (event->type() == QEvent::MouseMove) {
+        _lastMove = static_cast<QMouseEvent*>(event)->pos();
+    } else if (event->type() == QEvent::Enter) {
+        _lastMove = static_cast<QEnterEvent*>(event)->pos();
+    }
+    return false;
+}
+
 void TestNetworkView::moveTo(const QPoint& point)
 {
-    QCursor::setPos(gl().mapToGlobal(point));
-    QTest::qWait(10);
+    if (QCursor::pos() != gl().mapToGlobal(point)) {
+        _lastMove = {-1, -1};
+        QCursor::setPos(gl().mapToGlobal(point));
+        QVERIFY(QTest::qWaitFor([&] { return _lastMove == point; }, 30000));
+    }
+}
+
+void TestNetworkView::sendMove(const QPoint& point, Qt::KeyboardModifiers modifiers)
+{
+    QMouseEvent move(QEvent::MouseMove, point, gl().mapToGlobal(point), Qt::NoButton, Qt::LeftButton, modifiers);
+    QCoreApplication::sendEvent(&gl(), &move);
 }
 
 void TestNetworkView::press(const QPoint& point, Qt::KeyboardModifiers modifiers)
@@ -147,10 +191,18 @@ void TestNetworkView::drag(const QPoint& from, const QPoint& to, Qt::KeyboardMod
 
 QImage TestNetworkView::picture()
 {
-    gl().updateView();
-    QTest::qWait(60);
     const QPoint corner = gl().mapToGlobal({0, 0});
     return QGuiApplication::primaryScreen()->grabWindow(0, corner.x(), corner.y(), gl().width(), gl().height()).toImage();
+}
+
+QImage TestNetworkView::freshPicture()
+{
+    // Nothing is kept from another zoom.
+    const float zoom = gl().zoomFactor();
+    gl().updateView();
+    gl().setZoomFactor(zoom * 2);
+    gl().setZoomFactor(zoom);
+    return picture();
 }
 
 QString TestNetworkView::description()
@@ -219,7 +271,7 @@ void TestNetworkView::wholeSession()
 
     gl().centerViewAtModule(_network->lookupModule(QStringLiteral("TestSum")), true, 1);
     QTRY_VERIFY(isCentered("TestSum"));
-    QCOMPARE(gl().zoomFactor(), 1.0F);
+    QTRY_COMPARE(gl().zoomFactor(), 1.0F);
 
     QCOMPARE(
         description(),
@@ -303,100 +355,258 @@ void TestNetworkView::shiftBandAddsToSelection()
 
 void TestNetworkView::modulesVanishUnderTheMouse_data()
 {
-    QTest::addColumn<bool>("dragging");
+    QTest::addColumn<QString>("grip");
     QTest::addColumn<QString>("victim");
-    QTest::newRow("hovering") << false << "image";
-    QTest::newRow("source of a dragged connection") << true << "image";
-    QTest::newRow("its target") << true << "sum";
+    QTest::addColumn<bool>("undoable");
+    QTest::addColumn<bool>("movesOn");
+    const char* const cases[][3] = {
+        {"hovering", "", "image"},
+        {"source of a dragged connection", "output0", "image"},
+        {"its target", "output0", "sum"},
+        {"dragged module", "box", "image"}};
+    for (const auto& [name, grip, victim] : cases) {
+        for (const int variant : {0, 1, 2, 3}) {
+            QTest::addRow("%s %d", name, variant) << grip << victim << bool(variant & 1) << bool(variant & 2);
+        }
+    }
 }
 
 void TestNetworkView::modulesVanishUnderTheMouse()
 {
-    QFETCH(bool, dragging);
+    QFETCH(QString, grip);
     QFETCH(QString, victim);
+    QFETCH(bool, undoable);
+    QFETCH(bool, movesOn);
     add("TestFormula", {300, 400}, "image");
     add("TestSum", {300, 200}, "sum");
-    const QPoint output = at("image", "output0");
-    const QPoint input = at("sum", "input0");
-    if (dragging) {
-        press(output);
-        moveTo(input);
-    } else {
-        moveTo(output);
+    add("TestScale", {500, 200}, "scale");
+    QVERIFY(field("scale.input0")->connectFrom(field("image.output0")));
+    const QPoint start = at("image", grip == QLatin1String("box") ? nullptr : "output0");
+    QPoint end = grip.isEmpty() ? start : at("sum", "input0");
+    if (!grip.isEmpty()) {
+        press(start);
     }
-    _network->removeModule(_network->lookupModule(victim));
+    moveTo(end);
+    // An undo step keeps the module alive.
+    _network->internalRemoveModule(_network->lookupModule(victim), undoable);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    moveTo(input + QPoint(3, 3));
-    moveTo(output);
-    if (dragging) {
-        release(output + QPoint(80, 0));
+    if (movesOn) {
+        end += QPoint(1, 1);
     }
+    release(end);
     moveTo({700, 20});
-    QCOMPARE(_network->modules().size(), 1);
+    QCOMPARE(_network->modules().size(), 2);
+    if (victim == QLatin1String("sum")) {
+        QVERIFY(field("scale.input0")->isConnected());
+    } else {
+        QVERIFY(!field("sum.input0")->isConnected());
+    }
+}
+
+void TestNetworkView::keptPictureIsTheFreshOne_data()
+{
+    QTest::addColumn<float>("zoom");
+    QTest::newRow("titles wider than boxes") << 0.375F;
+    QTest::newRow("100 %") << 1.0F;
+    QTest::newRow("close") << 2.0F;
 }
 
 void TestNetworkView::keptPictureIsTheFreshOne()
 {
+    QFETCH(float, zoom);
     QRandomGenerator random(7);
-    const auto anywhere = [&random] { return QPoint(random.bounded(1200), random.bounded(900)); };
+    const auto anywhere = [&random] { return QPoint(60 + random.bounded(660), 60 + random.bounded(460)); };
+    gl().setZoomFactor(zoom);
     for (int i = 0; i < 14; ++i) {
-        add(i % 3 ? "TestSum" : "TestFormula", anywhere());
+        const QByteArray name = "aModuleWithALongName" + QByteArray::number(i);
+        add(i % 3 ? "TestSum" : "TestFormula", gl().mapViewToWorld(anywhere()), name);
     }
     const ORVAModuleList modules = _network->modules();
+    const auto anyModule = [&] { return modules.at(random.bounded(modules.size())); };
     for (ORVAModule* const target : modules) {
         for (ORVAField* const input : target->inputFields()) {
-            ORVAModule* const source = modules.at(random.bounded(modules.size()));
+            ORVAModule* const source = anyModule();
             if (source->inputFields().isEmpty()) {
                 input->connectFrom(source->outputFields().first());
             }
         }
     }
-    for (int round = 0; round < 3; ++round) {
-        for (int i = 0; i < 5; ++i) {
-            QTest::mousePress(&gl(), Qt::MiddleButton, {}, {400, 300});
-            moveTo({300 + random.bounded(200), 200 + random.bounded(200)});
-            QTest::mouseRelease(&gl(), Qt::MiddleButton, {}, {400, 300});
-            if (ORVAModule* const module = _network->getModuleAt(gl().mapViewToWorld({400, 300}))) {
-                drag(gl().mapWorldToView(module->frame().center()), {random.bounded(700), random.bounded(500)});
-            }
+    QVERIFY(field("aModuleWithALongName0.offset")->connectFrom(field("aModuleWithALongName3.offset")));
+    ORVANetworkPrefs::self()->setShowConnectorDetailInfo(true);
+
+    // No events are processed before the button is released: a repaint of everything would hide what was left out.
+    const auto check = [this](Qt::MouseButton button, const QPoint& from, const QPoint& to) {
+        gl().repaint();
+        QTest::mousePress(&gl(), button, {}, from);
+        for (int i = 1; i <= 5; ++i) {
+            sendMove(from + (to - from) * i / 5, {});
         }
-        moveTo({795, 595});
         const QImage kept = picture();
-        // A view that has drawn nothing yet has nothing to keep.
-        const float x = gl().originX();
-        const float y = gl().originY();
-        gl().setZoomFactor(1.5);
-        gl().setZoomFactor(1);
-        gl().setOrigin(x, y);
-        const QImage fresh = picture();
+        const QImage fresh = freshPicture();
+        QTest::mouseRelease(&gl(), button, {}, to);
         int different = 0;
         for (int row = 0; row < kept.height(); ++row) {
             for (int column = 0; column < kept.width(); ++column) {
-                const QRgb a = kept.pixel(column, row);
-                const QRgb b = fresh.pixel(column, row);
-                different += qAbs(qRed(a) - qRed(b)) + qAbs(qGreen(a) - qGreen(b)) + qAbs(qBlue(a) - qBlue(b)) > 12;
+                different += !isNear(kept.pixel(column, row), fresh.pixel(column, row));
             }
         }
-        QCOMPARE(different, 0);
+        return different;
+    };
+    for (int round = 0; round < 4; ++round) {
+        // By whole world units, or the fresh picture would lie on other pixels.
+        const QPoint way = (anywhere() - anywhere()) / 24 * 6;
+        QCOMPARE(check(Qt::MiddleButton, {400, 300}, QPoint(400, 300) + way), 0);
+        const QByteArray name = anyModule()->name().toLatin1();
+        QCOMPARE(check(Qt::LeftButton, at(name), anywhere()), 0);
+        QCOMPARE(check(Qt::LeftButton, at(name, "output0"), anywhere()), 0);
+        QCOMPARE(check(Qt::LeftButton, {2, 2}, anywhere()), 0);
     }
 }
 
-void TestNetworkView::thumbnailsAppear()
+void TestNetworkView::thumbnailsAreComputedOutsideThePaint()
 {
-    ORVAModule* const module = add("TestFormula", {400, 300});
+    ORVAModule* const module = add("TestFormula", {400, 300}, "image");
     module->setSelected(true);
-    const QImage plain = picture();
     ORVANetworkPrefs::self()->setShowConnectorImagePreview(true);
-    picture();
-    QTest::qWait(250);
-    const QImage withPreview = picture();
-    ORVANetworkPrefs::self()->setShowConnectorImagePreview(false);
-    // The formula's image has a dark and a bright side.
-    const QPoint above = gl().mapWorldToView({module->frame().center().x(), module->frame().top() - 40});
-    const int left = qGray(withPreview.pixel(above - QPoint(24, 0)));
-    const int right = qGray(withPreview.pixel(above + QPoint(24, 0)));
-    QVERIFY2(qAbs(left - right) >= 30, qPrintable(QStringLiteral("%1 %2").arg(left).arg(right)));
-    QVERIFY(plain.pixel(above) != withPreview.pixel(above - QPoint(24, 0)));
+    freshPicture();
+    QCOMPARE(field("image.numPages")->stringValue(), QStringLiteral("0"));
+
+    // The formula's image gets brighter to the right, and from slice to slice.
+    const QPoint above = gl().mapWorldToView({module->frame().center().x(), module->frame().top() - 30});
+    const auto grey = [&](int x) { return qGray(picture().pixel(above + QPoint(x, 0))); };
+    QTRY_VERIFY(grey(24) - grey(-24) >= 30);
+    const int first = grey(0);
+    press(above);
+    sendMove(above + QPoint(0, 20), {});
+    release(above);
+    QTRY_VERIFY(grey(0) >= first + 30);
+    QCOMPARE(selected(), QStringList(QStringLiteral("image")));
+}
+
+void TestNetworkView::thumbnailsOfAnyImage_data()
+{
+    QTest::addColumn<QString>("extent");
+    QTest::addColumn<QSize>("size");
+    QTest::newRow("one voxel, without a range") << "1 1 1 1 1 1" << QSize(1, 1);
+    QTest::newRow("wide") << "1024 512 3 1 1 1" << QSize(64, 32);
+    QTest::newRow("a line") << "1 1000 1 1 1 1" << QSize(1, 64);
+    QTest::newRow("six channels") << "20 10 1 6 1 1" << QSize(20, 10);
+}
+
+void TestNetworkView::thumbnailsOfAnyImage()
+{
+    QFETCH(QString, extent);
+    QFETCH(QSize, size);
+    add("TestFormula", {400, 300}, "image");
+    field("image.extent")->setStringValue(extent);
+    void* const image = field("image.output0")->getInputKXField();
+    ORVAGLTexture texture;
+    QVERIFY(texture.setImageFromKX(image, 0, 0, 64));
+    QVERIFY(!texture.setImageFromKX(image, 99, 0, 8));
+    QCOMPARE(QSize(texture.width(), texture.height()), size);
+}
+
+void TestNetworkView::boxesAreAsLargeAsInStoredNetworks()
+{
+    // Another font than one with Arial's widths would change them.
+    ORVANetworkPrefs::self()->setSnapToGrid(false);
+    QCOMPARE(add("TestFormula", {100, 100})->frame().size(), QSize(99, 50));
+    ORVANetworkPrefs::self()->setSnapToGrid(true);
+    ORVAModule* const named = add("TestFormula", {-301, 301}, "image");
+    QCOMPARE(named->frame(), QRect(-355, 273, 104, 64));
+    named->updateLayout();
+    QCOMPARE(named->frame(), QRect(-355, 273, 104, 64));
+}
+
+void TestNetworkView::groupsGrowSlots()
+{
+    _environment->define(QStringLiteral("scene.def"), QStringLiteral("InventorModule SoGroup {} InventorModule SoCube {}"));
+    ORVAModule* const group = add("SoGroup", {300, 200}, "group");
+    add("SoCube", {200, 400}, "first");
+    add("SoCube", {400, 400}, "second");
+    const auto slot = [&](int index) {
+        const ORVAFieldConnector* const connector = ORVAModuleVisualImpl::connectorOf(group->inputFields()[index]);
+        return gl().mapWorldToView(group->frame().topLeft() + connector->center());
+    };
+    const auto children = [&] {
+        QStringList names;
+        for (const ORVAField* const input : group->inputFields()) {
+            names += input->isConnected() ? input->connectedField()->fullName() : QStringLiteral("-");
+        }
+        return names.join(' ');
+    };
+    drag(at("first", "self"), slot(0));
+    drag(at("second", "self"), slot(0));
+    QCOMPARE(children(), QStringLiteral("- second.self - first.self -"));
+    drag(slot(1), {100, 100});
+    QCOMPARE(children(), QStringLiteral("- first.self -"));
+}
+
+void TestNetworkView::connectionsShow()
+{
+    add("TestFormula", {304, 400}, "image");
+    add("TestScale", {304, 200}, "scale");
+    add("TestObjects", {504, 200}, "objects");
+    const QPoint between(at("image", "output0").x(), 300);
+    QVERIFY(isNear(freshPicture().pixel(between), ORVANetworkPrefs::networkBgColor()));
+
+    // Whichever is the line's middle pixel, its strongest colour is the one of the line.
+    const auto strongest = [this](const QPoint& point) {
+        const QRgb color = picture().pixel(point);
+        const int most = std::max({qRed(color), qGreen(color), qBlue(color)});
+        const int least = std::min({qRed(color), qGreen(color), qBlue(color)});
+        return most - least < 30 ? "none" : most == qRed(color) ? "red" : most == qGreen(color) ? "green" : "blue";
+    };
+    press(at("image", "output0"));
+    moveTo(at("objects", "inObject"));
+    QCOMPARE(strongest((at("image", "output0") + at("objects", "inObject")) / 2), "red");
+    moveTo(at("scale", "input0"));
+    QCOMPARE(strongest(between), "green");
+    release(at("scale", "input0"));
+    QCOMPARE(strongest(between), "blue");
+}
+
+void TestNetworkView::modulesCascadeAndPasteInTheMiddle()
+{
+    const QPoint middle(gl().width() / 2, gl().height() / 2);
+    for (int i = 0; i < 3; ++i) {
+        QCOMPARE(gl().addModuleAtCenter(QStringLiteral("TestSum"))->frame().topLeft(), middle + i * QPoint(16, 16));
+    }
+    QVERIFY(!gl().addModuleAtCenter(QStringLiteral("NoSuchModule")));
+    _network->copySelection();
+    gl().setOrigin(1000, 0);
+    gl().pasteSelection();
+    QVERIFY((at("TestSum3") - middle).manhattanLength() <= 8);
+}
+
+void TestNetworkView::fittingAndScrollBars()
+{
+    const QRect first = add("TestFormula", {-2000, 0}, "first")->frame();
+    gl().showAll();
+    QCOMPARE(gl().zoomFactor(), 1.0F);
+    QVERIFY(isCentered("first"));
+
+    const QRect second = add("TestFormula", {2000, 304}, "second")->frame();
+    gl().repaint();
+    for (QScrollBar* const bar : _view->findChildren<QScrollBar*>()) {
+        bar->setValue(bar->maximum());
+    }
+    QCOMPARE(gl().mapWorldToView(second.bottomRight() + QPoint(1, 1)), QPoint(gl().width(), gl().height()));
+
+    gl().showAllWithTimer();
+    QTRY_COMPARE(gl().originX(), float(first.left()));
+    QVERIFY(qAbs(gl().mapWorldToView(second.topRight()).x() - gl().width()) <= 1);
+}
+
+void TestNetworkView::dragScrollsAtTheBorder()
+{
+    ORVAModule* const module = add("TestFormula", {104, 304}, "image");
+    press(at("image"));
+    moveTo({50, 304});
+    QCursor::setPos(gl().mapToGlobal({-40, 304}));
+    QTRY_VERIFY(gl().originX() <= -48);
+    QVERIFY(module->frame().right() < -30);
+    release({50, 304});
 }
 
 void TestNetworkView::impossibleZoomIsRefused()
@@ -409,6 +619,16 @@ void TestNetworkView::impossibleZoomIsRefused()
     QCOMPARE(gl().zoomFactor(), 2.0F);
     gl().zoomToCenter(-3);
     QVERIFY(gl().zoomFactor() > 0);
+
+    // A drag with Alt zooms, however far one move goes.
+    gl().setZoomFactor(1);
+    press({400, 10});
+    for (const int y : {266, 580}) {
+        const float before = gl().zoomFactor();
+        sendMove({400, y}, Qt::AltModifier);
+        QVERIFY(gl().zoomFactor() > before && gl().zoomFactor() < 100);
+    }
+    release({400, 10});
 }
 
 void TestNetworkView::centersWhileCentering()
