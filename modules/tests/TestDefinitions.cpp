@@ -51,6 +51,9 @@ private slots:
         QTest::newRow("interface") << R"(MacroModule M { Interface { Inputs { Field a { type = int
             items { item x { title = X } } } } } Description { Field a { min = 0 } } })"
                                    << 0;
+        QTest::newRow("table") << R"(KXModule M { Window { Table { Row { Label a { colspan = 2 }
+            Field f { browseFilter = *.dcm  items { item x { } } } } } } })"
+                               << 0;
         QTest::newRow("misplaced") << "KXModule M { Window { Inputs { } } Interface { Button { } } }" << 2;
         QTest::newRow("misspelt") << "KXModule M { Window { Field f { silder = yes } } }" << 1;
     }

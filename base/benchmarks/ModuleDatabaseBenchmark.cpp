@@ -2,6 +2,7 @@
 // time that SQLite takes to read the same index, and the time of parsing alone.
 
 #include "../tests/PreferencesEnvironment.h"
+#include "kxErrorOutput.h"
 #include "ORVAODLParser.h"
 
 #include <algorithm>
@@ -172,7 +173,7 @@ int main(int argc, char** argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
     PreferencesEnvironment environment;
-    ORVADiagnosis::self()->enableConsoleOutput(false);
+    kx::KXErrorOutput.sendMessagesToCout(false);
 
     QStringList files;
     for (int i = 0; i < moduleCount; ++i) {
@@ -183,7 +184,7 @@ int main(int argc, char** argv)
     environment.start();
     const QString modules = environment.home() + "/Modules";
     auto* database = ORVAModuleDatabase::self();
-    orvaPrefs->setVariable("ModulePath", QString(argc > 1 ? argv[1] : "."));
+    orvaPrefs->setVariable("ModulePath", orvaExecutablePath() + "/../OrvaModules");
     orvaPrefs->reloadGlobalTree();
 
     const auto nothing = [] {};
