@@ -90,7 +90,8 @@ TEST(Runtime, libraryRegistersItsClassesAndTakesThemAlong)
     int* isUnloading = static_cast<int*>(dlsym(library, "isCurrentlyUnloadingLibrary"));
     ASSERT_TRUE(isUnloading);
     *isUnloading = 1;
-    dlclose(library);
+    // The system's own: with a sanitizer, test programs have one that keeps libraries loaded.
+    reinterpret_cast<int (*)(void*)>(dlsym(RTLD_NEXT, "dlclose"))(library);
     EXPECT_FALSE(Runtime::fromName("Shape"));
     EXPECT_FALSE(Runtime::fromName("Triangle"));
     EXPECT_FALSE(Runtime::fromName("RightTriangle"));
