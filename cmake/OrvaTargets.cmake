@@ -56,6 +56,22 @@ function(orva_test SOURCE)
     set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT "UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1")
 endfunction()
 
+# orva_fuzzer(SOURCE LINKS library ...)
+#
+# A program for libFuzzer, to be run by hand. Only the preset "fuzz" has it, which needs clang.
+function(orva_fuzzer SOURCE)
+    if(NOT ORVANE_SANITIZE MATCHES fuzzer)
+        return()
+    endif()
+    cmake_parse_arguments(ARG "" "" "LINKS" ${ARGN})
+    get_filename_component(name ${SOURCE} NAME_WE)
+    add_executable(${name} EXCLUDE_FROM_ALL ${SOURCE})
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/fuzzers)
+    target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/tools/testing)
+    target_link_libraries(${name} PRIVATE ${ARG_LINKS})
+    target_link_options(${name} PRIVATE -fsanitize=fuzzer)
+endfunction()
+
 # orva_german_tests(test ...)
 #
 # Runs test programs again as NAMEGerman in a German locale, where C writes half as 0,5. Qt applications take over the

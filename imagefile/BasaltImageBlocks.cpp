@@ -173,8 +173,9 @@ int BasaltimageIO::applyLayout(bool isRandom, const Ints& blockSize, Ints unit, 
     _nextUnit = 0;
     if (_sampleSize == 0)
         unit[0] = int((int64_t(unit[0]) + 7) / 8);
-    _reorder = BasaltblockReorder::create(std::max(1, _sampleSize), int(unit.size()), unit.data(), unitStrides.data(),
-        _bufferStrides.data(), _isWriting ? BasaltblockReorder::Write : BasaltblockReorder::Read, bool(_colorConversion));
+    _reorder = BasaltblockReorder::create(
+        {std::max(1, _sampleSize), int(unit.size()), unit.data(), unitStrides.data(), _bufferStrides.data()},
+        _isWriting ? BasaltblockReorder::Write : BasaltblockReorder::Read, bool(_colorConversion));
     return 0;
 }
 
@@ -249,9 +250,11 @@ int BasaltimageIO::transferBlock(void* data, const int* position, const int* siz
             const int64_t distance = int64_t(_counter.position()[i] - position[i]) * _bufferStrides[i];
             offset += i == 0 && _sampleSize == 0 ? distance / 8 : distance;
         }
-        error = transferUnit(static_cast<char*>(data) + offset);
+        error = _module->setConditionError(Basaltguard([&] { return transferUnit(static_cast<char*>(data) + offset); }));
         ++_nextUnit;
     } while (!error && _counter.increment());
+    if (_isWriting && !_writeError)
+        _writeError = error;
     return error;
 }
 

@@ -3,6 +3,7 @@
 #include "Basalt.h"
 #include "BasaltErrors.h"
 
+#include <memory>
 #include <new>
 #include <stdexcept>
 #include <string>
@@ -45,6 +46,13 @@ struct BasaltAllocator
 template <class T>
 using BasaltVector = std::vector<T, BasaltAllocator<T>>;
 using BasaltString = std::basic_string<char, std::char_traits<char>, BasaltAllocator<char>>;
+
+struct BasaltRelease
+{
+    void operator()(void* memory) const { Basaltdelete(memory); }
+};
+/// Owns what Basaltnew gave.
+using BasaltBuffer = std::unique_ptr<char, BasaltRelease>;
 
 /// Runs what a flat function does; exhausted memory becomes its error code.
 template <class Work>

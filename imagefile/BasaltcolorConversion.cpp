@@ -1,46 +1,68 @@
 #include "BasaltcolorConversion.h"
 
+#include <cstring>
+
 namespace {
 
 template <class T>
-void invertSamples(char* data, int dimensions, const int* size, const int* strides, T mask)
+class BasaltcolorInvert : public BasaltcolorConversion
 {
-    const int last = dimensions - 1;
-    char* position = data;
-    for (int i = 0; i < size[last]; ++i, position += strides[last]) {
-        if (last > 0)
-            invertSamples(position, last, size, strides, mask);
-        else
-            *reinterpret_cast<T*>(position) = T(~*reinterpret_cast<T*>(position) & mask);
+public:
+    BasaltcolorInvert(int dimensions, int bitDepth) : _dimensions(dimensions), _mask(T((uint64_t(1) << bitDepth) - 1)) {}
+
+    void convertBlock(void* data, const int* size, const int* strides) const override
+    {
+        invert(static_cast<char*>(data), _dimensions - 1, size[0], size, strides);
     }
-}
 
-int invertBlock(void* data, int dimensions, const int* size, const int* strides, int bitDepth)
-{
-    if (!data || dimensions < 1 || !size || !strides || bitDepth < 1 || bitDepth > 32)
-        return kBasalterrInvalidParameter;
-    char* const first = static_cast<char*>(data);
-    const uint32_t mask = uint32_t((uint64_t(1) << bitDepth) - 1);
-    if (bitDepth == 1) {
-        BasaltVector<int> bytes(size, size + dimensions);
-        bytes[0] = int((int64_t(size[0]) + 7) / 8);
-        invertSamples<uint8_t>(first, dimensions, bytes.data(), strides, 0xff);
-    } else if (bitDepth <= 8) {
-        invertSamples<uint8_t>(first, dimensions, size, strides, uint8_t(mask));
-    } else if (bitDepth <= 16) {
-        invertSamples<uint16_t>(first, dimensions, size, strides, uint16_t(mask));
-    } else {
-        invertSamples<uint32_t>(first, dimensions, size, strides, mask);
+protected:
+    void invert(char* data, int dimension, int width, const int* size, const int* strides) const
+    {
+        if (dimension > 0) {
+            for (int64_t i = 0; i < size[dimension]; ++i)
+                invert(data + i * strides[dimension], dimension - 1, width, size, strides);
+            return;
+        }
+        for (int64_t i = 0, stride = strides[0]; i < width; ++i) {
+            T sample;
+            std::memcpy(&sample, data + i * stride, sizeof sample);
+            sample = T(~sample & _mask);
+            std::memcpy(data + i * stride, &sample, sizeof sample);
+        }
     }
-    return 0;
-}
 
-}
+    const int _dimensions;
 
-void BasaltcolorConversion::convertBlock(void* data, const int* size, const int* strides) const
+private:
+    const T _mask;
+};
+
+/// Eight samples in a byte.
+class BasaltcolorBitInvert : public BasaltcolorInvert<uint8_t>
 {
-    invertBlock(data, _dimensions, size, strides, _bitDepth);
+public:
+    explicit BasaltcolorBitInvert(int dimensions) : BasaltcolorInvert(dimensions, 8) {}
+
+    void convertBlock(void* data, const int* size, const int* strides) const override
+    {
+        invert(static_cast<char*>(data), _dimensions - 1, int((int64_t(size[0]) + 7) / 8), size, strides);
+    }
+};
+
+/// Null for a depth that cannot be inverted.
+std::unique_ptr<BasaltcolorConversion> inversionFor(int dimensions, int bitDepth)
+{
+    if (bitDepth < 1 || bitDepth > 32)
+        return nullptr;
+    if (bitDepth == 1)
+        return std::make_unique<BasaltcolorBitInvert>(dimensions);
+    if (bitDepth <= 8)
+        return std::make_unique<BasaltcolorInvert<uint8_t>>(dimensions, bitDepth);
+    if (bitDepth <= 16)
+        return std::make_unique<BasaltcolorInvert<uint16_t>>(dimensions, bitDepth);
+    return std::make_unique<BasaltcolorInvert<uint32_t>>(dimensions, bitDepth);
 }
+} // namespace
 
 int BasaltcolorConversion::create(
     std::unique_ptr<BasaltcolorConversion>& conversion, int from, int to, int dimensions, int bitDepth)
@@ -50,10 +72,8 @@ int BasaltcolorConversion::create(
         return 0;
     if (from + to != kBasaltcolorLuminance + kBasaltcolorInverted || from < 0 || to < 0)
         return kBasalterrBadColorSpace;
-    if (bitDepth < 1 || bitDepth > 32)
-        return kBasalterrBadBitDepth;
-    conversion = std::make_unique<BasaltcolorConversion>(dimensions, bitDepth);
-    return 0;
+    conversion = inversionFor(dimensions, bitDepth);
+    return conversion ? 0 : int(kBasalterrBadBitDepth);
 }
 
 int BasaltinvertImage(void* data, const int* strides, Basalthandle imageSet)
@@ -70,8 +90,13 @@ int BasaltinvertImage(void* data, const int* strides, Basalthandle imageSet)
         return error;
     error = Basaltguard([&] {
         BasaltVector<int> size(size_t(dimensions), 0);
-        const int failure = BasaltgetImageSizeN(imageSet, dimensions, nullptr, size.data());
-        return failure ? failure : invertBlock(data, dimensions, size.data(), strides, bitDepth);
+        if (const int failure = BasaltgetImageSizeN(imageSet, dimensions, nullptr, size.data()))
+            return failure;
+        const std::unique_ptr<BasaltcolorConversion> inversion = inversionFor(dimensions, bitDepth);
+        if (!inversion)
+            return int(kBasalterrInvalidParameter);
+        inversion->convertBlock(data, size.data(), strides);
+        return 0;
     });
     if (error || (colorSpace != kBasaltcolorLuminance && colorSpace != kBasaltcolorInverted))
         return error;

@@ -9,16 +9,10 @@
 class BasaltcolorConversion : public BasaltbaseClass
 {
 public:
-    BasaltcolorConversion(int dimensions, int bitDepth)
-        : BasaltbaseClass(ColorConversion), _dimensions(dimensions), _bitDepth(bitDepth)
-    {}
-    void convertBlock(void* data, const int* size, const int* strides) const;
+    BasaltcolorConversion() : BasaltbaseClass(ColorConversion) {}
+    virtual void convertBlock(void* data, const int* size, const int* strides) const = 0;
 
     /// Null for equal colour spaces; 305 when one does not go into the other.
     static int create(
         std::unique_ptr<BasaltcolorConversion>& conversion, int from, int to, int dimensions, int bitDepth);
-
-private:
-    const int _dimensions;
-    const int _bitDepth;
 };

@@ -1,5 +1,31 @@
 #include "BasaltfileHandleBase.h"
 
+#include <algorithm>
+
+namespace {
+
+/// Calls transfer(offset, count, done) with pieces that an int can count.
+template <class Transfer>
+int64_t inPieces(int64_t count, const Transfer& transfer)
+{
+    int64_t all = 0;
+    for (int done = 1; all < count && done > 0; all += done)
+        transfer(all, int(std::min<int64_t>(count - all, 1 << 30)), &done);
+    return all;
+}
+} // namespace
+
+int64_t BasaltfileHandleBase::readAll(void* buffer, int64_t count)
+{
+    return inPieces(count, [&](int64_t at, int size, int* done) { read(static_cast<char*>(buffer) + at, size, done); });
+}
+
+int64_t BasaltfileHandleBase::writeAll(const void* buffer, int64_t count)
+{
+    return inPieces(
+        count, [&](int64_t at, int size, int* done) { write(static_cast<const char*>(buffer) + at, size, done); });
+}
+
 int BasaltfileHandleBase::open()
 {
     if (_accessMode == 0 || (_status != Closed && _status != Good))

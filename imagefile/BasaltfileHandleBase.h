@@ -25,6 +25,10 @@ public:
     /// For good.
     virtual int close();
 
+    /// Of any length. They give how many bytes it were; the status tells why not all.
+    int64_t readAll(void* buffer, int64_t count);
+    int64_t writeAll(const void* buffer, int64_t count);
+
     bool good() const { return _accessMode && (_status == Good || _status == AtEnd); }
     bool eof() const { return _accessMode && _status == AtEnd; }
     int getStatus() const { return _status; }

@@ -59,8 +59,15 @@ int BasaltfileHandleCFile::seek(int64_t offset, int origin)
         return error;
     if (origin < FromStart || origin > FromEnd)
         return kBasalterrInvalidParameter;
-    if (fseeko(_stream, offset, origins[origin]) != 0)
+    // Going to where the stream is would cost it its buffer. At the end it must forget that it is there.
+    if (origin == FromStart && getStatus() == Good && offset >= 0 && ftello(_stream) == offset)
+        return 0;
+    if (fseeko(_stream, offset, origins[origin]) != 0) {
+        // Moving writes out what waits in the buffer, and may be the one to meet a full disk.
+        if (std::ferror(_stream))
+            setStatus(Failed);
         return kBasalterrSeekFailure;
+    }
     setStatus(Good);
     return 0;
 }
@@ -134,7 +141,8 @@ void BasaltfileHandleName::openForWriting()
     char path[PATH_MAX];
     _target = exists && realpath(_name.c_str(), path) ? path : _name.c_str();
     static std::atomic<unsigned> number{0};
-    _newFile = _target + "." + std::to_string(getpid()) + "-" + std::to_string(++number) + ".part";
+    _newFile = _target.substr(0, _target.rfind('/') + 1) + ".image-" + std::to_string(getpid()) + '-'
+        + std::to_string(++number) + ".part";
     const int file = ::open(_newFile.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (file >= 0) {
         if (exists && fchmod(file, info.st_mode & 07777) != 0)

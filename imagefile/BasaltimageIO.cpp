@@ -1,5 +1,6 @@
 #include "BasaltimageIO.h"
 
+#include "BasaltblockShape.h"
 #include "BasaltfileHandleBase.h"
 #include "BasaltformatModuleFind.h"
 
@@ -117,7 +118,7 @@ int BasaltimageIO::loadProperties()
     int error = BasaltgetImageDim(_imageSet, &dimensions);
     if (error)
         return error;
-    if (dimensions < 1 || dimensions > 16)
+    if (dimensions < 1 || dimensions > BasaltblockShape::maxImageDimensions)
         return kBasalterrBadDimension;
     Ints extents(size_t(dimensions) + 1);
     int colorSpace = 0, minPlanes = 0, dataType = 0, bitDepth = 0, sampleSize = 0;
@@ -207,7 +208,7 @@ int BasaltimageIO::copyBaseTag(BasaltmoduleBase& base, int tag, BasaltVector<Bas
     const int64_t size = (int64_t(entry.bits) + 7) / 8 * entry.count;
     if (entry.bits < 0 || size < 0 || size >= INT32_MAX)
         return 0;
-    std::unique_ptr<char, BasaltRelease> data(static_cast<char*>(Basaltnew(size_t(size) + 1)));
+    BasaltBuffer data(static_cast<char*>(Basaltnew(size_t(size) + 1)));
     int done = 0;
     if (base.getTagData(nullptr, tag, int(size), &done, data.get()) != 0)
         return 0;
@@ -266,9 +267,11 @@ int BasaltimageIO::end()
     if (_isWriting) {
         if (_isHeaderWritten && !_isRandom && _nextUnit != totalUnits())
             _module->setCondition(BasaltmoduleBase::ImageIncomplete);
-        error = _isHeaderWritten ? Basaltguard([&] { return _module->endWrite(); }) : int(kBasalterrNotInitialized);
+        error = _isHeaderWritten ? _writeError : int(kBasalterrNotInitialized);
+        if (!error)
+            error = Basaltguard([&] { return _module->endWrite(); });
         removeCopiedTags();
-        if (error && _isFileOpened)
+        if (BasaltisFailure(error) && _isFileOpened)
             _file->fail();
     } else {
         error = Basaltguard([&] { return _module->endRead(); });
@@ -276,7 +279,7 @@ int BasaltimageIO::end()
     takeCondition();
     _module.reset();
     const int closeError = _isWriting && !_isFileOpened ? 0 : _file->close();
-    return error ? error : closeError;
+    return BasaltisFailure(error) || !closeError ? error : closeError;
 }
 
 void BasaltimageIO::takeCondition()

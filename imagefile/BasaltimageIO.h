@@ -92,6 +92,7 @@ private:
     BasaltModulePointer _module;
     std::unique_ptr<BasaltcolorConversion> _colorConversion;
     int _lastCondition = 0;
+    int _writeError = 0; ///< of the first block that failed: the file is of no use then
     BasaltVector<CopiedTag> _copiedTags;
 
     Ints _extents; ///< empty when no blocks can be transferred

@@ -100,7 +100,7 @@ void Tree::setDict(const boost::shared_ptr<const Dict>& dict)
     }
 }
 
-const boost::shared_ptr<Tag>* Tree::ownTag(const TagId& id) const
+const boost::shared_ptr<Tag>* Tree::tag4tagid(const TagId& id) const
 {
     const auto found = _tags.find(id);
     return found == _tags.end() || isDeleted(id) ? nullptr : &found->second;
@@ -113,7 +113,7 @@ const boost::shared_ptr<Tag>* Tree::const_tag4tagid(const TagId& id, TagSelector
     for (const Tree* tree = this;; tree = tree->_parent.get()) {
         if (selector == NON_ROOT_TAGS && !tree->_parent)
             return nullptr;
-        const boost::shared_ptr<Tag>* own = tree->ownTag(id);
+        const boost::shared_ptr<Tag>* own = tree->tag4tagid(id);
         if (own || selector == OWN_TAGS || !tree->_parent || tree->isDeleted(id))
             return own;
     }
@@ -150,7 +150,7 @@ bool Tree::hasTag(const std::string& name, TagSelector selector) const
 
 boost::shared_ptr<Tag> Tree::getTag_rw(const TagId& id)
 {
-    const boost::shared_ptr<Tag>* tag = ownTag(id);
+    const boost::shared_ptr<Tag>* tag = tag4tagid(id);
     return tag ? *tag : boost::shared_ptr<Tag>();
 }
 

@@ -103,7 +103,7 @@ public:
     void deserializeX(Tagwood_Serialization::Source& source) override;
 
 private:
-    const boost::shared_ptr<Tag>* ownTag(const TagId& id) const;
+    const boost::shared_ptr<Tag>* tag4tagid(const TagId& id) const;
     const boost::shared_ptr<Tag>* const_tag4tagid(const TagId& id, TagSelector selector) const;
     bool isDeleted(const TagId& id) const { return !_deleted.empty() && _deleted.count(id.rawId()); }
     template <typename Visitor>

@@ -2,7 +2,6 @@
 
 #include "TagwoodThreads.h"
 
-#include <cerrno>
 #include <charconv>
 #include <clocale>
 #include <cstdint>
@@ -89,7 +88,6 @@ double toDouble(const std::string& text)
 
 unsigned int hexToUInt(const std::string& text)
 {
-    errno = 0;
     const unsigned long number = strtoul(text.c_str(), nullptr, 16);
     return number > UINT32_MAX ? UINT32_MAX : unsigned(number);
 }
@@ -235,5 +233,6 @@ void fromStream(std::istream& stream, std::string& text)
         text.resize(have + std::min<size_t>(size - have, std::max<size_t>(have, 1 << 20)));
         fromStream(stream, &text[have], unsigned(text.size() - have));
     }
+    text.resize(std::min(text.size(), text.find('\0')));
 }
 } // namespace Tagwood_Utils

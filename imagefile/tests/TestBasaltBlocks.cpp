@@ -199,7 +199,7 @@ protected:
 TEST_F(BasaltBlocks, AnyLayoutAgreesWithANaiveCopy)
 {
     int inBlocks = 0;
-    for (int i = 0; i < 10000 && !HasFailure(); ++i) {
+    for (int i = 0, compared = 0; compared < 100000 && !HasFailure(); ++i) {
         SCOPED_TRACE(i);
         const bool isWriting = i % 2;
         Case one(isWriting);
@@ -211,6 +211,7 @@ TEST_F(BasaltBlocks, AnyLayoutAgreesWithANaiveCopy)
         if (isWriting && i % 4 == 1) {
             ASSERT_EQ(BasaltwriteImage(file.file, data, one.buffer.strides.data(), file.set, file.format), 0);
             one.check();
+            ++compared;
             continue;
         }
         Basalthandle image = nullptr;
@@ -229,8 +230,9 @@ TEST_F(BasaltBlocks, AnyLayoutAgreesWithANaiveCopy)
             isWriting && !isComplete ? int(kBasalterrImageIncomplete) : 0);
         if (isComplete)
             one.check();
+        compared += isComplete;
     }
-    EXPECT_GT(inBlocks, 1000);
+    EXPECT_GT(inBlocks, 10000);
 }
 
 TEST_F(BasaltBlocks, SequencesAreKept)

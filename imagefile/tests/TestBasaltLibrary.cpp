@@ -2,34 +2,17 @@
 #include "BasaltfileHandleBase.h"
 #include "BasaltrootPath.h"
 #include "MemoryFormat.h"
+#include "TestFiles.h"
 
 #include <gtest/gtest.h>
 
+#include <clocale>
 #include <cmath>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 
 namespace {
-
-/// A folder of its own, gone at the end.
-struct Folder
-{
-    Folder()
-    {
-        char name[] = "/tmp/basalt-XXXXXX";
-        path = mkdtemp(name);
-    }
-    ~Folder() { std::filesystem::remove_all(path); }
-    std::string file(const char* name) const { return path + "/" + name; }
-    std::string path;
-};
-
-std::string contentOf(const std::string& file)
-{
-    std::ifstream stream(file);
-    return {std::istreambuf_iterator<char>(stream), {}};
-}
 
 void describe2x2(MemoryImage& memory, Basalthandle set)
 {
@@ -131,6 +114,7 @@ TEST(BasaltLibrary, PropertiesHaveOneTypeAndOnePlace)
 
 TEST(BasaltLibrary, TagValuesBecomeOtherTypes)
 {
+    std::setlocale(LC_ALL, ""); // as Qt does
     MemoryImage none;
     MemoryImage* image = &none;
     MemoryModule module(image);
@@ -183,8 +167,7 @@ TEST(BasaltLibrary, TagValuesBecomeOtherTypes)
 
 TEST(BasaltLibrary, FilesReportWhatHappened)
 {
-    const Folder folder;
-    const std::string name = folder.file("forty");
+    const std::string name = scratchFile("forty");
     std::ofstream(name) << std::string(40, 'x');
     Basalthandle handle = nullptr;
     EXPECT_EQ(BasaltnewFileByName(&handle, "", 1), kBasalterrInvalidParameter);
@@ -222,8 +205,8 @@ TEST(BasaltLibrary, FilesReportWhatHappened)
 /// A file keeps what it had until a new one is complete.
 TEST(BasaltLibrary, FailedWritingDamagesNoFile)
 {
-    const Folder folder;
-    const std::string name = folder.file("image.mem");
+    const std::string folder = scratchFile("images"), name = folder + "/image.mem";
+    std::filesystem::create_directory(folder);
     std::ofstream(name) << "old";
     MemoryFormat format;
     for (const int failingCall : {1, 0}) {
@@ -239,7 +222,46 @@ TEST(BasaltLibrary, FailedWritingDamagesNoFile)
         BasaltcloseDeleteFile(file);
         EXPECT_EQ(contentOf(name), failingCall ? "old" : "");
     }
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
+}
+
+/// Even when it was the last block that failed, and the caller ends the image as usual.
+TEST(BasaltLibrary, AFailedBlockFailsTheWholeFile)
+{
+    const std::string name = scratchFile("blocks.mem");
+    std::ofstream(name) << "old";
+    MemoryFormat format;
+    MemoryImage memory;
+    MemoryFile sets(kBasaltaccessWrite);
+    describe2x2(memory, sets.set);
+    memory.failingCall = 1;
+    format.image = &memory;
+    Basalthandle file = nullptr, image = nullptr;
+    BasaltnewFileByName(&file, name.c_str(), kBasaltaccessWrite);
+    ASSERT_EQ(BasaltnewImageWrite(&image, file, sets.set, sets.format), 0);
+    const int strides[] = {1, 2, 4}, origin[] = {0, 0, 0};
+    ASSERT_EQ(BasaltsetBufferLayout(image, 0, memory.extents.data(), strides), 0);
+    ASSERT_EQ(BasaltwriteImageHeader(image), 0);
+    EXPECT_EQ(BasaltwriteImageBlock(image, "1234", origin, memory.extents.data()), kBasalterrBadImageFormat);
+    EXPECT_EQ(BasaltendImageWrite(image), kBasalterrBadImageFormat);
+    BasaltcloseDeleteFile(file);
+    EXPECT_EQ(contentOf(name), "old");
+}
+
+TEST(BasaltLibrary, PlugInsThatDoNotLoadAreNamed)
+{
+    const std::string folder = scratchFile("plug-ins");
+    std::filesystem::create_directory(folder);
+    for (const char* name : {"/Basalt_JPEG.so", "/Basalt_JPEG_D.so", "/Other.so"})
+        std::ofstream(folder + name) << "no library";
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(BasaltloadModules(folder.c_str(), nullptr), 0);
+    const std::string messages = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(messages.find("Image format plug-in " + folder + "/Basalt_JPEG.so cannot be loaded: "), 0u) << messages;
+    EXPECT_EQ(std::count(messages.begin(), messages.end(), '\n'), 1);
+    EXPECT_EQ(BasaltwriteImage2D((folder + "/a.jpeg").c_str(), "1234", 2, 2, 0, 0, 8), kBasalterrUnknownFormat);
+    EXPECT_FALSE(std::filesystem::exists(folder + "/a.jpeg"));
+    EXPECT_EQ(BasaltloadModules((folder + "/none").c_str(), nullptr), kBasalterrNoPluginDirectory);
 }
 
 TEST(BasaltLibrary, FormatsAreFoundByNameAliasAndTrial)

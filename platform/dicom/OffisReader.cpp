@@ -47,7 +47,6 @@ private:
     void convertItem(DcmItem& item, Tree& tree, OffisTexts& texts);
     void convertNested(DcmItem& item, Tree& tree, OffisTexts& texts);
     boost::shared_ptr<Tag> convertElement(DcmElement& element, OffisTexts& texts);
-    Vr vrOf(DcmElement& element) const;
     void convertSequence(DcmSequenceOfItems& sequence, Tag& tag, OffisTexts& texts);
     void convertText(DcmElement& element, Tag& tag, OffisTexts& texts);
     void convertBytes(DcmElement& element, Tag& tag);
@@ -83,10 +82,7 @@ TransferSyntax syntaxOf(DcmFileFormat& file)
 void ElementsToTags::convertDataSet(DcmFileFormat& file, Message& message)
 {
     DcmDataset& dataSet = *file.getDataset();
-    Uint16 pixelRepresentation = 0;
-    dataSet.findAndGetUint16(DCM_PixelRepresentation, pixelRepresentation);
-    _isSigned = pixelRepresentation == 1;
-
+    _isSigned = hasSignedPixels(dataSet);
     OffisTexts texts(characterSetOf(dataSet), _parameters.isUTF8());
     message = Message(texts.isToUTF8() ? Tagwood_Unicode::UTF8CharacterSet() : texts.characterSet(), syntaxOf(file));
     const auto tree = boost::make_shared<Tree>();
@@ -125,18 +121,10 @@ void ElementsToTags::convertNested(DcmItem& item, Tree& tree, OffisTexts& texts)
     }
 }
 
-Vr ElementsToTags::vrOf(DcmElement& element) const
-{
-    // Files with implicit representations don't tell whether these numbers have a sign; the pixels do.
-    if (element.getVR() == EVR_xs && _isSigned && element.getVM() == 1)
-        return SS;
-    return vrFrom(element.ident() == EVR_SQ ? EVR_SQ : element.getVR());
-}
-
 boost::shared_ptr<Tag> ElementsToTags::convertElement(DcmElement& element, OffisTexts& texts)
 {
     const TagId id = idOf(element);
-    const boost::shared_ptr<const TagInfo> info = _infos.infoFor(id, vrOf(element));
+    const boost::shared_ptr<const TagInfo> info = _infos.infoFor(id, vrFrom(representationOf(element, _isSigned)));
     if (_depth == 0 && !_parameters.process(*info))
         return boost::shared_ptr<Tag>();
 
@@ -256,8 +244,8 @@ std::string complaint(DcmFileFormat& file, const OFCondition& condition)
     std::string where = lastElement(*file.getDataset());
     if (where.empty())
         where = lastElement(*file.getMetaInfo());
-    const bool isCut = condition == EC_StreamNotifyClient || condition == EC_InvalidStream;
-    return (where.empty() ? "" : " near " + where) + ": " + (isCut ? "the file ends too early" : condition.text());
+    const char* const what = isCutShort(condition) ? "the file ends too early" : condition.text();
+    return (where.empty() ? "" : " near " + where) + ": " + what;
 }
 } // namespace
 
@@ -271,11 +259,8 @@ boost::shared_ptr<Message> OffisReader::readMessage(const boost::shared_ptr<cons
 {
     const std::string name = parameters->fileName();
     takeOverLog();
-    OffisInput input(name);
     DcmFileFormat file;
-    file.transferInit();
-    const OFCondition condition = file.read(input);
-    file.transferEnd();
+    const OFCondition condition = parseDicom(std::make_shared<OffisInput>(name), file);
     if (condition.bad())
         throw Exception("OffisReader::readMessage", "cannot read " + name + complaint(file, condition));
     const auto message = boost::make_shared<Message>();

@@ -1,5 +1,6 @@
 #include "TagwoodException.h"
 #include "TagwoodMessage.h"
+#include "TestFiles.h"
 
 #include <gtest/gtest.h>
 
@@ -195,7 +196,7 @@ TEST(Records, EndDeepNesting)
 
 TEST(Files, ReportFailures)
 {
-    const std::string name = testing::TempDir() + "message.bin";
+    const std::string name = scratchFile("message.bin");
     const boost::shared_ptr<Message> message = makeMessage();
     {
         FileSink sink(name);

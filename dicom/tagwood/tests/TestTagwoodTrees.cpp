@@ -3,6 +3,7 @@
 #include "TagwoodMessage.h"
 #include "TagwoodReader.h"
 #include "TagwoodUnicode.h"
+#include "TestFiles.h"
 
 #include <gtest/gtest.h>
 
@@ -303,7 +304,7 @@ TEST(Dump, ShowsAMessage)
     tree->addTag(sequence);
     const auto message = boost::make_shared<Message>("ISO_IR 100", JPEG_2000);
     message->setTags(tree);
-    const std::string file = testing::TempDir() + "dump.txt";
+    const std::string file = scratchFile("dump.txt");
     TextWriter().write(boost::make_shared<Filters>(file), message);
     std::stringstream text;
     text << std::ifstream(file).rdbuf();

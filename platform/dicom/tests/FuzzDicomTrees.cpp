@@ -1,11 +1,8 @@
 // Feeds damaged data to everything that reads tag trees from outside: DICOM files and both serialized forms.
 //
-//     clang++ -std=c++17 -g -O1 -fsanitize=fuzzer,address,undefined -fno-sanitize=vptr -DTagwood_EXPORTS
-//         -I dicom/tagwood -I platform/dicom -I build/dev/dicom/tagwood -I build/dev/platform/dicom
-//         platform/dicom/tests/FuzzDicomTrees.cpp dicom/tagwood/*.cpp platform/dicom/*.cpp
-//         -ldcmdata -loflog -lofstd -o FuzzDicomTrees
-//     FuzzDicomTrees -make-seeds=FOLDER platform/dicom/tests/data/*.dcm
-//     FuzzDicomTrees -max_total_time=600 -malloc_limit_mb=5000 FOLDER
+//     cmake --preset fuzz && ninja -C build/fuzz FuzzDicomTrees
+//     build/fuzz/fuzzers/FuzzDicomTrees -make-seeds=FOLDER platform/dicom/tests/data/*.dcm
+//     build/fuzz/fuzzers/FuzzDicomTrees -max_total_time=600 -malloc_limit_mb=5000 FOLDER
 //
 // DCMTK reserves what an element of a deflated file claims to hold, up to 4 GB, and fails when the bytes don't come.
 

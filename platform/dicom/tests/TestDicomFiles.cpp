@@ -1,4 +1,4 @@
-#include "TestFolders.h"
+#include "TestFiles.h"
 
 #include "TagwoodException.h"
 #include "TagwoodReader.h"
@@ -16,31 +16,17 @@
 
 #include <filesystem>
 #include <fstream>
-#include <sstream>
+
+#include <zlib.h>
 
 using namespace Tagwood;
 namespace fs = std::filesystem;
 
 namespace {
 
-/// Small files of this test, and large ones where this machine has them.
 std::vector<std::string> dicomFiles()
 {
-    const fs::path source = sourceFolder();
-    std::vector<std::string> files;
-    for (const fs::path& folder : {source / "platform/dicom/tests/data", source / "../shared/data/dicom",
-                                   source / "../../shared/data/dicom"}) {
-        if (!fs::exists(folder))
-            continue;
-        for (const auto& entry : fs::recursive_directory_iterator(folder))
-            if (entry.path().extension() == ".dcm")
-                files.push_back(entry.path());
-    }
-    if (const char* more = getenv("ORVANE_MORE_DICOM"))
-        for (const auto& entry : fs::recursive_directory_iterator(more))
-            if (entry.is_regular_file())
-                files.push_back(entry.path());
-    return files;
+    return dicomSamples("platform/dicom/tests/data");
 }
 
 boost::shared_ptr<Message> read(const std::string& file, bool headerOnly = false, bool utf8 = false)
@@ -176,7 +162,7 @@ TEST_P(DicomFiles, SurviveWritingAndReading)
     } catch (const Exception&) {
         GTEST_SKIP();
     }
-    const std::string copy = testing::TempDir() + "copy.dcm";
+    const std::string copy = scratchFile("copy.dcm");
     write(copy, message);
     const boost::shared_ptr<Message> again = read(copy);
     EXPECT_EQ(again->syntax(), message->syntax());
@@ -235,7 +221,7 @@ TEST(DicomTexts, BecomeUTF8)
 
 TEST(DicomTexts, AreWrittenWithTheirCharacterSet)
 {
-    const std::string copy = testing::TempDir() + "texts.dcm";
+    const std::string copy = scratchFile("texts.dcm");
     const boost::shared_ptr<Message> message = read(testFile("chrFren.dcm"));
     EXPECT_EQ(message->specificCharacterSet(), "ISO_IR 100");
     message->convertToCharacterSet("ISO_IR 192");
@@ -259,7 +245,7 @@ TEST(DicomReader, LeavesOutWhatIsNotAskedFor)
 
 TEST(DicomReader, KnowsWhetherPixelValuesHaveASign)
 {
-    const std::string file = testing::TempDir() + "implicit.dcm";
+    const std::string file = scratchFile("implicit.dcm");
     for (const int isSigned : {0, 1}) {
         const auto tree = boost::make_shared<Tree>();
         const auto add = [&tree](const char* name, Vr vr, int number) {
@@ -281,7 +267,7 @@ TEST(DicomReader, KnowsWhetherPixelValuesHaveASign)
 
 std::string complaintAbout(const std::string& name, const std::string& bytes)
 {
-    const std::string file = testing::TempDir() + name;
+    const std::string file = scratchFile(name);
     std::ofstream(file, std::ios::binary) << bytes;
     try {
         read(file);
@@ -293,19 +279,38 @@ std::string complaintAbout(const std::string& name, const std::string& bytes)
 
 TEST(DicomReader, SaysWhatIsWrongAndWhere)
 {
-    std::stringstream bytes;
-    bytes << std::ifstream(testFile("liver_rle.dcm"), std::ios::binary).rdbuf();
-    const std::string whole = bytes.str();
+    const std::string whole = contentOf(testFile("liver_rle.dcm"));
     const std::string cut = complaintAbout("cut.dcm", whole.substr(0, whole.size() - 100));
     EXPECT_NE(cut.find("cut.dcm near (7fe0,0010): the file ends too early"), std::string::npos) << cut;
-
-    std::string nested(128, '\0');
-    nested += std::string("DICM\x02\0\x10\0UI\x12\0" "1.2.840.10008.1.2\0", 30);
-    for (int level = 0; level < 100000; ++level)
-        nested += std::string("\x08\0\x40\x11\xff\xff\xff\xff\xfe\xff\0\xe0\xff\xff\xff\xff", 16);
-    const std::string deep = complaintAbout("deep.dcm", nested);
-    EXPECT_NE(deep.find("nested too deeply"), std::string::npos) << deep;
     EXPECT_THROW(read("/nowhere.dcm"), Exception);
+    EXPECT_THROW(read(scratchFile(".")), Exception);
+}
+
+/// Without the two bytes before and the four behind that zlib adds.
+std::string deflated(const std::string& bytes)
+{
+    uLongf size = compressBound(bytes.size());
+    std::string packed(size, '\0');
+    compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size());
+    return packed.substr(2, size - 6);
+}
+
+/// A few kilobytes of a deflated file hold more levels than any stack.
+TEST(DicomReader, EndsDeepNesting)
+{
+    const auto header = [](const std::string& syntax) {
+        const std::string element = std::string("\2\0\x10\0UI", 6) + char(syntax.size()) + '\0' + syntax;
+        return std::string(128, '\0') + std::string("DICM\2\0\0\0UL\4\0", 12) + char(element.size())
+            + std::string(3, '\0') + element;
+    };
+    std::string nested;
+    for (int level = 0; level < 100000; ++level)
+        nested += std::string("\x08\0\x40\x11SQ\0\0\xff\xff\xff\xff\xfe\xff\0\xe0\xff\xff\xff\xff", 20);
+    for (const std::string& file :
+         {header(std::string("1.2.840.10008.1.2.1", 20)) + nested, header("1.2.840.10008.1.2.1.99") + deflated(nested)}) {
+        const std::string complaint = complaintAbout("deep.dcm", file);
+        EXPECT_NE(complaint.find("nested too deeply"), std::string::npos) << complaint;
+    }
 }
 
 TEST(DicomWriter, ReportsFailures)
@@ -313,7 +318,7 @@ TEST(DicomWriter, ReportsFailures)
     const boost::shared_ptr<Message> message = read(testFile("liver_rle.dcm"));
     EXPECT_THROW(write("/dev/full", message), Exception);
     EXPECT_THROW(write("/nowhere/file.dcm", message), Exception);
-    const std::string copy = testing::TempDir() + "failure.dcm";
+    const std::string copy = scratchFile("failure.dcm");
     const auto uncompressed = boost::make_shared<Message>("ISO_IR 100", EXPLICIT_LITTLE_ENDIAN);
     EXPECT_THROW(write(copy, uncompressed), Exception);
     uncompressed->setTags(message->tags());
@@ -341,7 +346,7 @@ TEST(Series, BecomesOneTreeAndComesBack)
     layout.normalizeTagStructure(0, true);
     EXPECT_GT(layout.extractSharedTagTree()->tagsSize(), 100u);
 
-    const std::string name = testing::TempDir() + "series";
+    const std::string name = scratchFile("series");
     const auto message = boost::make_shared<Message>("ISO_IR 192", EXPLICIT_LITTLE_ENDIAN);
     message->setTags(tree);
     {

@@ -1,12 +1,33 @@
 #include "DicomModule.h"
 
+#include "BasaltfileHandleBase.h"
+#include "DicomInput.h"
 #include "DicomTags.h"
 
 #include <algorithm>
 #include <cstring>
 
+namespace {
+
 /// Longer values are left out of the directory; whoever wants one asks for it.
-static const size_t maxValueInDirectory = 1 << 16;
+const size_t maxValueInDirectory = 1 << 16;
+
+class HandleInput : public DicomInput
+{
+public:
+    HandleInput(BasaltfileHandleBase& file, int64_t size) : _file(file), _size(size) {}
+    int64_t size() const override { return _size; }
+
+private:
+    int64_t readFile(char* buffer, int64_t length, int64_t position) override
+    {
+        return _file.seek(position, BasaltfileHandleBase::FromStart) == 0 ? _file.readAll(buffer, length) : 0;
+    }
+
+    BasaltfileHandleBase& _file;
+    const int64_t _size;
+};
+} // namespace
 
 /// Files without the preamble begin with an element of a low group, with its representation or a small length.
 bool DicomModule::isDicom()
@@ -30,31 +51,30 @@ int DicomModule::readHeader()
     BasaltfileHandleBase& handle = *getFileHandle();
     if (!isDicom())
         return kBasalterrUnknownFormat;
-    const auto source = std::make_shared<DicomFile>(DicomFile{handle});
-    if (const int error = handle.getSize(&source->size))
+    int64_t size = 0;
+    if (const int error = handle.getSize(&size))
         return error;
-    source->position = -1;
-
-    DicomInput input(source);
     _file = std::make_unique<DcmFileFormat>();
-    _file->transferInit();
-    const OFCondition condition = _file->read(input);
-    _file->transferEnd();
+    const OFCondition condition = parseDicom(std::make_shared<HandleInput>(handle, size), *_file);
+    if (condition.bad() && !handle.good())
+        return kBasalterrReadFailure;
     if (condition.bad())
-        return condition == EC_StreamNotifyClient || condition == EC_InvalidStream ? kBasalterrEndOfFile : kBasalterrBadImageFormat;
-    Uint16 representation = 0;
-    _isSigned = _file->getDataset()->findAndGetUint16(DCM_PixelRepresentation, representation).good() && representation == 1;
+        return isCutShort(condition) ? kBasalterrEndOfFile : kBasalterrBadImageFormat;
+    _isSigned = hasSignedPixels(*_file->getDataset());
 
-    const int error = _pixels.describe(*_file->getDataset());
-    if (error)
-        return getFormatFlags() & (kBasaltfmtFlagNoImage | kBasaltfmtFlagHeaderOnly) ? 0 : error;
-    return _pixels.writeTo(getImageParset());
+    _imageError = _pixels.describe(*_file->getDataset());
+    if (!_imageError)
+        _imageError = _pixels.writeTo(getImageParset());
+    // Before anybody makes room for what the header promises.
+    if (!_imageError)
+        _imageError = _pixels.check();
+    return getFormatFlags() & (kBasaltfmtFlagNoImage | kBasaltfmtFlagHeaderOnly) ? 0 : _imageError;
 }
 
 int DicomModule::getReadBlockLayout(bool /*isRandom*/, int* blockSize, int* strides, int* /*order*/)
 {
-    if (const int error = _pixels.check())
-        return error;
+    if (_imageError)
+        return _imageError;
     int dimensions = 0;
     if (const int error = BasaltgetImageDim(getImageParset(), &dimensions))
         return error;
@@ -78,14 +98,11 @@ int DicomModule::readBlock(void* data, const int* position, const int* /*size*/,
 
 BasalttagDirEntry DicomModule::entryOf(DcmElement& element) const
 {
-    // Files with implicit representations don't tell whether these numbers have a sign; the pixels do.
-    const bool isSigned = _isSigned && element.getVR() == EVR_xs && element.getVM() == 1;
-    const bool isSequence = element.ident() == EVR_SQ;
-    const DicomTags::Type type = DicomTags::typeOf(isSigned ? EVR_SS : isSequence ? EVR_SQ : element.getVR());
+    const DicomTags::Type type = DicomTags::typeOf(representationOf(element, _isSigned));
     BasalttagDirEntry entry{DicomTags::idOf(element), 0, type.type, type.bits, 0, type.formatType, nullptr};
-    if (isSequence)
+    if (element.ident() == EVR_SQ)
         entry.moduleValue = int(static_cast<DcmSequenceOfItems&>(element).card());
-    else if (element.getLengthField() != DCM_UndefinedLength)
+    else if (element.getLengthField() <= INT32_MAX)
         entry.count = int(element.getLengthField() / Uint32(type.bits / 8));
     return entry;
 }
@@ -123,6 +140,8 @@ int DicomModule::getTagData(const BasaltrootPath* path, int tag, int size, int* 
     DcmElement* const element = DicomTags::find(DicomTags::itemsOf(*_file, path), tag);
     if (!element)
         return kBasalterrTagNotFound;
+    if (element->getLengthField() > INT32_MAX && element->getLengthField() != DCM_UndefinedLength)
+        return kBasalterrBadTagSize;
     std::string value;
     if (!DicomTags::readValue(*element, value))
         return kBasalterrTagDataNotAvailable;

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "BasaltmoduleBase.h"
-#include "DicomInput.h"
 #include "DicomPixels.h"
 
 #include <deque>
+#include <memory>
 
 /// One DICOM file: its image frame by frame, and its tags.
 class DicomModule : public BasaltmoduleBase
@@ -33,6 +33,7 @@ private:
 
     std::unique_ptr<DcmFileFormat> _file;
     DicomPixels _pixels;
+    int _imageError = 0; ///< why only the tags can be read
     bool _isSigned = false;
     /// The values that directory entries point to.
     std::deque<std::string> _values;

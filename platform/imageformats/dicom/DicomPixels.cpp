@@ -1,5 +1,8 @@
 #include "DicomPixels.h"
 
+#include "DicomInput.h"
+
+#include "dcmtk/dcmdata/dcpixseq.h"
 #include "dcmtk/dcmimage/diregist.h"
 #include "dcmtk/dcmimgle/dcmimage.h"
 
@@ -15,17 +18,19 @@ int valueOf(DcmItem& item, const DcmTagKey& key, int absent)
     return item.findAndGetUint16(key, value).good() ? value : absent;
 }
 
-bool isEncapsulated(DcmItem& item, DcmElement& element)
+/// Null for pixels that are not compressed.
+DcmPixelSequence* fragmentsOf(DcmElement& element)
 {
+    DcmPixelData* const pixels = dynamic_cast<DcmPixelData*>(&element);
+    if (!pixels)
+        return nullptr;
     E_TransferSyntax syntax = EXS_Unknown;
     const DcmRepresentationParameter* parameter = nullptr;
-    DcmPixelData* const pixels = dynamic_cast<DcmPixelData*>(&element);
-    if (pixels)
-        pixels->getOriginalRepresentationKey(syntax, parameter);
-    return pixels && DcmXfer(syntax).isEncapsulated() && item.ident() == EVR_dataset;
+    DcmPixelSequence* fragments = nullptr;
+    pixels->getOriginalRepresentationKey(syntax, parameter);
+    return pixels->getEncapsulatedRepresentation(syntax, parameter, fragments).good() ? fragments : nullptr;
 }
-
-}
+} // namespace
 
 int DicomPixels::describe(DcmDataset& dataSet)
 {
@@ -43,6 +48,7 @@ int DicomPixels::describe(DcmDataset& dataSet)
         return kBasalterrBadImageFormat;
     if (_width < 1 || _height < 1)
         return kBasalterrBadSize;
+    _fragments = fragmentsOf(*_element);
     return describeSamples();
 }
 
@@ -54,8 +60,11 @@ int DicomPixels::describeSamples()
     _allocatedBits = valueOf(*_dataSet, DCM_BitsAllocated, 0);
     _bitDepth = std::min(valueOf(*_dataSet, DCM_BitsStored, _allocatedBits), _allocatedBits);
     _lowestBit = valueOf(*_dataSet, DCM_HighBit, _bitDepth - 1) + 1 - _bitDepth;
-    _dataType = valueOf(*_dataSet, DCM_PixelRepresentation, 0) == 1 ? kBasaltdataSigned : kBasaltdataUnsigned;
-    _isPlanar = _planes > 1 && valueOf(*_dataSet, DCM_PlanarConfiguration, 0) == 1;
+    _dataType = hasSignedPixels(*_dataSet) ? kBasaltdataSigned : kBasaltdataUnsigned;
+    _storedSamples = _planes;
+    // The JPEG decoder gives whole pixels, whatever the header says.
+    const bool isJpeg = _fragments && DcmXfer(_dataSet->getOriginalXfer()).getJPEGProcess8Bit() != 0;
+    _isPlanar = _planes > 1 && valueOf(*_dataSet, DCM_PlanarConfiguration, 0) == 1 && !isJpeg;
 
     const DcmTagKey key = _element->getTag().getXTag();
     if (key != DCM_PixelData) {
@@ -80,7 +89,15 @@ int DicomPixels::describeSamples()
     _source = Source::Stored;
     _sampleSize = _allocatedBits / 8;
     const bool isWhole = _allocatedBits == 8 || _allocatedBits == 16 || _allocatedBits == 32;
-    return isWhole && _bitDepth > 0 && _lowestBit >= 0 && _lowestBit + _bitDepth <= _allocatedBits ? 0 : kBasalterrBadBitDepth;
+    const bool isInside = _bitDepth > 0 && _lowestBit >= 0 && _lowestBit + _bitDepth <= _allocatedBits;
+    return isWhole && isInside ? 0 : int(kBasalterrBadBitDepth);
+}
+
+/// The library takes the size of a sample from its depth, so 8 bits that are stored in 16 must pass for 16.
+int DicomPixels::reportedDepth() const
+{
+    int bytes = 0;
+    return BasaltgetSampleSize(_bitDepth, &bytes) == 0 && bytes == _sampleSize ? _bitDepth : _sampleSize * 8;
 }
 
 /// Palettes and colour differences. DCMTK turns them into red, green and blue.
@@ -89,6 +106,12 @@ int DicomPixels::describeConvertedColors(const OFString& colors)
     const bool isPalette = colors == "PALETTE COLOR";
     if (!isPalette && colors.compare(0, 4, "YBR_") != 0)
         return kBasalterrBadColorSpace;
+    if (_planes != (isPalette ? 1 : 3))
+        return _planes < 3 && !isPalette ? kBasalterrTooFewPlanes : kBasalterrTooManyPlanes;
+    if ((_allocatedBits != 8 && _allocatedBits != 16) || _bitDepth < 2)
+        return kBasalterrBadBitDepth;
+    if (colors.find("_422") != OFString_npos)
+        _storedSamples = 2; // two pixels share their colour
     _source = Source::Converted;
     _colorSpace = kBasaltcolorRGB;
     _planes = 3;
@@ -114,7 +137,7 @@ int DicomPixels::writeTo(Basalthandle imageSet) const
     if (!error)
         error = BasaltsetImageDataType(imageSet, _dataType);
     if (!error)
-        error = BasaltsetImageBitDepth(imageSet, _bitDepth);
+        error = BasaltsetImageBitDepth(imageSet, reportedDepth());
     Float64 spacing[2];
     const bool hasSpacing = _dataSet->findAndGetFloat64(DCM_PixelSpacing, spacing[0], 0).good()
         && _dataSet->findAndGetFloat64(DCM_PixelSpacing, spacing[1], 1).good() && spacing[0] > 0 && spacing[1] > 0;
@@ -123,16 +146,15 @@ int DicomPixels::writeTo(Basalthandle imageSet) const
     return error;
 }
 
-int DicomPixels::check()
+int DicomPixels::check() const
 {
-    if (_source == Source::None || frameSize() > INT32_MAX - 1)
+    if (frameSize() > INT32_MAX - 1)
         return kBasalterrBadSize;
-    if (isEncapsulated(*_dataSet, *_element))
-        return 0;
-    int64_t bits = int64_t(_width) * _height * _frames * _allocatedBits;
-    if (_source != Source::Converted)
-        bits *= _planes;
-    return (bits + 7) / 8 <= int64_t(_element->getLengthField()) || _source == Source::Converted ? 0 : int(kBasalterrBadImageFormat);
+    // Behind the table of offsets each frame has at least one fragment.
+    if (_fragments)
+        return uint64_t(_frames) < _fragments->card() ? 0 : int(kBasalterrBadImageFormat);
+    const double bits = double(_width) * _height * _frames * _storedSamples * _allocatedBits;
+    return bits <= 8.0 * _element->getLengthField() ? 0 : int(kBasalterrBadImageFormat);
 }
 
 int DicomPixels::readFrame(int frame, void* buffer)
@@ -201,7 +223,7 @@ int DicomPixels::readBits(int frame, unsigned char* buffer)
     const int64_t first = count * frame;
     const Uint32 start = Uint32(first / 8);
     std::vector<unsigned char> bytes(size_t((first + count + 7) / 8 - start));
-    if (isEncapsulated(*_dataSet, *_element) || _element->getPartialValue(bytes.data(), start, Uint32(bytes.size()), &_cache).bad())
+    if (_fragments || _element->getPartialValue(bytes.data(), start, Uint32(bytes.size()), &_cache).bad())
         return kBasalterrBadImageFormat;
     for (int64_t i = 0; i < count; ++i) {
         const int64_t bit = first % 8 + i;
@@ -214,6 +236,6 @@ int DicomPixels::readConverted(int frame, void* buffer)
 {
     DicomImage image(_dataSet, _dataSet->getOriginalXfer(), CIF_UsePartialAccessToPixelData, static_cast<unsigned long>(frame), 1);
     const bool isRead = image.getStatus() == EIS_Normal && int(image.getWidth()) == _width && int(image.getHeight()) == _height
-        && image.getOutputData(buffer, static_cast<unsigned long>(frameSize()), _sampleSize * 8);
+        && image.getOutputData(buffer, static_cast<unsigned long>(frameSize()), _bitDepth);
     return isRead ? 0 : int(kBasalterrBadImageFormat);
 }

@@ -27,7 +27,7 @@ public:
     int64_t frameSize() const { return int64_t(_width) * _height * _planes * _sampleSize; }
 
     /// Whether the file can hold what its header says.
-    int check();
+    int check() const;
     int readFrame(int frame, void* buffer);
 
 private:
@@ -35,6 +35,7 @@ private:
 
     int describeSamples();
     int describeConvertedColors(const OFString& colors);
+    int reportedDepth() const;
     int readStored(int frame, void* buffer);
     int readBits(int frame, unsigned char* buffer);
     int readConverted(int frame, void* buffer);
@@ -43,6 +44,7 @@ private:
 
     DcmDataset* _dataSet = nullptr;
     DcmElement* _element = nullptr;
+    DcmPixelSequence* _fragments = nullptr; ///< of compressed pixels
     DcmFileCache _cache;
     Source _source = Source::None;
     int _width = 0;
@@ -50,6 +52,7 @@ private:
     int _frames = 1;
     bool _hasFrames = false;
     int _planes = 1;
+    int _storedSamples = 1; ///< for each pixel
     int _sampleSize = 1;
     int _colorSpace = kBasaltcolorLuminance;
     int _dataType = kBasaltdataUnsigned;

@@ -64,7 +64,7 @@ bool readValue(DcmElement& element, std::string& bytes)
 {
     const Uint32 length = element.getLengthField();
     bytes.clear();
-    if (element.ident() == EVR_SQ || element.ident() == EVR_pixelSQ || length == DCM_UndefinedLength)
+    if (element.ident() == EVR_SQ || element.ident() == EVR_pixelSQ || length > INT32_MAX)
         return false;
     bytes.resize(length);
     if (length != 0 && element.getPartialValue(&bytes[0], 0, length).bad())

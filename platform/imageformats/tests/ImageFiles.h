@@ -49,20 +49,24 @@ struct OpenImage
         extents[dimensions] = property("Plns");
         return {extents, extents + dimensions + 1};
     }
-    /// All samples without gaps, the planes of a pixel side by side.
-    int read(std::vector<unsigned char>& samples) const
+    /// Of samples without gaps, the planes of a pixel side by side; behind them the size of all.
+    std::vector<int64_t> denseStrides() const
     {
         const std::vector<int> extents = size();
         int sample = 0;
         BasaltgetSampleSize(property("Bits"), &sample);
-        std::vector<int> strides(extents.size(), sample);
-        int64_t bytes = int64_t(sample) * extents.back();
-        for (size_t i = 0; i + 1 < extents.size(); ++i) {
-            strides[i] = int(bytes);
-            bytes *= extents[i];
-        }
-        samples.assign(size_t(bytes), 0xcd);
-        return BasaltreadImage(image, samples.data(), extents.data(), strides.data());
+        std::vector<int64_t> strides{sample ? int64_t(sample) * extents.back() : 1};
+        for (size_t i = 0; i + 1 < extents.size(); ++i)
+            strides.push_back(i == 0 && sample == 0 ? (extents[0] + 7) / 8 : strides.back() * extents[i]);
+        strides.insert(strides.end() - 1, sample);
+        return strides;
+    }
+    int read(std::vector<unsigned char>& samples) const
+    {
+        const std::vector<int64_t> dense = denseStrides();
+        const std::vector<int> strides(dense.begin(), dense.end() - 1);
+        samples.resize(size_t(dense.back()), 0xcd);
+        return BasaltreadImage(image, samples.data(), size().data(), strides.data());
     }
 
     Basalthandle set = nullptr, format = nullptr, file = nullptr, image = nullptr;

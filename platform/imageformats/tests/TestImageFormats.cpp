@@ -1,5 +1,6 @@
 #include "ImageFiles.h"
-#include "TestFolders.h"
+#include "TestFiles.h"
+#include "TiffByHand.h"
 
 #include "dcmtk/config/osconfig.h"
 
@@ -20,23 +21,12 @@ namespace {
 
 namespace fs = std::filesystem;
 
-/// Real files lie outside the clone, and not on every machine. Those of the example are always there.
-std::vector<std::string> dicomFiles()
-{
-    std::vector<std::string> names;
-    for (const std::string& folder : {std::string("/work/shared/data/dicom"), std::string(sourceFolder()) + "/modules/std/examples/HeadCT"})
-        if (fs::is_directory(folder))
-            for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
-                if (entry.path().extension() == ".dcm")
-                    names.push_back(entry.path());
-    std::sort(names.begin(), names.end());
-    return names;
-}
+const char* const exampleFolder = "modules/std/examples/HeadCT";
 
 std::string exampleSlice(int number)
 {
     const std::string digits = std::to_string(100 + number).substr(1);
-    return std::string(sourceFolder()) + "/modules/std/examples/HeadCT/" + digits + ".dcm";
+    return std::string(sourceFolder()) + '/' + exampleFolder + '/' + digits + ".dcm";
 }
 
 class ImageFormats : public testing::Test
@@ -45,23 +35,24 @@ protected:
     static void SetUpTestSuite()
     {
         loadImageFormats();
-        char name[] = "/tmp/formats-XXXXXX";
-        folder = std::string(mkdtemp(name)) + "/";
         OFLog::configure(OFLogger::FATAL_LOG_LEVEL);
     }
-    static void TearDownTestSuite() { fs::remove_all(folder); }
-    static std::string folder;
+    const std::string folder = scratchFile("");
 };
-std::string ImageFormats::folder;
+
+/// Neither a palette nor colour differences.
+bool isRaw(DcmDataset& data)
+{
+    OFString colors;
+    data.findAndGetOFString(DCM_PhotometricInterpretation, colors);
+    return colors == "RGB" || colors.compare(0, 10, "MONOCHROME") == 0;
+}
 
 /// All samples as DCMTK has them after decoding the data set; empty when it cannot.
 std::vector<unsigned char> decodeWithDcmtk(DcmFileFormat& file)
 {
     DcmDataset& data = *file.getDataset();
-    OFString colors;
-    data.findAndGetOFString(DCM_PhotometricInterpretation, colors);
-    const bool isRaw = colors == "RGB" || colors.compare(0, 10, "MONOCHROME") == 0;
-    if (!isRaw) {
+    if (!isRaw(data)) {
         std::vector<unsigned char> all;
         DicomImage image(&data, data.getOriginalXfer());
         const int bits = image.getDepth() > 8 ? 16 : 8;
@@ -108,8 +99,7 @@ void extendSigns(std::vector<unsigned char>& samples, DcmDataset& data)
     }
 }
 
-/// What the library promises beyond DCMTK's bytes: whole samples of one bit each, colours side by side, right numbers of
-/// 32 bits from files with the high byte first.
+/// What the library promises beyond DCMTK's bytes: whole samples of one bit each, and colours side by side.
 void unify(std::vector<unsigned char>& samples, DcmDataset& data, size_t size)
 {
     if (numberOf(data, DCM_BitsAllocated) == 1) {
@@ -118,16 +108,14 @@ void unify(std::vector<unsigned char>& samples, DcmDataset& data, size_t size)
             bits[i] = samples[i / 8] >> (i % 8) & 1;
         samples = bits;
     }
-    if (numberOf(data, DCM_BitsAllocated) == 32 && DcmXfer(data.getOriginalXfer()).getByteOrder() == EBO_BigEndian)
-        for (size_t i = 0; i + 3 < samples.size(); i += 4) {
-            std::swap(samples[i], samples[i + 2]);
-            std::swap(samples[i + 1], samples[i + 3]);
-        }
-    if (numberOf(data, DCM_PlanarConfiguration) == 1 && numberOf(data, DCM_SamplesPerPixel) == 3) {
-        const size_t pixels = size / 3;
+    if (numberOf(data, DCM_PlanarConfiguration) == 1 && numberOf(data, DCM_SamplesPerPixel) == 3 && isRaw(data)) {
+        const size_t bytes = size_t(numberOf(data, DCM_BitsAllocated) / 8);
+        const size_t pixels = size_t(numberOf(data, DCM_Rows) * numberOf(data, DCM_Columns));
         std::vector<unsigned char> sorted(size);
-        for (size_t i = 0; i < size; ++i)
-            sorted[i % pixels * 3 + i / pixels] = samples[i];
+        for (size_t i = 0; i < size / bytes; ++i) {
+            const size_t frame = i / (pixels * 3), plane = i / pixels % 3;
+            std::copy_n(&samples[i * bytes], bytes, &sorted[((frame * pixels + i % pixels) * 3 + plane) * bytes]);
+        }
         samples = sorted;
     }
     extendSigns(samples, data);
@@ -168,23 +156,22 @@ void compareTags(DcmItem& item, Basalthandle image, const std::string& name)
 TEST_F(ImageFormats, DicomImagesAreThoseOfDcmtk)
 {
     int decoded = 0;
-    for (const std::string& name : dicomFiles()) {
+    for (const std::string& name : dicomSamples(exampleFolder)) {
         SCOPED_TRACE(name);
         DcmFileFormat file;
         const bool isReadable = file.loadFile(name.c_str()).good();
-        OpenImage image(name);
-        ASSERT_EQ(image.result == 0, isReadable);
-        if (!isReadable)
+        const OpenImage tags(name, kBasaltfmtFlagNoImage);
+        EXPECT_EQ(tags.result == 0, isReadable) << tags.result;
+        if (!isReadable || tags.result != 0)
             continue;
-        compareTags(*file.getMetaInfo(), image.image, name);
-        compareTags(*file.getDataset(), image.image, name);
+        compareTags(*file.getMetaInfo(), tags.image, name);
+        compareTags(*file.getDataset(), tags.image, name);
         std::vector<unsigned char> expected = decodeWithDcmtk(file), samples;
-        const int error = image.read(samples);
-        if (expected.empty()) {
-            EXPECT_EQ(error, kBasalterrBadImageFormat);
+        const OpenImage image(name);
+        const int error = image.result ? image.result : image.read(samples);
+        EXPECT_EQ(error, expected.empty() ? kBasalterrBadImageFormat : 0);
+        if (error || expected.empty())
             continue;
-        }
-        ASSERT_EQ(error, 0);
         unify(expected, *file.getDataset(), samples.size());
         EXPECT_TRUE(samples == expected);
         ++decoded;
@@ -211,12 +198,25 @@ TEST_F(ImageFormats, DicomDictionaryIsAsked)
     EXPECT_EQ(BasaltgetTagByName(dicom, "Nonsense", &tag), kBasalterrTagNotFound);
 }
 
-/// As the import tool does it: a series slice by slice into a volume of tiles.
+/// The real CT series where this machine has it, else that of the example.
+std::vector<std::string> ctSeries()
+{
+    std::vector<std::string> real, example;
+    for (const std::string& name : dicomSamples(exampleFolder))
+        if (name.find("ct-gantry-tilt") != std::string::npos)
+            real.push_back(name);
+        else if (name.find(exampleFolder) != std::string::npos)
+            example.push_back(name);
+    return real.empty() ? example : real;
+}
+
+/// As the import tool does it: a series slice by slice into a volume of tiles. ORVANE_KEEP_TIFF names a copy of it.
 TEST_F(ImageFormats, SeriesBecomesATiledVolume)
 {
-    const int slices = 14, width = 256, height = 256;
-    std::vector<std::vector<unsigned char>> data(slices);
-    for (const int compression : {0, 5, 32773}) {
+    const std::vector<std::string> series = ctSeries();
+    const int slices = int(series.size()), width = OpenImage(series[0]).size()[0], height = width;
+    std::vector<std::vector<unsigned char>> data(series.size());
+    for (const int compression : {0, 32773, 8, 5}) {
         const std::string name = folder + "volume.tif";
         Basalthandle set = nullptr, format = nullptr, file = nullptr, image = nullptr;
         BasaltnewImageParset(&set);
@@ -229,7 +229,7 @@ TEST_F(ImageFormats, SeriesBecomesATiledVolume)
         BasaltmakeFormatParset(&format, "TIFF");
         BasaltsetIntProperty(format, Basaltcode("Comp"), compression);
         BasaltsetIntProperty(format, Basaltcode("PCnf"), 1);
-        BasaltsetIntVProperty(format, Basaltcode("PgSz"), 2, 96, 64);
+        BasaltsetIntVProperty(format, Basaltcode("PgSz"), 2, 96, 96);
         BasaltnewFileByName(&file, name.c_str(), kBasaltaccessWrite);
         ASSERT_EQ(BasaltnewImageWrite(&image, file, set, format), 0);
         const int block[] = {width, height, 1, 1}, strides[] = {2, 2 * width, 2 * width * height, 2};
@@ -237,7 +237,7 @@ TEST_F(ImageFormats, SeriesBecomesATiledVolume)
         ASSERT_EQ(BasaltwriteImageHeader(image), 0);
         for (int z = 0; z < slices; ++z) {
             if (data[size_t(z)].empty()) {
-                ASSERT_EQ(OpenImage(exampleSlice(z + 1)).read(data[size_t(z)]), 0);
+                ASSERT_EQ(OpenImage(series[size_t(z)]).read(data[size_t(z)]), 0);
             }
             const int position[] = {0, 0, z, 0};
             ASSERT_EQ(BasaltwriteImageBlock(image, data[size_t(z)].data(), position, block), 0);
@@ -254,6 +254,86 @@ TEST_F(ImageFormats, SeriesBecomesATiledVolume)
         ASSERT_EQ(volume.read(samples), 0);
         for (int z = 0; z < slices; ++z)
             EXPECT_EQ(std::memcmp(&samples[size_t(z) * data[0].size()], data[size_t(z)].data(), data[0].size()), 0) << z;
+        std::vector<unsigned char> byHand(samples.size());
+        EXPECT_TRUE((TiffByHand{width, height, slices, 1, 2, 96}.read(name, byHand.data())));
+        EXPECT_TRUE(byHand == samples);
+    }
+    if (const char* const copy = std::getenv("ORVANE_KEEP_TIFF"))
+        fs::copy_file(folder + "volume.tif", copy, fs::copy_options::overwrite_existing);
+}
+
+/// Whole, and plane by plane; and written again in the same arrangement.
+TEST_F(ImageFormats, TiffFilesOfOthersAreRead)
+{
+    const TiffByHand kinds[] = {
+        {70, 45, 3, 1, 2, 32, COMPRESSION_LZW, false, "w8"},
+        {70, 45, 3, 1, 4, 0, COMPRESSION_ADOBE_DEFLATE, false, "wb"},
+        {7, 5, 1, 1, 1, 32, COMPRESSION_PACKBITS},
+        {1, 45, 2, 3, 2, 16},
+        {700, 45, 2, 3, 1, 0, COMPRESSION_NONE, true},
+        {70, 45, 1, 3, 2, 32, COMPRESSION_LZW, true, "wb8"},
+    };
+    for (const TiffByHand& kind : kinds) {
+        SCOPED_TRACE(&kind - kinds);
+        const std::string name = folder + "other.tif";
+        std::vector<unsigned char> pixels(kind.bytes()), samples;
+        for (size_t i = 0; i < pixels.size(); ++i)
+            pixels[i] = static_cast<unsigned char>(i * 7 % 251);
+        ASSERT_TRUE(kind.write(name, pixels.data()));
+        const OpenImage image(name);
+        ASSERT_EQ(image.result, 0);
+        ASSERT_EQ(image.read(samples), 0);
+        EXPECT_TRUE(samples == pixels);
+
+        const std::vector<int> extents = image.size();
+        std::vector<int> strides{kind.sample};
+        for (size_t i = 0; i + 1 < extents.size(); ++i)
+            strides.push_back(strides.back() * extents[i]);
+        ASSERT_EQ(BasaltreadImage(image.image, samples.data(), extents.data(), strides.data()), 0);
+        const size_t plane = samples.size() / size_t(kind.planes), bytes = size_t(kind.sample);
+        for (size_t i = 0; i < samples.size() && !HasFailure(); ++i)
+            EXPECT_EQ(samples[i], pixels[(i % plane / bytes * size_t(kind.planes) + i / plane) * bytes + i % bytes]) << i;
+
+        Basalthandle file = nullptr;
+        BasaltnewFileByName(&file, name.c_str(), kBasaltaccessWrite);
+        BasaltsetFormatName(image.format, "tif");
+        BasaltsetIntProperty(image.format, Basaltcode("PCnf"), kind.isPlanar ? 2 : 1);
+        if (kind.tile)
+            BasaltsetIntVProperty(image.format, Basaltcode("PgSz"), 2, kind.tile, kind.tile);
+        const std::vector<int64_t> dense = image.denseStrides();
+        strides.assign(dense.begin(), dense.end() - 1);
+        EXPECT_EQ(BasaltwriteImage(file, pixels.data(), strides.data(), image.set, image.format), 0);
+        BasaltcloseDeleteFile(file);
+        EXPECT_TRUE(kind.read(name, samples.data()));
+        EXPECT_TRUE(samples == pixels);
+    }
+}
+
+/// A slice of the example with other values in its header.
+std::string changedSlice(const std::vector<std::pair<DcmTagKey, const char*>>& values)
+{
+    DcmFileFormat file;
+    file.loadFile(exampleSlice(1).c_str());
+    file.getDataset()->chooseRepresentation(EXS_LittleEndianExplicit, nullptr);
+    for (const auto& [key, value] : values)
+        file.getDataset()->putAndInsertString(key, value);
+    const std::string name = scratchFile("changed.dcm");
+    file.saveFile(name.c_str(), EXS_LittleEndianExplicit);
+    return name;
+}
+
+/// The caller makes room by the depth that it is told.
+TEST_F(ImageFormats, FewBitsInWideSamplesFitTheCallersBuffer)
+{
+    std::vector<unsigned char> whole;
+    ASSERT_EQ(OpenImage(exampleSlice(1)).read(whole), 0);
+    for (const auto& [stored, high] : {std::pair{"8", "7"}, std::pair{"1", "0"}}) {
+        const OpenImage image(changedSlice({{DCM_BitsStored, stored}, {DCM_HighBit, high}, {DCM_PixelRepresentation, "0"}}));
+        ASSERT_EQ(image.property("Bits"), 16);
+        std::vector<unsigned char> samples;
+        ASSERT_EQ(image.read(samples), 0);
+        for (size_t i = 0; i < whole.size() && !HasFailure(); ++i)
+            EXPECT_EQ(samples[i], i % 2 ? 0 : whole[i] & ((1 << atoi(stored)) - 1)) << i;
     }
 }
 
@@ -289,11 +369,12 @@ TEST_F(ImageFormats, DamagedFilesGiveTheirErrors)
     std::vector<unsigned char> pixels(256 * 256, 5);
     BasaltwriteImage2D((folder + "whole.tif").c_str(), pixels.data(), 256, 256, 0, 0, 8);
     BasaltwriteImage2D((folder + "whole.pgm").c_str(), pixels.data(), 256, 256, 0, 0, 8);
+    TiffByHand{64, 64, 16, 1, 1, 32}.write(folder + "whole.tiff", pixels.data());
     fs::copy_file(exampleSlice(1), folder + "whole.dcm");
     fs::copy_file(exampleSlice(1), folder + "wrong.tif");
     EXPECT_EQ(OpenImage(folder + "wrong.tif").property("Bits"), 12); // the content counts
 
-    for (const char* const type : {"tif", "pgm", "dcm"}) {
+    for (const char* const type : {"tif", "tiff", "pgm", "dcm"}) {
         const std::string whole = folder + "whole." + type, part = folder + "part." + type;
         for (const double share : {0.0, 0.001, 0.02, 0.5, 0.95}) {
             SCOPED_TRACE(std::string(type) + " " + std::to_string(share));
@@ -309,6 +390,14 @@ TEST_F(ImageFormats, DamagedFilesGiveTheirErrors)
     // Headers that promise more than the file has.
     std::ofstream(folder + "large.pgm") << "P5 99999999 99999999 255\n123";
     EXPECT_EQ(OpenImage(folder + "large.pgm").result, kBasalterrEndOfFile);
+    EXPECT_EQ(OpenImage(changedSlice({{DCM_Rows, "257"}})).result, kBasalterrBadImageFormat);
+    EXPECT_EQ(OpenImage(changedSlice({{DCM_NumberOfFrames, "2147483647"}})).result, kBasalterrBadImageFormat);
+    EXPECT_EQ(OpenImage(changedSlice({{DCM_Rows, "65535"}, {DCM_Columns, "65535"}})).result, kBasalterrBadSize);
+    EXPECT_EQ(OpenImage(changedSlice({{DCM_Rows, "257"}}), kBasaltfmtFlagNoImage).result, 0);
+    TIFF* const tiff = TIFFOpen((folder + "whole.tif").c_str(), "r+");
+    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 1 << 30);
+    TIFFClose(tiff);
+    EXPECT_EQ(OpenImage(folder + "whole.tif").result, kBasalterrEndOfFile);
     std::ofstream(folder + "nothing.txt") << "Only words, and none of them a picture.";
     EXPECT_EQ(OpenImage(folder + "nothing.txt").result, kBasalterrUnknownFormat);
 }

@@ -1,6 +1,5 @@
 #include "TiffFile.h"
 
-#include <algorithm>
 #include <cstring>
 
 namespace {
@@ -53,12 +52,8 @@ int TiffFile::error() const
 tmsize_t TiffFile::readProc(thandle_t self, void* buffer, tmsize_t size)
 {
     TiffFile& tiff = *static_cast<TiffFile*>(self);
-    if (tiff._file.getAccessMode() == kBasaltaccessWrite)
-        return tiff.readWritten(buffer, size);
-    tmsize_t all = 0;
-    for (int done = 1; all < size && done > 0; all += done)
-        tiff._file.read(static_cast<char*>(buffer) + all, int(std::min<tmsize_t>(size - all, 1 << 30)), &done);
-    return all;
+    const bool isWriting = tiff._file.getAccessMode() == kBasaltaccessWrite;
+    return isWriting ? tiff.readWritten(buffer, size) : tiff._file.readAll(buffer, size);
 }
 
 tmsize_t TiffFile::readWritten(void* buffer, tmsize_t size)
@@ -83,17 +78,14 @@ tmsize_t TiffFile::writeProc(thandle_t self, void* buffer, tmsize_t size)
     int64_t position = 0;
     if (tiff._isDirectory && tiff._file.tell(&position) == 0)
         tiff._directories[position].assign(static_cast<const char*>(buffer), size_t(size));
-    tmsize_t all = 0;
-    for (int done = 1; all < size && done > 0; all += done)
-        tiff._file.write(static_cast<const char*>(buffer) + all, int(std::min<tmsize_t>(size - all, 1 << 30)), &done);
-    return all;
+    return tiff._file.writeAll(buffer, size);
 }
 
 toff_t TiffFile::seekProc(thandle_t self, toff_t offset, int origin)
 {
     BasaltfileHandleBase& file = static_cast<TiffFile*>(self)->_file;
-    int64_t position = 0;
-    const bool isDone = file.seek(int64_t(offset), origin) == 0 && file.tell(&position) == 0;
+    int64_t position = int64_t(offset);
+    const bool isDone = file.seek(position, origin) == 0 && (origin == SEEK_SET || file.tell(&position) == 0);
     return isDone ? toff_t(position) : toff_t(-1);
 }
 

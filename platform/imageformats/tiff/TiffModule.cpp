@@ -1,6 +1,7 @@
 #include "TiffModule.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <tuple>
 
@@ -59,8 +60,6 @@ bool TiffModule::Format::operator==(const Format& other) const
     };
     return all(*this) == all(other);
 }
-
-// --- writing ---
 
 int TiffModule::checkWriteParsets()
 {
@@ -127,9 +126,13 @@ int TiffModule::checkWriteParsets()
     return error;
 }
 
+/// Comes with the caller's wishes.
 void TiffModule::layOut(int* blockSize, int* strides) const
 {
     const int sample = _format.bits / 8;
+    // The library makes whole pixels of several planes much faster than it puts one plane between others.
+    const bool areAllPlanes = !_format.isPlanar()
+        || (blockSize[_dimensions] == _format.planes && strides[_dimensions] == sample);
     blockSize[0] = int(_format.blockWidth());
     blockSize[1] = int(_format.tileHeight);
     strides[0] = sample ? sample * _format.planesInBlock() : 1;
@@ -138,8 +141,8 @@ void TiffModule::layOut(int* blockSize, int* strides) const
         blockSize[2] = 1;
         strides[2] = 0;
     }
-    blockSize[_dimensions] = _format.planesInBlock();
-    strides[_dimensions] = sample;
+    blockSize[_dimensions] = areAllPlanes ? _format.planes : 1;
+    strides[_dimensions] = _format.isPlanar() ? int(_format.blockBytes()) : sample;
 }
 
 /// Pages are written one after another, their blocks in the order in which the file has them.
@@ -157,8 +160,11 @@ int TiffModule::getWriteBlockLayout(bool /*isRandom*/, int* blockSize, int* stri
 
 int TiffModule::writeHeader()
 {
-    const int64_t bytes = int64_t(_format.planes) * _format.width * _format.height * _numPages / 8 * _format.bits;
-    const bool isLarge = bytes > int64_t(4000) * 1000 * 1000;
+    // Tiles are whole ones also at the border, and LZW makes noise larger by half.
+    const double blocks = std::ceil(double(_format.width) / _format.blockWidth())
+        * std::ceil(double(_format.height) / _format.tileHeight) * _format.planes / _format.planesInBlock();
+    const double blockBytes = double(_format.blockBytes()) * (_format.compression == COMPRESSION_NONE ? 1 : 1.5);
+    const bool isLarge = (blocks * (blockBytes + 16) + 1024) * _numPages > 4e9;
     _file = std::make_unique<TiffFile>(*getFileHandle(), isLarge ? "w8" : "w");
     if (!_file->get())
         return _file->error();
@@ -208,11 +214,12 @@ void TiffModule::setFields()
     }
 }
 
-uint32_t TiffModule::blockAt(const int* position) const
+uint32_t TiffModule::blockAt(const int* position, int plane) const
 {
-    const uint16_t plane = uint16_t(_format.isPlanar() ? position[_dimensions] : 0);
-    return _format.tileWidth ? TIFFComputeTile(_file->get(), uint32_t(position[0]), uint32_t(position[1]), 0, plane)
-                             : TIFFComputeStrip(_file->get(), uint32_t(position[1]), plane);
+    const uint32_t x = uint32_t(position[0]), y = uint32_t(position[1]);
+    const uint16_t sample = uint16_t(_format.isPlanar() ? position[_dimensions] + plane : 0);
+    return _format.tileWidth ? TIFFComputeTile(_file->get(), x, y, 0, sample)
+                             : TIFFComputeStrip(_file->get(), y, sample);
 }
 
 int TiffModule::writeBlock(const void* data, const int* position, const int* size, const int* strides)
@@ -224,17 +231,24 @@ int TiffModule::writeBlock(const void* data, const int* position, const int* siz
         _page = page;
         setFields();
     }
+    for (int plane = 0; plane < (_format.isPlanar() ? size[_dimensions] : 1); ++plane) {
+        const char* const rows = static_cast<const char*>(data) + int64_t(plane) * strides[_dimensions];
+        if (!writeRows(blockAt(position, plane), rows, size, strides[1]))
+            return _file->error();
+    }
+    return 0;
+}
+
+bool TiffModule::writeRows(uint32_t block, const char* rows, const int* size, int64_t stride)
+{
     // libtiff may change what it is given.
     const int64_t rowBytes = _format.rowBytes();
-    const int64_t usedBytes = (int64_t(size[0]) * _format.bits * _format.planesInBlock() + 7) / 8;
-    const int rows = _format.tileWidth ? int(_format.tileHeight) : size[1];
-    _block.assign(size_t(rowBytes * rows), 0);
+    const tmsize_t bytes = _format.tileWidth ? _format.blockBytes() : rowBytes * size[1];
+    _block.assign(size_t(bytes), 0);
     for (int y = 0; y < size[1]; ++y)
-        std::memcpy(&_block[size_t(rowBytes * y)], static_cast<const char*>(data) + int64_t(y) * strides[1], size_t(usedBytes));
-    const tmsize_t bytes = tmsize_t(_block.size());
-    const tmsize_t done = _format.tileWidth ? TIFFWriteEncodedTile(_file->get(), blockAt(position), _block.data(), bytes)
-                                            : TIFFWriteEncodedStrip(_file->get(), blockAt(position), _block.data(), bytes);
-    return done == bytes ? 0 : _file->error();
+        std::memcpy(&_block[size_t(rowBytes * y)], rows + y * stride, size_t(_format.bytesOf(size[0])));
+    const auto write = _format.tileWidth ? TIFFWriteEncodedTile : TIFFWriteEncodedStrip;
+    return write(_file->get(), block, _block.data(), bytes) == bytes;
 }
 
 int TiffModule::endWrite()
@@ -244,8 +258,6 @@ int TiffModule::endWrite()
     _file.reset();
     return error ? error : getFileHandle()->good() ? 0 : int(kBasalterrWriteFailure);
 }
-
-// --- reading ---
 
 int TiffModule::readHeader()
 {
@@ -331,12 +343,17 @@ int TiffModule::readFormat(Format& format) const
 int TiffModule::findPages()
 {
     TIFF* const tiff = _file->get();
-    do {
-        Format format;
-        if (!_pages.empty() && (readFormat(format) != 0 || !(format == _format)))
-            break;
+    for (Format format = _format; format == _format;) {
         _pages.push_back(TIFFCurrentDirOffset(tiff));
-    } while (TIFFReadDirectory(tiff) == 1);
+        if (TIFFLastDirectory(tiff))
+            break;
+        // A volume that was cut off must not pass for a thinner one.
+        if (TIFFReadDirectory(tiff) != 1)
+            return _file->error();
+        format = Format();
+        if (readFormat(format) != 0)
+            break;
+    }
     _numPages = int(_pages.size());
 
     int64_t fileSize = 0;
@@ -346,7 +363,8 @@ int TiffModule::findPages()
     const double most = double(fileSize) * (_format.compression == COMPRESSION_NONE ? 1 : double(maxExpansion));
     if (bytes > most)
         return kBasalterrEndOfFile;
-    if (double(_format.blockWidth()) * _format.tileHeight * _format.planes * _format.bits / 8 > std::min(most + (1 << 24), double(INT32_MAX)))
+    const double blockBytes = double(_format.rowBytes()) * _format.tileHeight;
+    if (blockBytes > INT32_MAX || blockBytes * _format.planes / _format.planesInBlock() > most + (1 << 24))
         return kBasalterrBadSize;
     _page = -1;
     return openPage(0) ? 0 : _file->error();
@@ -376,21 +394,26 @@ int TiffModule::readBlock(void* data, const int* position, const int* size, cons
 {
     if (!openPage(_dimensions == 3 ? position[2] : 0))
         return _file->error();
+    for (int plane = 0; plane < (_format.isPlanar() ? size[_dimensions] : 1); ++plane) {
+        char* const rows = static_cast<char*>(data) + int64_t(plane) * strides[_dimensions];
+        if (!readRows(blockAt(position, plane), rows, size, strides[1]))
+            return _file->error();
+    }
+    return 0;
+}
+
+bool TiffModule::readRows(uint32_t block, char* rows, const int* size, int64_t stride)
+{
     const int64_t rowBytes = _format.rowBytes();
-    const uint32_t block = blockAt(position);
-    const bool isTile = _format.tileWidth != 0;
-    const bool isWhole = strides[1] == rowBytes
-        && (!isTile || (uint32_t(size[0]) == _format.tileWidth && uint32_t(size[1]) == _format.tileHeight));
-    const tmsize_t bytes = tmsize_t(isTile ? _format.blockBytes() : rowBytes * size[1]);
+    const bool isWhole = stride == rowBytes && uint32_t(size[0]) == _format.blockWidth()
+        && (!_format.tileWidth || uint32_t(size[1]) == _format.tileHeight);
+    const tmsize_t bytes = _format.tileWidth ? _format.blockBytes() : rowBytes * size[1];
     if (!isWhole)
         _block.resize(size_t(bytes));
-    void* const target = isWhole ? data : _block.data();
-    const tmsize_t done = isTile ? TIFFReadEncodedTile(_file->get(), block, target, bytes)
-                                 : TIFFReadEncodedStrip(_file->get(), block, target, bytes);
-    if (done != bytes)
-        return _file->error();
-    const int64_t usedBytes = (int64_t(size[0]) * _format.bits * _format.planesInBlock() + 7) / 8;
+    const auto read = _format.tileWidth ? TIFFReadEncodedTile : TIFFReadEncodedStrip;
+    if (read(_file->get(), block, isWhole ? rows : _block.data(), bytes) != bytes)
+        return false;
     for (int y = 0; !isWhole && y < size[1]; ++y)
-        std::memcpy(static_cast<char*>(data) + int64_t(y) * strides[1], &_block[size_t(rowBytes * y)], size_t(usedBytes));
-    return 0;
+        std::memcpy(rows + y * stride, &_block[size_t(rowBytes * y)], size_t(_format.bytesOf(size[0])));
+    return true;
 }

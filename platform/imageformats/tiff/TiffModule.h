@@ -40,7 +40,8 @@ private:
         bool isPlanar() const { return planes > 1 && configuration == PLANARCONFIG_SEPARATE; }
         uint32_t blockWidth() const { return tileWidth ? tileWidth : width; }
         int planesInBlock() const { return isPlanar() ? 1 : planes; }
-        int64_t rowBytes() const { return (int64_t(blockWidth()) * bits * planesInBlock() + 7) / 8; }
+        int64_t bytesOf(int64_t pixels) const { return (pixels * bits * planesInBlock() + 7) / 8; }
+        int64_t rowBytes() const { return bytesOf(blockWidth()); }
         int64_t blockBytes() const { return rowBytes() * tileHeight; }
     };
 
@@ -48,7 +49,10 @@ private:
     int readFormat(Format& format) const;
     int findPages();
     void layOut(int* blockSize, int* strides) const;
-    uint32_t blockAt(const int* position) const;
+    /// The number of a tile or strip; of planar files that of the plane so far behind the position.
+    uint32_t blockAt(const int* position, int plane) const;
+    bool readRows(uint32_t block, char* rows, const int* size, int64_t stride);
+    bool writeRows(uint32_t block, const char* rows, const int* size, int64_t stride);
     bool openPage(int page);
     void setFields();
 

@@ -1,0 +1,150 @@
+#include "DicomInput.h"
+
+#include "dcmtk/dcmdata/dcdeftag.h"
+#include "dcmtk/dcmdata/dcistrma.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+const ptrdiff_t stackLimit = 1 << 20;
+
+const char* stackPosition()
+{
+    return static_cast<const char*>(__builtin_frame_address(0));
+}
+
+class Producer : public DcmProducer
+{
+public:
+    Producer(DicomInput& input, int64_t position) : _input(input), _size(input.size()), _position(position) {}
+
+    OFBool good() const override { return _status.good(); }
+    OFCondition status() const override { return _status; }
+    OFBool eos() override { return _position >= _size; }
+    offile_off_t avail() override { return _size - _position; }
+
+    offile_off_t read(void* buffer, offile_off_t length) override
+    {
+        const int64_t wanted = good() ? std::min(length, avail()) : 0;
+        const int64_t count = _input.read(static_cast<char*>(buffer), wanted, _position);
+        if (count < wanted)
+            _status = EC_InvalidStream;
+        _position += count;
+        return count;
+    }
+
+    offile_off_t skip(offile_off_t length) override
+    {
+        const offile_off_t count = std::min(length, avail());
+        _position += count;
+        return count;
+    }
+
+    void putback(offile_off_t length) override
+    {
+        if (length <= _position)
+            _position -= length;
+        else
+            _status = EC_PutbackFailed;
+    }
+
+private:
+    DicomInput& _input;
+    const int64_t _size;
+    int64_t _position;
+    OFCondition _status = EC_Normal;
+};
+
+class Stream : public DcmInputStream
+{
+public:
+    Stream(const std::shared_ptr<DicomInput>& input, int64_t start)
+        : DcmInputStream(&_producer), _input(input), _start(start), _producer(*input, start)
+    {}
+
+    DcmInputStreamFactory* newFactory() const override;
+
+    /// DCMTK calls itself for every nested sequence, and looks here before each element, also of a deflated file.
+    offile_off_t avail() override
+    {
+        _isTooDeep |= _stackStart - stackPosition() > stackLimit;
+        return _isTooDeep ? 0 : DcmInputStream::avail();
+    }
+    bool isTooDeep() const { return _isTooDeep; }
+
+private:
+    const std::shared_ptr<DicomInput> _input;
+    const int64_t _start;
+    Producer _producer;
+    const char* const _stackStart = stackPosition();
+    bool _isTooDeep = false;
+};
+
+class StreamFactory : public DcmInputStreamFactory
+{
+public:
+    StreamFactory(const std::shared_ptr<DicomInput>& input, int64_t start) : _input(input), _start(start) {}
+
+    DcmInputStream* create() const override { return new Stream(_input, _start); }
+    DcmInputStreamFactory* clone() const override { return new StreamFactory(*this); }
+    DcmInputStreamFactoryType ident() const override { return DFT_DcmInputFileStreamFactory; }
+
+private:
+    const std::shared_ptr<DicomInput> _input;
+    const int64_t _start;
+};
+
+DcmInputStreamFactory* Stream::newFactory() const
+{
+    // What lies behind a filter cannot be found in the file again.
+    return currentProducer() == &_producer ? new StreamFactory(_input, _start + tell()) : nullptr;
+}
+} // namespace
+
+int64_t DicomInput::read(char* buffer, int64_t length, int64_t position)
+{
+    if (length <= 0)
+        return 0;
+    if (position < _windowStart || position + length > _windowStart + _windowSize) {
+        if (length > int64_t(sizeof _window) / 2)
+            return readFile(buffer, length, position);
+        // From a little before the position, since DCMTK likes to step back.
+        _windowStart = std::max<int64_t>(0, position - 256);
+        _windowSize = readFile(_window, std::min<int64_t>(sizeof _window, size() - _windowStart), _windowStart);
+        length = std::min(length, _windowStart + _windowSize - position);
+        if (length <= 0)
+            return 0;
+    }
+    std::memcpy(buffer, _window + (position - _windowStart), size_t(length));
+    return length;
+}
+
+OFCondition parseDicom(const std::shared_ptr<DicomInput>& input, DcmFileFormat& file)
+{
+    Stream stream(input, 0);
+    file.transferInit();
+    const OFCondition condition = file.read(stream);
+    file.transferEnd();
+    return stream.isTooDeep() ? makeOFCondition(OFM_dcmdata, 0xffff, OF_error, "Sequences are nested too deeply")
+                              : condition;
+}
+
+bool isCutShort(const OFCondition& condition)
+{
+    return condition == EC_StreamNotifyClient || condition == EC_InvalidStream || condition == EC_EndOfStream;
+}
+
+bool hasSignedPixels(DcmItem& dataSet)
+{
+    Uint16 representation = 0;
+    return dataSet.findAndGetUint16(DCM_PixelRepresentation, representation).good() && representation == 1;
+}
+
+DcmEVR representationOf(DcmElement& element, bool arePixelsSigned)
+{
+    if (element.ident() == EVR_SQ)
+        return EVR_SQ;
+    return arePixelsSigned && element.getVR() == EVR_xs && element.getVM() == 1 ? EVR_SS : element.getVR();
+}
