@@ -10,8 +10,9 @@
 /// Reads and writes image files through format modules, which plug-ins bring along.
 ///
 /// To read a file: Basaltinit and BasaltloadModules once; create an image and a format parameter set and a file handle;
-/// BasaltnewImageRead, which fills the image parameter set; BasaltreadImage, or blocks of it; BasaltendImageRead; delete
-/// sets and file. To write one: fill the image parameter set, name the format in the other, and call BasaltwriteImage.
+/// BasaltnewImageRead, which fills the image parameter set; BasaltreadImage, or blocks of it; BasaltendImageRead;
+/// delete sets and file. To write one: fill the image parameter set, name the format in the other, and call
+/// BasaltwriteImage.
 ///
 /// Functions that do something return 0 or an error code of BasaltErrors.h, which may be a mere warning:
 /// see BasaltisFailure. Functions that read one value return it, and null, 0 or -1 for a bad handle. A null handle is
@@ -49,7 +50,7 @@ enum {
 
     kBasaltfmtFlagAnyImageProperty = 0x01,  ///< writing: the module need not know every image property
     kBasaltfmtFlagAnyFormatProperty = 0x02, ///< the same for format properties
-    kBasaltfmtFlagReadDirectory = 0x20,     ///< reading also stores the ids of the file's tags in the image parameter set
+    kBasaltfmtFlagReadDirectory = 0x20, ///< reading also stores the ids of the file's tags in the image parameter set
     kBasaltfmtFlagCheckTagDirectory = 0x40, ///< writing: the module must know tag directories
     kBasaltfmtFlagNoImage = 0x100,          ///< only the tags matter
     kBasaltfmtFlagHeaderOnly = 0x400,       ///< the image is neither checked nor made ready to be read
@@ -229,12 +230,14 @@ BASALT_EXPORT int BasaltgetImageTotalMinMax(Basalthandle set, int* minimum, int*
 // Reading and writing
 
 /// File and sets stay the caller's and must outlive the image.
-BASALT_EXPORT int BasaltnewImageRead(Basalthandle* image, Basalthandle file, Basalthandle imageSet, Basalthandle formatSet);
+BASALT_EXPORT int
+BasaltnewImageRead(Basalthandle* image, Basalthandle file, Basalthandle imageSet, Basalthandle formatSet);
 BASALT_EXPORT int BasaltnewImageRead2D(Basalthandle* image, const char* fileName, int* width, int* height, int* planes,
     int* colorSpace, int* dataType, int* bitDepth);
 /// Also deletes images of nested tag directories, which must go before the image itself.
 BASALT_EXPORT int BasaltendImageRead(Basalthandle image);
-BASALT_EXPORT int BasaltnewImageWrite(Basalthandle* image, Basalthandle file, Basalthandle imageSet, Basalthandle formatSet);
+BASALT_EXPORT int
+BasaltnewImageWrite(Basalthandle* image, Basalthandle file, Basalthandle imageSet, Basalthandle formatSet);
 BASALT_EXPORT int BasaltwriteImageHeader(Basalthandle image);
 BASALT_EXPORT int BasaltendImageWrite(Basalthandle image);
 
@@ -247,11 +250,13 @@ BASALT_EXPORT int BasaltwriteImageBlock(Basalthandle image, const void* data, co
 /// 703 after the last block.
 BASALT_EXPORT int BasaltgetNextBlockPos(Basalthandle image, int* position);
 /// Moves a position on by one step; 703 when it is back at the start.
-BASALT_EXPORT int BasaltblockIncrement(int lastDimension, const int* size, const int* step, const int* order, int* position);
+BASALT_EXPORT int
+BasaltblockIncrement(int lastDimension, const int* size, const int* step, const int* order, int* position);
 
 BASALT_EXPORT int BasaltreadImage(Basalthandle image, void* data, const int* size, const int* strides);
 /// Without strides the pixels lie densely, with their planes side by side.
-BASALT_EXPORT int BasaltreadImage2D(Basalthandle image, void* data, int width, int height, int planes, const int* strides);
+BASALT_EXPORT int
+BasaltreadImage2D(Basalthandle image, void* data, int width, int height, int planes, const int* strides);
 BASALT_EXPORT int BasaltwriteImage(
     Basalthandle file, const void* data, const int* strides, Basalthandle imageSet, Basalthandle formatSet);
 BASALT_EXPORT int BasaltwriteImage2D(

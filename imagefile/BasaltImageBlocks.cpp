@@ -250,7 +250,8 @@ int BasaltimageIO::transferBlock(void* data, const int* position, const int* siz
             const int64_t distance = int64_t(_counter.position()[i] - position[i]) * _bufferStrides[i];
             offset += i == 0 && _sampleSize == 0 ? distance / 8 : distance;
         }
-        error = _module->setConditionError(Basaltguard([&] { return transferUnit(static_cast<char*>(data) + offset); }));
+        error =
+            _module->setConditionError(Basaltguard([&] { return transferUnit(static_cast<char*>(data) + offset); }));
         ++_nextUnit;
     } while (!error && _counter.increment());
     if (_isWriting && !_writeError)

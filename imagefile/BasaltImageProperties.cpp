@@ -239,7 +239,8 @@ int BasaltgetImageVoxelSize(Basalthandle set, int maxDimensions, int* count, ...
 {
     va_list arguments;
     va_start(arguments, count);
-    const int error = getImageValues(set, voxelSizeCode, kBasaltpropFloat, maxDimensions, 1, count, nullptr, &arguments);
+    const int error =
+        getImageValues(set, voxelSizeCode, kBasaltpropFloat, maxDimensions, 1, count, nullptr, &arguments);
     va_end(arguments);
     return error;
 }
@@ -271,7 +272,8 @@ int BasaltgetImageTagDir(Basalthandle set, int maxCount, int* count, BasalttagDi
 {
     const int entrySize = int(sizeof(BasalttagDirEntry));
     int bytes = 0;
-    int error = maxCount < 0 ? int(kBasalterrInvalidParameter) : BasaltgetByteAProperty(set, tagDirCode, 0, &bytes, nullptr);
+    int error =
+        maxCount < 0 ? int(kBasalterrInvalidParameter) : BasaltgetByteAProperty(set, tagDirCode, 0, &bytes, nullptr);
     if (error)
         return error;
     if (bytes % entrySize != 0)

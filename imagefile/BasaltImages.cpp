@@ -201,7 +201,8 @@ int BasaltendImageWrite(Basalthandle image)
 
 int BasaltsetBufferLayout(Basalthandle image, int randomAccess, const int* blockSize, const int* strides)
 {
-    return withImage(image, [=](BasaltimageIO& one) { return one.setBufferLayout(randomAccess != 0, blockSize, strides); });
+    return withImage(
+        image, [=](BasaltimageIO& one) { return one.setBufferLayout(randomAccess != 0, blockSize, strides); });
 }
 
 int BasaltgetBufferLayout(Basalthandle image, int randomAccess, int* blockSize, int* strides, int* order)
@@ -256,7 +257,8 @@ int BasaltreadImage2D(Basalthandle image, void* data, int width, int height, int
     });
 }
 
-int BasaltwriteImage(Basalthandle file, const void* data, const int* strides, Basalthandle imageSet, Basalthandle formatSet)
+int BasaltwriteImage(
+    Basalthandle file, const void* data, const int* strides, Basalthandle imageSet, Basalthandle formatSet)
 {
     Basalthandle handle = nullptr;
     const int prepared = BasaltnewImageWrite(&handle, file, imageSet, formatSet);

@@ -4,7 +4,9 @@
 
 /// Runs work on the parameter set behind a handle, by default one of either kind.
 template <class Work>
-int withParset(Basalthandle set, const Work& work, int lowest = BasaltbaseClass::ImageParset, int highest = BasaltbaseClass::FormatParset)
+int withParset(
+    Basalthandle set, const Work& work, int lowest = BasaltbaseClass::ImageParset,
+    int highest = BasaltbaseClass::FormatParset)
 {
     if (const int error = BasaltbaseClass::check(set, lowest, highest))
         return error;

@@ -33,7 +33,8 @@ int setProperty(Basalthandle set, int code, int count, int type, const void* val
 
 int getProperty(Basalthandle set, int code, int maxCount, int type, int* count, void* values)
 {
-    return withParset(set, [=](Basaltparset& parset) { return parset.getProperty(code, maxCount, type, count, values); });
+    return withParset(
+        set, [=](Basaltparset& parset) { return parset.getProperty(code, maxCount, type, count, values); });
 }
 
 /// An absent property has the default value. NaN is within every range.
@@ -116,8 +117,8 @@ int BasaltsetIntVProperty(Basalthandle set, int code, int count, ...)
 {
     va_list arguments;
     va_start(arguments, count);
-    const int error
-        = withParset(set, [&](Basaltparset& parset) { return parset.addPropertyArgs(code, count, kBasaltpropInt, arguments); });
+    const int error = withParset(
+        set, [&](Basaltparset& parset) { return parset.addPropertyArgs(code, count, kBasaltpropInt, arguments); });
     va_end(arguments);
     return error;
 }
@@ -126,8 +127,8 @@ int BasaltsetFloatVProperty(Basalthandle set, int code, int count, ...)
 {
     va_list arguments;
     va_start(arguments, count);
-    const int error
-        = withParset(set, [&](Basaltparset& parset) { return parset.addPropertyArgs(code, count, kBasaltpropFloat, arguments); });
+    const int error = withParset(
+        set, [&](Basaltparset& parset) { return parset.addPropertyArgs(code, count, kBasaltpropFloat, arguments); });
     va_end(arguments);
     return error;
 }
@@ -135,7 +136,8 @@ int BasaltsetFloatVProperty(Basalthandle set, int code, int count, ...)
 int BasaltsetCharProperty(Basalthandle set, int code, const char* text)
 {
     const size_t count = text ? std::strlen(text) + 1 : 0;
-    return count > INT32_MAX ? int(kBasalterrInvalidParameter) : setProperty(set, code, int(count), kBasaltpropChar, text);
+    return count > INT32_MAX ? int(kBasalterrInvalidParameter)
+                             : setProperty(set, code, int(count), kBasaltpropChar, text);
 }
 
 int BasaltgetIntProperty(Basalthandle set, int code, int* value)
@@ -182,8 +184,9 @@ int BasaltgetFloatVProperty(Basalthandle set, int code, int maxCount, int* count
 {
     va_list arguments;
     va_start(arguments, count);
-    const int error = withParset(set,
-        [&](Basaltparset& parset) { return parset.getPropertyArgs(code, maxCount, kBasaltpropFloat, count, arguments); });
+    const int error = withParset(set, [&](Basaltparset& parset) {
+        return parset.getPropertyArgs(code, maxCount, kBasaltpropFloat, count, arguments);
+    });
     va_end(arguments);
     return error;
 }

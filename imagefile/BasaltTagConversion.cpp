@@ -198,8 +198,9 @@ int toString(const void* source, int count, int type, int bits, int capacity, in
     };
     if (isText(type, bits))
         return write(static_cast<const char*>(source));
-    return withNumberType(
-        type, bits, [&](auto* element) { return write(static_cast<const std::remove_pointer_t<decltype(element)>*>(source)); });
+    return withNumberType(type, bits, [&](auto* element) {
+        return write(static_cast<const std::remove_pointer_t<decltype(element)>*>(source));
+    });
 }
 
 int fromInt(const int32_t* source, int count, int type, int bits, int capacity, int* done, void* target)
@@ -208,8 +209,9 @@ int fromInt(const int32_t* source, int count, int type, int bits, int capacity, 
         return toString(source, count, kBasalttagSigned, 32, capacity, done, static_cast<char*>(target));
     if (!areValid(source, count, capacity))
         return kBasalterrInvalidParameter;
-    return withNumberType(type, bits,
-        [&](auto* element) { return convertNumbers(source, count, capacity, done, static_cast<decltype(element)>(target)); });
+    return withNumberType(type, bits, [&](auto* element) {
+        return convertNumbers(source, count, capacity, done, static_cast<decltype(element)>(target));
+    });
 }
 
 int fromFloat(const float* source, int count, int type, int bits, int capacity, int* done, void* target)
@@ -218,8 +220,9 @@ int fromFloat(const float* source, int count, int type, int bits, int capacity, 
         return toString(source, count, kBasalttagFloat, 32, capacity, done, static_cast<char*>(target));
     if (!areValid(source, count, capacity))
         return kBasalterrInvalidParameter;
-    return withNumberType(type, bits,
-        [&](auto* element) { return convertNumbers(source, count, capacity, done, static_cast<decltype(element)>(target)); });
+    return withNumberType(type, bits, [&](auto* element) {
+        return convertNumbers(source, count, capacity, done, static_cast<decltype(element)>(target));
+    });
 }
 
 int fromString(const char* source, int count, int type, int bits, int capacity, int* done, void* target)
@@ -228,8 +231,9 @@ int fromString(const char* source, int count, int type, int bits, int capacity, 
         return toString(source, count, type, bits, capacity, done, static_cast<char*>(target));
     if (!areValid(source, count, capacity))
         return kBasalterrInvalidParameter;
-    return withNumberType(type, bits,
-        [&](auto* element) { return readNumbers(source, count, capacity, done, static_cast<decltype(element)>(target)); });
+    return withNumberType(type, bits, [&](auto* element) {
+        return readNumbers(source, count, capacity, done, static_cast<decltype(element)>(target));
+    });
 }
 
 }

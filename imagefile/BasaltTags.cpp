@@ -1,8 +1,6 @@
 #include "BasaltParsets.h"
 #include "BasaltchildImageIO.h"
 
-#include <cstring>
-
 BasaltimageIO* BasaltchildImageIO::imageOf(Basalthandle handle)
 {
     while (check(handle, ChildImageIO) == 0) {
@@ -162,30 +160,6 @@ int BasaltgetTagDataAsString(Basalthandle image, int tag, int capacity, int* cou
 int BasaltaddImageTagEntry(
     Basalthandle imageSet, int tag, int count, int type, int bits, int formatType, const void* data)
 {
-    return withParset(imageSet, [=](Basaltparset& set) {
-        const int code = Basaltcode("FDir");
-        const size_t entrySize = sizeof(BasalttagDirEntry);
-        int storedType = kBasaltpropByte;
-        if (set.getPropertyType(code, &storedType) != 0)
-            set.addProperty(code, 0, kBasaltpropByte, nullptr);
-        BasaltVector<unsigned char>* const bytes = set.getBytes(code);
-        if (!bytes || bytes->size() % entrySize != 0)
-            return int(kBasalterrDataTypeMismatch);
-
-        // In place: a file may well have thousands of tags.
-        BasalttagDirEntry entry{};
-        size_t at = 0;
-        for (; at < bytes->size(); at += entrySize) {
-            std::memcpy(&entry, bytes->data() + at, entrySize);
-            if (entry.tag == tag)
-                break;
-        }
-        if (at == bytes->size()) {
-            entry = {};
-            bytes->insert(bytes->end(), entrySize, 0);
-        }
-        entry = {tag, count, type, bits, entry.moduleValue, formatType, const_cast<void*>(data)};
-        std::memcpy(bytes->data() + at, &entry, entrySize);
-        return 0;
-    });
+    const BasalttagDirEntry entry{tag, count, type, bits, 0, formatType, const_cast<void*>(data)};
+    return withParset(imageSet, [&](Basaltparset& set) { return set.addTagEntry(entry); });
 }

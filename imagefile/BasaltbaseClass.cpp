@@ -7,7 +7,8 @@
 
 namespace {
 
-/// All objects that exist with their serial numbers, so that a handle that outlived its object is refused and not followed.
+/// All objects that exist with their serial numbers, so that a handle that outlived its object is refused and not
+/// followed.
 struct LivingObjects
 {
     std::mutex mutex;

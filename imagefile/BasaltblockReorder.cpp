@@ -2,6 +2,7 @@
 
 #include "BasaltMemory.h"
 #include "BasaltblockShape.h"
+#include "BasaltplaneShuffle.h"
 
 #include <algorithm>
 #include <cstring>
@@ -103,31 +104,6 @@ private:
     }
 };
 
-// With the number of planes known, the compiler makes byte shuffles of the two loops below where the processor has them.
-#ifdef __x86_64__
-#define BASALT_SHUFFLES __attribute__((target("avx2")))
-const bool hasShuffles = __builtin_cpu_supports("avx2");
-#else
-#define BASALT_SHUFFLES
-const bool hasShuffles = true;
-#endif
-
-template <class T, int Planes>
-BASALT_SHUFFLES void mergePlanes(const T* __restrict planes, T* __restrict pixels, int64_t distance, int64_t count)
-{
-    for (int64_t i = 0; i < count; ++i)
-        for (int plane = 0; plane < Planes; ++plane)
-            pixels[Planes * i + plane] = planes[plane * distance + i];
-}
-
-template <class T, int Planes>
-BASALT_SHUFFLES void splitPixels(const T* __restrict pixels, T* __restrict planes, int64_t distance, int64_t count)
-{
-    for (int64_t i = 0; i < count; ++i)
-        for (int plane = 0; plane < Planes; ++plane)
-            planes[plane * distance + i] = pixels[Planes * i + plane];
-}
-
 /// Element by element.
 template <class T>
 class BasaltblockCellReorder : public BasaltblockReorderCopy
@@ -137,44 +113,35 @@ public:
 
 private:
     static constexpr int64_t width = sizeof(T);
-    using Shuffle = void (*)(const T*, T*, int64_t, int64_t);
 
     void copy(BasaltblockShape shape, const char* from, char* to) const override
     {
-        static const Shuffle merging[] = {mergePlanes<T, 2>, mergePlanes<T, 3>, mergePlanes<T, 4>};
-        static const Shuffle splitting[] = {splitPixels<T, 2>, splitPixels<T, 3>, splitPixels<T, 4>};
-        if (hasShuffles && isAligned(shape, from, to)
-            && (shuffle(shape, &Dimension::to, &Dimension::from, merging, from, to)
-                || shuffle(shape, &Dimension::from, &Dimension::to, splitting, from, to)))
+        if (shuffle(BasaltplaneShuffle::Merge, shape, from, to) || shuffle(BasaltplaneShuffle::Split, shape, from, to))
             return;
         const Dimension row = shape.take(shape.begin());
-        shape.forEach(from, to, [row](const char* source, char* target) {
-            for (int64_t i = 0; i < row.size; ++i)
-                std::memcpy(target + i * row.to, source + i * row.from, width);
-        });
+        shape.forEach(from, to, [&row](const char* source, char* target) { copyRow(row, 0, source, target); });
     }
 
-    static bool isAligned(const BasaltblockShape& shape, const char* from, const char* to)
+    static void copyRow(const Dimension row, int64_t first, const char* from, char* to)
     {
-        int64_t bits = intptr_t(from) | intptr_t(to);
-        for (const Dimension& dimension : shape)
-            bits |= dimension.from | dimension.to;
-        return bits % width == 0;
+        for (int64_t i = first; i < row.size; ++i)
+            std::memcpy(to + i * row.to, from + i * row.from, width);
     }
 
-    /// Two to four planes on one side and whole pixels on the other; false for any other pair of layouts.
-    static bool shuffle(BasaltblockShape shape, int64_t Dimension::*pixelSide, int64_t Dimension::*planeSide,
-                        const Shuffle (&byPlanes)[3], const char* from, char* to)
+    /// A few planes on one side and whole pixels on the other; false for any other pair of layouts.
+    static bool shuffle(BasaltplaneShuffle::Direction direction, BasaltblockShape shape, const char* from, char* to)
     {
+        const auto pixelSide = direction == BasaltplaneShuffle::Merge ? &Dimension::to : &Dimension::from;
+        const auto planeSide = direction == BasaltplaneShuffle::Merge ? &Dimension::from : &Dimension::to;
         const Dimension planes = shape.take(shape.find(pixelSide, width));
-        if (planes.size < 2 || planes.size > 4)
-            return false;
         const Dimension pixels = shape.take(shape.find(pixelSide, planes.size * width));
-        if (pixels.*planeSide != width)
+        const BasaltplaneShuffle* const shuffler = BasaltplaneShuffle::find(direction, planes.size, width);
+        if (!shuffler || pixels.*planeSide != width)
             return false;
         shape.forEach(from, to, [&](const char* source, char* target) {
-            byPlanes[planes.size - 2](reinterpret_cast<const T*>(source), reinterpret_cast<T*>(target),
-                                      planes.*planeSide / width, pixels.size);
+            const int64_t done = shuffler->copy(source, target, planes.*planeSide, pixels.size);
+            for (int64_t plane = 0; plane < planes.size; ++plane)
+                copyRow(pixels, done, source + plane * planes.from, target + plane * planes.to);
         });
         return true;
     }
@@ -184,7 +151,8 @@ private:
 std::unique_ptr<BasaltblockReorder> BasaltblockReorder::create(const Layouts& layouts, Mode mode, bool isCopyNeeded)
 {
     const BasaltblockShape shape(layouts.blockSize, layouts.moduleStrides, layouts.callerStrides, layouts.dimensions);
-    const bool isSame = std::all_of(shape.begin(), shape.end(), [](const Dimension& one) { return one.from == one.to; });
+    const bool isSame =
+        std::all_of(shape.begin(), shape.end(), [](const Dimension& one) { return one.from == one.to; });
     if (isSame && !isCopyNeeded)
         return std::make_unique<BasaltblockSameOrder>();
     if (isSame && mode == Write)

@@ -8,7 +8,9 @@ template <class T>
 class BasaltcolorInvert : public BasaltcolorConversion
 {
 public:
-    BasaltcolorInvert(int dimensions, int bitDepth) : _dimensions(dimensions), _mask(T((uint64_t(1) << bitDepth) - 1)) {}
+    BasaltcolorInvert(int dimensions, int bitDepth) : _dimensions(dimensions), _mask(T((uint64_t(1) << bitDepth) - 1))
+    {
+    }
 
     void convertBlock(void* data, const int* size, const int* strides) const override
     {

@@ -52,7 +52,8 @@ int BasaltfileHandleProc::seek(int64_t offset, int origin)
         return error;
     if (origin < FromStart || origin > FromEnd)
         return kBasalterrInvalidParameter;
-    const bool fits = origin == FromStart ? offset >= 0 && offset <= UINT32_MAX : offset >= INT32_MIN && offset <= INT32_MAX;
+    const bool fits =
+        origin == FromStart ? offset >= 0 && offset <= UINT32_MAX : offset >= INT32_MIN && offset <= INT32_MAX;
     if (!_functions.seek || !fits)
         return kBasalterrSeekFailure;
     const int error = _functions.seek(int(uint32_t(offset)), origin, _functions.user);

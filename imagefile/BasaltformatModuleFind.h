@@ -6,7 +6,9 @@
 class BasaltformatModuleFind
 {
 public:
-    BasaltformatModuleFind(Basalthandle imageSet, Basalthandle formatSet) : _imageSet(imageSet), _formatSet(formatSet) {}
+    BasaltformatModuleFind(Basalthandle imageSet, Basalthandle formatSet) : _imageSet(imageSet), _formatSet(formatSet)
+    {
+    }
 
     /// 313 when the module writes the image only in its alternative colour space.
     int findForWrite();

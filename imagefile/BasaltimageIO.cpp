@@ -126,7 +126,8 @@ int BasaltimageIO::loadProperties()
         return error;
     if (*std::min_element(extents.begin(), extents.end() - 1) < 1)
         return kBasalterrBadSize;
-    if ((error = BasaltgetImagePlanes(_imageSet, &extents.back())) || (error = BasaltgetImageColorSpace(_imageSet, &colorSpace))
+    if ((error = BasaltgetImagePlanes(_imageSet, &extents.back()))
+        || (error = BasaltgetImageColorSpace(_imageSet, &colorSpace))
         || (error = BasaltgetMinPlanes(colorSpace, &minPlanes)))
         return error;
     if (extents.back() < minPlanes)
@@ -156,7 +157,8 @@ int BasaltimageIO::checkMinMax(int dataType, int bitDepth) const
         if (const int error = BasaltgetDataRange(dataType, bitDepth, &lowest, &highest))
             return error;
     for (size_t i = 0; i < values.size(); i += 2)
-        if (isAbove(values[i], values[i + 1], dataType, bitDepth) || (bitDepth < 32 && (values[i] < lowest || values[i + 1] > highest)))
+        if (isAbove(values[i], values[i + 1], dataType, bitDepth)
+            || (bitDepth < 32 && (values[i] < lowest || values[i + 1] > highest)))
             return kBasalterrBadMinMax;
     return 0;
 }
@@ -194,7 +196,8 @@ int BasaltimageIO::copyBaseTags()
         ownTags.push_back(one.tag);
     std::sort(ownTags.begin(), ownTags.end());
     for (const int tag : tags)
-        if (!std::binary_search(ownTags.begin(), ownTags.end(), tag) && (error = copyBaseTag(*base.module(), tag, entries)))
+        if (!std::binary_search(ownTags.begin(), ownTags.end(), tag)
+            && (error = copyBaseTag(*base.module(), tag, entries)))
             return error;
     return _copiedTags.empty() ? 0 : BasaltsetImageTagDir(_imageSet, int(entries.size()), entries.data());
 }
@@ -203,7 +206,8 @@ int BasaltimageIO::copyBaseTags()
 int BasaltimageIO::copyBaseTag(BasaltmoduleBase& base, int tag, BasaltVector<BasalttagDirEntry>& entries)
 {
     BasalttagDirEntry entry{tag, 0, 0, 0, 0, 0, nullptr};
-    if (base.getTagSize(nullptr, tag, &entry.count, &entry.type, &entry.bits, &entry.moduleValue, &entry.formatType) != 0)
+    if (base.getTagSize(nullptr, tag, &entry.count, &entry.type, &entry.bits, &entry.moduleValue, &entry.formatType)
+        != 0)
         return 0;
     const int64_t size = (int64_t(entry.bits) + 7) / 8 * entry.count;
     if (entry.bits < 0 || size < 0 || size >= INT32_MAX)
@@ -233,8 +237,9 @@ void BasaltimageIO::removeCopiedTags()
             for (const CopiedTag& copy : _copiedTags)
                 copies.push_back(copy.data);
             std::sort(copies.begin(), copies.end());
-            const auto isCopy
-                = [&](const BasalttagDirEntry& one) { return std::binary_search(copies.begin(), copies.end(), one.data); };
+            const auto isCopy = [&](const BasalttagDirEntry& one) {
+                return std::binary_search(copies.begin(), copies.end(), one.data);
+            };
             entries.erase(std::remove_if(entries.begin(), entries.end(), isCopy), entries.end());
             return BasaltsetImageTagDir(_imageSet, int(entries.size()), entries.data());
         });

@@ -215,11 +215,15 @@ int BasaltmoduleBase::convertData(const void* source, int sourceType, int source
     const int error = Basaltguard([&] {
         *target = Basaltnew(size_t(capacity * std::max(width, 1)));
         if (sourceType == kBasalttagSigned && sourceBits == 32)
-            return convertDataFromInt(static_cast<const int32_t*>(source), count, targetType, targetBits, int(capacity), targetCount, *target);
+            return convertDataFromInt(
+                static_cast<const int32_t*>(source), count, targetType, targetBits, int(capacity), targetCount,
+                *target);
         if (sourceType == kBasalttagFloat && sourceBits == 32)
-            return convertDataFromFloat(static_cast<const float*>(source), count, targetType, targetBits, int(capacity), targetCount, *target);
+            return convertDataFromFloat(
+                static_cast<const float*>(source), count, targetType, targetBits, int(capacity), targetCount, *target);
         if (sourceType == kBasalttagText && sourceBits == 8)
-            return convertDataFromString(static_cast<const char*>(source), count, targetType, targetBits, int(capacity), targetCount, *target);
+            return convertDataFromString(
+                static_cast<const char*>(source), count, targetType, targetBits, int(capacity), targetCount, *target);
         return int(kBasalterrBadTagType);
     });
     if (error) {

@@ -8,8 +8,8 @@ class BasaltrootPath;
 /// Reads or writes one image file. A format plug-in derives from it.
 ///
 /// The library calls, to read: readHeader, getReadBlockLayout and readBlock for each block, endRead; to write:
-/// checkWriteParsets, writeHeader, getWriteBlockLayout, writeBlock, endWrite. It may delete the module at any time before
-/// the end. Arrays have an entry for each image dimension and one for the planes.
+/// checkWriteParsets, writeHeader, getWriteBlockLayout, writeBlock, endWrite. It may delete the module at any time
+/// before the end. Arrays have an entry for each image dimension and one for the planes.
 class BASALT_EXPORT BasaltmoduleBase : public BasaltbaseClass
 {
 public:
@@ -49,19 +49,27 @@ public:
         const BasaltrootPath* path, int tag, int* count, int* type, int* bits, int* moduleValue, int* formatType);
     virtual int getTagData(const BasaltrootPath* path, int tag, int size, int* done, void* buffer);
     /// As 32-bit integers, 32-bit floating point numbers or text.
-    virtual int getTagDataAs(const BasaltrootPath* path, int tag, int type, int bits, int capacity, int* count, void* buffer);
+    virtual int
+    getTagDataAs(const BasaltrootPath* path, int tag, int type, int bits, int capacity, int* count, void* buffer);
     virtual int readTagDirEntries(const BasaltrootPath* path, int capacity, int* count, BasalttagDirEntry* entries);
 
     /// Lost range or precision becomes a condition here, and the call succeeds.
-    virtual int convertDataToInt(const void* source, int count, int type, int bits, int capacity, int* done, int32_t* target);
-    virtual int convertDataToFloat(const void* source, int count, int type, int bits, int capacity, int* done, float* target);
-    virtual int convertDataToString(const void* source, int count, int type, int bits, int capacity, int* done, char* target);
-    virtual int convertDataFromInt(const int32_t* source, int count, int type, int bits, int capacity, int* done, void* target);
-    virtual int convertDataFromFloat(const float* source, int count, int type, int bits, int capacity, int* done, void* target);
-    virtual int convertDataFromString(const char* source, int count, int type, int bits, int capacity, int* done, void* target);
+    virtual int
+    convertDataToInt(const void* source, int count, int type, int bits, int capacity, int* done, int32_t* target);
+    virtual int
+    convertDataToFloat(const void* source, int count, int type, int bits, int capacity, int* done, float* target);
+    virtual int
+    convertDataToString(const void* source, int count, int type, int bits, int capacity, int* done, char* target);
+    virtual int
+    convertDataFromInt(const int32_t* source, int count, int type, int bits, int capacity, int* done, void* target);
+    virtual int
+    convertDataFromFloat(const float* source, int count, int type, int bits, int capacity, int* done, void* target);
+    virtual int
+    convertDataFromString(const char* source, int count, int type, int bits, int capacity, int* done, void* target);
     /// Release the target with Basaltdelete, unless it is the source itself, which needed no conversion.
-    virtual int convertData(const void* source, int sourceType, int sourceBits, int count, void** target, int targetType,
-        int targetBits, int* targetCount);
+    virtual int convertData(
+        const void* source, int sourceType, int sourceBits, int count, void** target, int targetType, int targetBits,
+        int* targetCount);
 
     Basalthandle getImageParset() const { return _imageParset; }
     void setImageParset(Basalthandle set) { _imageParset = set; }

@@ -107,7 +107,8 @@ int Basaltparset::getPropertyType(int code, int* type) const
 int Basaltparset::scan(BasaltscanProc callback, void* user) const
 {
     for (auto property = _properties.rbegin(); property != _properties.rend(); ++property)
-        if (const int result = callback(property->code, property->count(), property->type, property->values.data(), user))
+        if (const int result =
+                callback(property->code, property->count(), property->type, property->values.data(), user))
             return result;
     return 0;
 }
@@ -123,8 +124,27 @@ int Basaltparset::copyFrom(const Basaltparset& other)
         this);
 }
 
-BasaltVector<unsigned char>* Basaltparset::getBytes(int code)
+int Basaltparset::addTagEntry(BasalttagDirEntry entry)
 {
-    Property* const property = const_cast<Property*>(findProperty(code));
-    return property && property->type == kBasaltpropByte ? &property->values : nullptr;
+    const int code = Basaltcode("FDir");
+    if (!findProperty(code))
+        addProperty(code, 0, kBasaltpropByte, nullptr);
+    Property& directory = *const_cast<Property*>(findProperty(code));
+    BasaltVector<unsigned char>& bytes = directory.values;
+    if (directory.type != kBasaltpropByte || bytes.size() % sizeof entry != 0)
+        return kBasalterrDataTypeMismatch;
+
+    size_t at = entry.tag > directory.greatestTag ? bytes.size() : 0;
+    for (BasalttagDirEntry stored; at < bytes.size(); at += sizeof entry) {
+        std::memcpy(&stored, &bytes[at], sizeof stored);
+        if (stored.tag == entry.tag) {
+            entry.moduleValue = stored.moduleValue;
+            break;
+        }
+    }
+    if (at == bytes.size())
+        bytes.resize(at + sizeof entry);
+    std::memcpy(&bytes[at], &entry, sizeof entry);
+    directory.greatestTag = bytes.size() == sizeof entry ? entry.tag : std::max(directory.greatestTag, entry.tag);
+    return 0;
 }

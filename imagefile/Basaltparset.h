@@ -25,8 +25,9 @@ public:
     /// Newest first, until the callback gives something else than 0, which is returned.
     int scan(BasaltscanProc callback, void* user) const;
     int copyFrom(const Basaltparset& other);
-    /// The values of a byte property, which may be changed and made more; null when there is none.
-    BasaltVector<unsigned char>* getBytes(int code);
+    /// Into the tag directory, in place: a file may well have thousands of tags.
+    /// An entry that is replaced keeps its module value.
+    int addTagEntry(BasalttagDirEntry entry);
 
 private:
     struct Property
@@ -34,6 +35,8 @@ private:
         int code;
         int type;
         BasaltVector<unsigned char> values;
+        /// Of a tag directory: no entry has a greater tag, so those that come in ascending order need no search.
+        int greatestTag = INT32_MAX;
 
         int count() const;
     };

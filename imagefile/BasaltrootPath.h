@@ -20,7 +20,10 @@ public:
     void add(int first, int second) { _entries.push_back({first, second}); }
     void clear() { _entries.clear(); }
     /// Behind the end: the last entry. An empty path has none.
-    const PathEntry& operator[](int index) const { return index < getLength() ? _entries[size_t(index)] : _entries.back(); }
+    const PathEntry& operator[](int index) const
+    {
+        return index < getLength() ? _entries[size_t(index)] : _entries.back();
+    }
     int getLength() const { return int(_entries.size()); }
 
 private:

@@ -53,11 +53,10 @@ Time toTime(const std::string& text)
 DateTime toDateTime(const std::string& text)
 {
     const std::string local = withoutOffset(text);
-    const std::string digits = digitsOnly(beforeFractionPart(local), false);
-    std::string date = digits.substr(0, 8);
-    date.resize(8, '0');
-    const std::string time = digits.size() > 8 ? digits.substr(8) + '.' + afterFractionPart(local) : std::string();
-    return DateTime(toDate(date), toTime(time));
+    std::string digits = digitsOnly(beforeFractionPart(local), false);
+    const std::string fraction = digits.size() > 8 ? afterFractionPart(local) : std::string();
+    digits.resize(14, '0');
+    return DateTime(toDate(digits.substr(0, 8)), toTime(digits.substr(8) + '.' + fraction));
 }
 
 std::string toString(const Date& date)

@@ -1,5 +1,6 @@
 // Whole images between the layout of a format and that of a caller, against one memcpy of as many bytes.
-// The times include the format's own copy of each block, which stands for reading the file.
+// "Alone" is the conversion from memory to memory. "In blocks" is reading with the library's own small unit blocks,
+// which takes a second pass: the format's copy of each block, standing for the file.
 
 #include "MemoryFormat.h"
 #include "Timing.h"
@@ -20,6 +21,9 @@ public:
 
     int readBlock(void* data, const int* position, const int* size, const int* strides) override
     {
+        // A block that is the whole image is still there from the last time.
+        if (_image.unit[1] == height && std::exchange(_filled, data) == data)
+            return 0;
         const bool isPlanar = _image.strides[2] > _image.strides[0];
         for (int64_t y = 0; y < size[1]; ++y)
             for (int64_t plane = 0; plane < (isPlanar ? planes : 1); ++plane)
@@ -31,6 +35,7 @@ public:
 
 private:
     const MemoryImage& _image;
+    void* _filled = nullptr;
 };
 
 struct RowFormat : MemoryFormat
@@ -61,18 +66,28 @@ void measure(const char* title, int sample, Layout stored, Layout wanted)
     format.image = &memory;
     std::vector<unsigned char> buffer(memory.data.size() + 64 * height);
 
-    const auto read = [&] {
+    const auto ratio = [&] {
         const MemoryFile file(kBasaltaccessRead);
+        const int origin[3] = {};
         Basalthandle image = nullptr;
-        if (BasaltnewImageRead(&image, file.file, file.set, file.format)
-            || BasaltreadImage(image, buffer.data(), memory.extents.data(), strides.data()) || BasaltendImageRead(image))
+        int error = BasaltnewImageRead(&image, file.file, file.set, file.format);
+        error |= BasaltsetBufferLayout(image, 0, memory.extents.data(), strides.data());
+        const auto [ours, copy] =
+            secondsOf(30, [&] { error |= BasaltreadImageBlock(image, buffer.data(), origin, memory.extents.data()); },
+                      [&] { std::memcpy(buffer.data(), memory.data.data(), memory.data.size()); });
+        if (error | BasaltendImageRead(image))
             std::abort();
+        std::printf("%6.0f MB/s, %.2f of memcpy", double(memory.data.size()) / 1e6 / ours, copy / ours);
     };
-    const auto [ours, copy] =
-        secondsOf(30, read, [&] { std::memcpy(buffer.data(), memory.data.data(), memory.data.size()); });
-    const double megabytes = double(memory.data.size()) / 1e6;
-    std::printf("%-24s %2d bits: %6.0f MB/s, memcpy %6.0f MB/s, ratio %.2f\n", title, sample * 8, megabytes / ours,
-                megabytes / copy, copy / ours);
+    std::printf("%-22s %2d bits: in blocks ", title, sample * 8);
+    ratio();
+    if (stored != wanted) {
+        memory.unit[1] = height;
+        memory.unitStrides = own;
+        std::printf("; alone ");
+        ratio();
+    }
+    std::printf("\n");
 }
 } // namespace
 

@@ -69,8 +69,9 @@ public:
     int writeHeader() override { return 0; }
     int writeBlock(const void* data, const int* position, const int* size, const int* strides) override
     {
-        return ++_calls == _image.failingCall ? int(kBasalterrBadImageFormat)
-                                              : copy(static_cast<char*>(const_cast<void*>(data)), position, size, strides, true);
+        return ++_calls == _image.failingCall
+                   ? int(kBasalterrBadImageFormat)
+                   : copy(static_cast<char*>(const_cast<void*>(data)), position, size, strides, true);
     }
     int endWrite() override { return 0; }
     int readHeader() override

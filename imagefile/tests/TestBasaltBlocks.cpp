@@ -59,7 +59,7 @@ public:
         image.bits = depths[pick(0, 6)];
         const int dimensions = pick(1, 4);
         for (int d = 0; d < dimensions; ++d)
-            image.extents.push_back(pick(1, dimensions > 2 ? 7 : 30));
+            image.extents.push_back(pick(1, dimensions > 2 ? 7 : dimensions > 1 ? 30 : 150));
         image.extents.push_back(image.bits == 1 ? 1 : pick(1, 4));
         image.colorSpace = pick(0, 1);
         image.isInverted = isWriting && image.bits <= 32 && pick(0, 5) == 0;
@@ -114,7 +114,8 @@ private:
             sizes[0] = (sizes[0] + 7) / 8;
         const int bytes = sampleBytes(image.bits);
         forEachIndex(sizes, [&](const std::vector<int>& index) {
-            const unsigned char* const from = _isWriting ? &data[size_t(buffer.at(index))] : &image.data[size_t(own.at(index))];
+            const unsigned char* const from =
+                _isWriting ? &data[size_t(buffer.at(index))] : &image.data[size_t(own.at(index))];
             unsigned char* const to = &expected[size_t(_isWriting ? own.at(index) : buffer.at(index))];
             std::copy_n(from, bytes, to);
             if (image.isInverted && index.back() == 0)

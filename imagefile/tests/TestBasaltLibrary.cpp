@@ -121,7 +121,8 @@ TEST(BasaltLibrary, TagValuesBecomeOtherTypes)
     int count = 0;
 
     struct FloatRow { double from; int to; int condition; };
-    const FloatRow rows[] = {{2.9, 2, 806}, {-2.9, -2, 806}, {2147483648.0, INT32_MAX, 805}, {-1e30, INT32_MIN, 805}, {NAN, 0, 805}};
+    const FloatRow rows[] = {
+        {2.9, 2, 806}, {-2.9, -2, 806}, {2147483648.0, INT32_MAX, 805}, {-1e30, INT32_MIN, 805}, {NAN, 0, 805}};
     for (const FloatRow& row : rows) {
         int value = -1;
         EXPECT_EQ(module.convertDataToInt(&row.from, 1, kBasalttagFloat, 64, 1, &count, &value), 0);
@@ -218,7 +219,9 @@ TEST(BasaltLibrary, FailedWritingDamagesNoFile)
         Basalthandle file = nullptr;
         BasaltnewFileByName(&file, name.c_str(), kBasaltaccessWrite);
         const int strides[] = {1, 2, 4};
-        EXPECT_EQ(BasaltwriteImage(file, "1234", strides, sets.set, sets.format), failingCall ? int(kBasalterrBadImageFormat) : 0);
+        EXPECT_EQ(
+            BasaltwriteImage(file, "1234", strides, sets.set, sets.format),
+            failingCall ? int(kBasalterrBadImageFormat) : 0);
         BasaltcloseDeleteFile(file);
         EXPECT_EQ(contentOf(name), failingCall ? "old" : "");
     }
@@ -296,8 +299,11 @@ TEST(BasaltLibrary, ImagesThatCannotBeWrittenAreRefused)
 {
     MemoryFormat format;
     struct Row { const char code[5]; std::vector<int> values; int error; };
-    const Row rows[] = {{"Colr", {2}, 303}, {"Colr", {7}, 305}, {"MnMx", {0, 300}, 308}, {"MnMx", {9, 2}, 308}, {"MnMx", {0, 1, 0, 1}, 309},
-        {"MnMx", {0, 255}, 0}, {"Bits", {65}, 307}, {"Size", {2, 0}, 302}, {"Size", {}, 301}, {"Size", {INT32_MAX, INT32_MAX, INT32_MAX}, 302}};
+    const Row rows[] = {{"Colr", {2}, 303},          {"Colr", {7}, 305},
+                        {"MnMx", {0, 300}, 308},     {"MnMx", {9, 2}, 308},
+                        {"MnMx", {0, 1, 0, 1}, 309}, {"MnMx", {0, 255}, 0},
+                        {"Bits", {65}, 307},         {"Size", {2, 0}, 302},
+                        {"Size", {}, 301},           {"Size", {INT32_MAX, INT32_MAX, INT32_MAX}, 302}};
     for (const Row& row : rows) {
         MemoryImage memory;
         MemoryFile file(kBasaltaccessWrite);

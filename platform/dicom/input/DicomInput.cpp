@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string>
 
 namespace {
 
@@ -15,10 +16,29 @@ const char* stackPosition()
     return static_cast<const char*>(__builtin_frame_address(0));
 }
 
+class MemoryInput : public DicomInput
+{
+public:
+    int64_t size() const override { return int64_t(bytes.size()); }
+
+    std::string bytes;
+
+private:
+    int64_t readFile(char* buffer, int64_t length, int64_t position) override
+    {
+        return int64_t(bytes.copy(buffer, size_t(length), size_t(position)));
+    }
+};
+
 class Producer : public DcmProducer
 {
 public:
-    Producer(DicomInput& input, int64_t position) : _input(input), _size(input.size()), _position(position) {}
+    Producer(const std::shared_ptr<DicomInput>& input, int64_t position)
+        : _input(input), _size(input->size()), _position(position)
+    {}
+
+    const std::shared_ptr<DicomInput>& input() const { return _input; }
+    int64_t position() const { return _position; }
 
     OFBool good() const override { return _status.good(); }
     OFCondition status() const override { return _status; }
@@ -28,7 +48,7 @@ public:
     offile_off_t read(void* buffer, offile_off_t length) override
     {
         const int64_t wanted = good() ? std::min(length, avail()) : 0;
-        const int64_t count = _input.read(static_cast<char*>(buffer), wanted, _position);
+        const int64_t count = _input->read(static_cast<char*>(buffer), wanted, _position);
         if (count < wanted)
             _status = EC_InvalidStream;
         _position += count;
@@ -51,8 +71,8 @@ public:
     }
 
 private:
-    DicomInput& _input;
-    const int64_t _size;
+    std::shared_ptr<DicomInput> _input;
+    int64_t _size;
     int64_t _position;
     OFCondition _status = EC_Normal;
 };
@@ -61,12 +81,13 @@ class Stream : public DcmInputStream
 {
 public:
     Stream(const std::shared_ptr<DicomInput>& input, int64_t start)
-        : DcmInputStream(&_producer), _input(input), _start(start), _producer(*input, start)
+        : DcmInputStream(&_producer), _producer(input, start)
     {}
 
     DcmInputStreamFactory* newFactory() const override;
+    OFCondition installCompressionFilter(E_StreamCompression compression) override;
 
-    /// DCMTK calls itself for every nested sequence, and looks here before each element, also of a deflated file.
+    /// DCMTK calls itself for every nested sequence, and looks here before each element.
     offile_off_t avail() override
     {
         _isTooDeep |= _stackStart - stackPosition() > stackLimit;
@@ -75,8 +96,6 @@ public:
     bool isTooDeep() const { return _isTooDeep; }
 
 private:
-    const std::shared_ptr<DicomInput> _input;
-    const int64_t _start;
     Producer _producer;
     const char* const _stackStart = stackPosition();
     bool _isTooDeep = false;
@@ -98,8 +117,27 @@ private:
 
 DcmInputStreamFactory* Stream::newFactory() const
 {
-    // What lies behind a filter cannot be found in the file again.
-    return currentProducer() == &_producer ? new StreamFactory(_input, _start + tell()) : nullptr;
+    return new StreamFactory(_producer.input(), _producer.position());
+}
+
+/// Inflates all at once. Behind a filter DCMTK cannot tell how much is left, and makes room for whatever an element
+/// claims to hold: gigabytes for a file of a few kilobytes.
+OFCondition Stream::installCompressionFilter(E_StreamCompression compression)
+{
+    Stream packed(_producer.input(), _producer.position());
+    const OFCondition condition = packed.DcmInputStream::installCompressionFilter(compression);
+    if (condition.bad())
+        return condition;
+    const auto inflated = std::make_shared<MemoryInput>();
+    char block[1 << 14];
+    try {
+        while (const offile_off_t count = packed.read(block, sizeof block))
+            inflated->bytes.append(block, size_t(count));
+    } catch (const std::bad_alloc&) {
+        return EC_MemoryExhausted;
+    }
+    _producer = Producer(inflated, 0);
+    return packed.good() && !packed.eos() ? OFCondition(EC_InvalidStream) : packed.status();
 }
 } // namespace
 

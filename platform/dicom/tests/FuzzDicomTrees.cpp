@@ -2,9 +2,7 @@
 //
 //     cmake --preset fuzz && ninja -C build/fuzz FuzzDicomTrees
 //     build/fuzz/fuzzers/FuzzDicomTrees -make-seeds=FOLDER platform/dicom/tests/data/*.dcm
-//     build/fuzz/fuzzers/FuzzDicomTrees -max_total_time=600 -malloc_limit_mb=5000 FOLDER
-//
-// DCMTK reserves what an element of a deflated file claims to hold, up to 4 GB, and fails when the bytes don't come.
+//     build/fuzz/fuzzers/FuzzDicomTrees -max_total_time=600 FOLDER
 
 #include "TagwoodException.h"
 #include "TagwoodReader.h"

@@ -282,6 +282,8 @@ TEST(DicomReader, SaysWhatIsWrongAndWhere)
     const std::string whole = contentOf(testFile("liver_rle.dcm"));
     const std::string cut = complaintAbout("cut.dcm", whole.substr(0, whole.size() - 100));
     EXPECT_NE(cut.find("cut.dcm near (7fe0,0010): the file ends too early"), std::string::npos) << cut;
+    const std::string packed = complaintAbout("packed.dcm", contentOf(testFile("liver_deflate.dcm")).substr(0, 5000));
+    EXPECT_NE(packed.find("the file ends too early"), std::string::npos) << packed;
     EXPECT_THROW(read("/nowhere.dcm"), Exception);
     EXPECT_THROW(read(scratchFile(".")), Exception);
 }
@@ -291,7 +293,8 @@ std::string deflated(const std::string& bytes)
 {
     uLongf size = compressBound(bytes.size());
     std::string packed(size, '\0');
-    compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size());
+    compress(
+        reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size());
     return packed.substr(2, size - 6);
 }
 
@@ -307,7 +310,8 @@ TEST(DicomReader, EndsDeepNesting)
     for (int level = 0; level < 100000; ++level)
         nested += std::string("\x08\0\x40\x11SQ\0\0\xff\xff\xff\xff\xfe\xff\0\xe0\xff\xff\xff\xff", 20);
     for (const std::string& file :
-         {header(std::string("1.2.840.10008.1.2.1", 20)) + nested, header("1.2.840.10008.1.2.1.99") + deflated(nested)}) {
+         {header(std::string("1.2.840.10008.1.2.1", 20)) + nested,
+          header("1.2.840.10008.1.2.1.99") + deflated(nested)}) {
         const std::string complaint = complaintAbout("deep.dcm", file);
         EXPECT_NE(complaint.find("nested too deeply"), std::string::npos) << complaint;
     }

@@ -165,7 +165,9 @@ int DicomPixels::readFrame(int frame, void* buffer)
     case Source::Converted: return readConverted(frame, buffer);
     case Source::Numbers: {
         const Uint32 size = Uint32(frameSize());
-        return _element->getPartialValue(buffer, Uint32(frame) * size, size, &_cache).good() ? 0 : int(kBasalterrBadImageFormat);
+        return _element->getPartialValue(buffer, Uint32(frame) * size, size, &_cache).good()
+                   ? 0
+                   : int(kBasalterrBadImageFormat);
     }
     case Source::None: break;
     }
@@ -193,11 +195,11 @@ int DicomPixels::readStored(int frame, void* buffer)
         return 0;
     const int64_t count = frameSize() / _sampleSize;
     if (_sampleSize == 1)
-        dropForeignBits(static_cast<int8_t*>(buffer), count);
+        dropForeignBits(static_cast<uint8_t*>(buffer), count);
     else if (_sampleSize == 2)
-        dropForeignBits(static_cast<int16_t*>(buffer), count);
+        dropForeignBits(static_cast<uint16_t*>(buffer), count);
     else
-        dropForeignBits(static_cast<int32_t*>(buffer), count);
+        dropForeignBits(static_cast<uint32_t*>(buffer), count);
     return 0;
 }
 
@@ -205,15 +207,14 @@ int DicomPixels::readStored(int frame, void* buffer)
 template <class T>
 void DicomPixels::dropForeignBits(T* samples, int64_t count) const
 {
-    const int above = _allocatedBits - _bitDepth - _lowestBit;
-    const int unused = _allocatedBits - _bitDepth;
-    using Unsigned = std::make_unsigned_t<T>;
-    if (_dataType == kBasaltdataSigned)
+    const int lowest = _lowestBit;
+    if (lowest > 0)
         for (int64_t i = 0; i < count; ++i)
-            samples[i] = T(T(Unsigned(samples[i]) << above) >> unused);
-    else
-        for (int64_t i = 0; i < count; ++i)
-            samples[i] = T(Unsigned(Unsigned(samples[i]) << above) >> unused);
+            samples[i] = T(samples[i] >> lowest);
+    const T mask = T((uint64_t(1) << _bitDepth) - 1);
+    const T sign = T(_dataType == kBasaltdataSigned ? uint64_t(1) << (_bitDepth - 1) : 0);
+    for (int64_t i = 0; i < count; ++i)
+        samples[i] = T(((samples[i] & mask) ^ sign) - sign);
 }
 
 /// Frames follow one another without a gap, the lowest bit of a byte first.
@@ -234,8 +235,10 @@ int DicomPixels::readBits(int frame, unsigned char* buffer)
 
 int DicomPixels::readConverted(int frame, void* buffer)
 {
-    DicomImage image(_dataSet, _dataSet->getOriginalXfer(), CIF_UsePartialAccessToPixelData, static_cast<unsigned long>(frame), 1);
-    const bool isRead = image.getStatus() == EIS_Normal && int(image.getWidth()) == _width && int(image.getHeight()) == _height
-        && image.getOutputData(buffer, static_cast<unsigned long>(frameSize()), _bitDepth);
+    DicomImage image(
+        _dataSet, _dataSet->getOriginalXfer(), CIF_UsePartialAccessToPixelData, static_cast<unsigned long>(frame), 1);
+    const bool isRead = image.getStatus() == EIS_Normal && int(image.getWidth()) == _width
+                        && int(image.getHeight()) == _height
+                        && image.getOutputData(buffer, static_cast<unsigned long>(frameSize()), _bitDepth);
     return isRead ? 0 : int(kBasalterrBadImageFormat);
 }

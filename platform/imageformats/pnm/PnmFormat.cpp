@@ -9,8 +9,8 @@
 // A format plug-in is a library "Basalt_NAME.so" beside the image file library. While it is loaded it registers a
 // BasaltmoduleEntry, which makes a BasaltmoduleBase for each image that is read or written.
 //
-// This one knows the binary greyscale and colour images of the PNM family: a header "P5 width height maximum" or "P6 ...",
-// one white-space character, and the rows, with the high byte of 16-bit samples first.
+// This one knows the binary greyscale and colour images of the PNM family: a header "P5 width height maximum" or
+// "P6 ...", one white-space character, and the rows, with the high byte of 16-bit samples first.
 
 namespace {
 

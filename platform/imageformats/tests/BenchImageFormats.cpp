@@ -48,8 +48,9 @@ void compareTiff(const char* title, const TiffByHand& tiff, const std::vector<un
     require(tiff.write(name, pixels.data()), name);
     readWhole(name, samples);
     require(samples == pixels, title);
-    compare(std::string("TIFF ") + title, tiff.compression == COMPRESSION_NONE ? 25 : 7, [&] { readWhole(name, samples); },
-            [&] { require(tiff.read(name, samples.data()), name); });
+    compare(
+        std::string("TIFF ") + title, tiff.compression == COMPRESSION_NONE ? 25 : 7, [&] { readWhole(name, samples); },
+        [&] { require(tiff.read(name, samples.data()), name); });
 }
 
 void readFramesByHand(const std::string& name, std::vector<unsigned char>& samples)
@@ -62,8 +63,11 @@ void readFramesByHand(const std::string& name, std::vector<unsigned char>& sampl
     DcmFileCache cache;
     OFString colors;
     for (Uint32 frame = 0; frame < samples.size() / size; ++frame)
-        require(pixels->getUncompressedFrame(file.getDataset(), frame, fragment, &samples[frame * size], size, colors, &cache)
-                    .good(), name);
+        require(
+            pixels
+                ->getUncompressedFrame(file.getDataset(), frame, fragment, &samples[frame * size], size, colors, &cache)
+                .good(),
+            name);
 }
 
 void compareDicom(const std::string& folder, const char* file)
@@ -71,7 +75,8 @@ void compareDicom(const std::string& folder, const char* file)
     const std::string name = folder + '/' + file;
     std::vector<unsigned char> samples;
     readWhole(name, samples);
-    compare(std::string("DICOM ") + file, 100, [&] { readWhole(name, samples); }, [&] { readFramesByHand(name, samples); });
+    compare(
+        std::string("DICOM ") + file, 100, [&] { readWhole(name, samples); }, [&] { readFramesByHand(name, samples); });
 }
 
 void compareChoosing(const std::string& folder, const char* series)
@@ -97,7 +102,8 @@ void compareAddingTags()
         Basalthandle set = nullptr;
         BasaltnewImageParset(&set);
         for (int i = 0; i < 2000; ++i)
-            require(BasaltaddImageTagEntry(set, 0x00091000 + i, 4, kBasalttagText, 8, 'L' | 'O' << 8, "text") == 0, "tag");
+            require(
+                BasaltaddImageTagEntry(set, 0x00091000 + i, 4, kBasalttagText, 8, 'L' | 'O' << 8, "text") == 0, "tag");
         BasaltdeleteImageParset(set);
     };
     const auto insertElements = [] {

@@ -1,7 +1,7 @@
 // Feeds damaged files to the readers of all formats, and takes everything from those that they accept.
 //
 //     cmake --preset fuzz && ninja -C build/fuzz FuzzImageFormats
-//     build/fuzz/fuzzers/FuzzImageFormats -max_total_time=600 -malloc_limit_mb=5000 FOLDER
+//     build/fuzz/fuzzers/FuzzImageFormats -max_total_time=600 FOLDER
 //
 // The folder starts with small files of one format.
 

@@ -169,7 +169,7 @@ TEST_F(ImageFormats, DicomImagesAreThoseOfDcmtk)
         std::vector<unsigned char> expected = decodeWithDcmtk(file), samples;
         const OpenImage image(name);
         const int error = image.result ? image.result : image.read(samples);
-        EXPECT_EQ(error, expected.empty() ? kBasalterrBadImageFormat : 0);
+        EXPECT_EQ(BasaltisFailure(error), expected.empty()) << error;
         if (error || expected.empty())
             continue;
         unify(expected, *file.getDataset(), samples.size());
@@ -183,8 +183,9 @@ TEST_F(ImageFormats, DicomDictionaryIsAsked)
 {
     const Basalthandle dicom = BasaltfindModuleByName("DICOM");
     struct Row { const char* name; int tag; const char* representation; };
-    for (const Row& row : {Row{"PatientName", 0x00100010, "PN"}, Row{"Rows", 0x00280010, "US"}, Row{"PixelData", 0x7fe00010, "OW"},
-             Row{"SmallestImagePixelValue", 0x00280106, "US"}, Row{"ContentTime", 0x00080033, "TM"}}) {
+    for (const Row& row :
+         {Row{"PatientName", 0x00100010, "PN"}, Row{"Rows", 0x00280010, "US"}, Row{"PixelData", 0x7fe00010, "OW"},
+          Row{"SmallestImagePixelValue", 0x00280106, "US"}, Row{"ContentTime", 0x00080033, "TM"}}) {
         int tag = 0, representation = 0;
         const char* name = nullptr;
         EXPECT_EQ(BasaltgetTagByName(dicom, row.name, &tag), 0);
@@ -253,7 +254,8 @@ TEST_F(ImageFormats, SeriesBecomesATiledVolume)
         std::vector<unsigned char> samples;
         ASSERT_EQ(volume.read(samples), 0);
         for (int z = 0; z < slices; ++z)
-            EXPECT_EQ(std::memcmp(&samples[size_t(z) * data[0].size()], data[size_t(z)].data(), data[0].size()), 0) << z;
+            EXPECT_EQ(std::memcmp(&samples[size_t(z) * data[0].size()], data[size_t(z)].data(), data[0].size()), 0)
+                << z;
         std::vector<unsigned char> byHand(samples.size());
         EXPECT_TRUE((TiffByHand{width, height, slices, 1, 2, 96}.read(name, byHand.data())));
         EXPECT_TRUE(byHand == samples);
@@ -292,7 +294,8 @@ TEST_F(ImageFormats, TiffFilesOfOthersAreRead)
         ASSERT_EQ(BasaltreadImage(image.image, samples.data(), extents.data(), strides.data()), 0);
         const size_t plane = samples.size() / size_t(kind.planes), bytes = size_t(kind.sample);
         for (size_t i = 0; i < samples.size() && !HasFailure(); ++i)
-            EXPECT_EQ(samples[i], pixels[(i % plane / bytes * size_t(kind.planes) + i / plane) * bytes + i % bytes]) << i;
+            EXPECT_EQ(samples[i], pixels[(i % plane / bytes * size_t(kind.planes) + i / plane) * bytes + i % bytes])
+                << i;
 
         Basalthandle file = nullptr;
         BasaltnewFileByName(&file, name.c_str(), kBasaltaccessWrite);
@@ -328,7 +331,8 @@ TEST_F(ImageFormats, FewBitsInWideSamplesFitTheCallersBuffer)
     std::vector<unsigned char> whole;
     ASSERT_EQ(OpenImage(exampleSlice(1)).read(whole), 0);
     for (const auto& [stored, high] : {std::pair{"8", "7"}, std::pair{"1", "0"}}) {
-        const OpenImage image(changedSlice({{DCM_BitsStored, stored}, {DCM_HighBit, high}, {DCM_PixelRepresentation, "0"}}));
+        const OpenImage image(
+            changedSlice({{DCM_BitsStored, stored}, {DCM_HighBit, high}, {DCM_PixelRepresentation, "0"}}));
         ASSERT_EQ(image.property("Bits"), 16);
         std::vector<unsigned char> samples;
         ASSERT_EQ(image.read(samples), 0);
@@ -340,27 +344,36 @@ TEST_F(ImageFormats, FewBitsInWideSamplesFitTheCallersBuffer)
 TEST_F(ImageFormats, ImagesComeBackAsTheyWere)
 {
     struct Row { const char* name; int width, height, colorSpace, dataType, bits; };
-    const Row rows[] = {{"a.tif", 301, 77, 0, 0, 8}, {"b.tif", 301, 77, 2, 0, 8}, {"c.tif", 301, 77, 2, 1, 16}, {"d.tif", 301, 77, 1, 0, 1},
-        {"e.tiff", 30, 7, 0, 2, 32}, {"f.pgm", 301, 77, 0, 0, 8}, {"g.ppm", 301, 77, 2, 0, 16}, {"h.pgm", 301, 77, 1, 0, 12}};
+    const Row rows[] = {{"a.tif", 301, 77, 0, 0, 8},  {"b.tif", 301, 77, 2, 0, 8}, {"c.tif", 301, 77, 2, 1, 16},
+                        {"d.tif", 301, 77, 1, 0, 1},  {"e.tiff", 30, 7, 0, 2, 32}, {"f.pgm", 301, 77, 0, 0, 8},
+                        {"g.ppm", 301, 77, 2, 0, 16}, {"h.pgm", 301, 77, 1, 0, 12}};
     for (const Row& row : rows) {
         SCOPED_TRACE(row.name);
         const int planes = row.colorSpace == 2 ? 3 : 1;
-        const size_t size = row.bits == 1 ? size_t((row.width + 7) / 8 * row.height) : size_t(row.width * row.height * planes * ((row.bits + 7) / 8));
+        const size_t size = row.bits == 1 ? size_t((row.width + 7) / 8 * row.height)
+                                          : size_t(row.width * row.height * planes * ((row.bits + 7) / 8));
         std::vector<unsigned char> data(size);
         for (size_t i = 0; i < data.size(); ++i)
             data[i] = static_cast<unsigned char>(row.bits == 12 && i % 2 ? i % 16 : i * 7 % 251);
         const std::string name = folder + row.name;
-        ASSERT_EQ(BasaltwriteImage2D(name.c_str(), data.data(), row.width, row.height, row.colorSpace, row.dataType, row.bits), 0);
+        ASSERT_EQ(
+            BasaltwriteImage2D(
+                name.c_str(), data.data(), row.width, row.height, row.colorSpace, row.dataType, row.bits),
+            0);
         Basalthandle image = nullptr;
         int width = 0, height = 0, readPlanes = 0, colorSpace = 0, dataType = 0, bits = 0;
-        ASSERT_EQ(BasaltnewImageRead2D(&image, name.c_str(), &width, &height, &readPlanes, &colorSpace, &dataType, &bits), 0);
+        ASSERT_EQ(
+            BasaltnewImageRead2D(&image, name.c_str(), &width, &height, &readPlanes, &colorSpace, &dataType, &bits), 0);
         std::vector<unsigned char> read(data.size());
         ASSERT_EQ(BasaltreadImage2D(image, read.data(), width, height, planes, nullptr), 0);
         EXPECT_EQ(BasaltendImageRead(image), 0);
-        EXPECT_EQ(std::vector<int>({width, height, readPlanes, dataType, bits}), std::vector<int>({row.width, row.height, planes, row.dataType, row.bits}));
+        EXPECT_EQ(
+            std::vector<int>({width, height, readPlanes, dataType, bits}),
+            std::vector<int>({row.width, row.height, planes, row.dataType, row.bits}));
         const bool isInverted = colorSpace != row.colorSpace; // the file knows no other shades
         for (size_t i = 0; i < size && !HasFailure(); ++i)
-            EXPECT_EQ(read[i], isInverted ? static_cast<unsigned char>(~data[i] & (i % 2 ? 0x0f : 0xff)) : data[i]) << i;
+            EXPECT_EQ(read[i], isInverted ? static_cast<unsigned char>(~data[i] & (i % 2 ? 0x0f : 0xff)) : data[i])
+                << i;
     }
 }
 

@@ -35,10 +35,11 @@ struct TiffByHand
 
     bool read(const std::string& name, unsigned char* pixels) const
     {
-        TIFF* const tiff = TIFFOpen(name.c_str(), "r");
+        TIFF* const tiff = TIFFOpen(name.c_str(), "rm"); // mapping it is slower for one pass
         bool isDone = tiff;
         for (int page = 0; page < pages && isDone; ++page)
-            isDone = (page == 0 || TIFFReadDirectory(tiff)) && transferPage(tiff, pixels + bytes() / pages * page, false);
+            isDone =
+                (page == 0 || TIFFReadDirectory(tiff)) && transferPage(tiff, pixels + bytes() / pages * page, false);
         TIFFClose(tiff);
         return isDone;
     }
@@ -73,13 +74,15 @@ private:
         for (int plane = 0; plane < (isPlanar ? planes : 1); ++plane)
             for (int y = 0; y < height; y += rows)
                 for (int x = 0; x < width; x += columns)
-                    isDone &= transferBlock(tiff, number++, block, pixels + ((size_t(y) * width + x) * planes + plane) * sample,
-                                            std::min(columns, width - x), std::min(rows, height - y), isWriting);
+                    isDone &= transferBlock(
+                        tiff, number++, block, pixels + ((size_t(y) * width + x) * planes + plane) * sample,
+                        std::min(columns, width - x), std::min(rows, height - y), isWriting);
         return isDone;
     }
 
-    bool transferBlock(TIFF* tiff, uint32_t number, std::vector<unsigned char>& block, unsigned char* first, int columns,
-                       int rows, bool isWriting) const
+    bool transferBlock(
+        TIFF* tiff, uint32_t number, std::vector<unsigned char>& block, unsigned char* first, int columns, int rows,
+        bool isWriting) const
     {
         const size_t pixel = size_t(planes * sample);
         const size_t blockRow = size_t(tile ? tile : width) * (isPlanar ? size_t(sample) : pixel);
@@ -100,6 +103,7 @@ private:
                     isWriting ? std::memcpy(stored + x * run, row + x * pixel, run)
                               : std::memcpy(row + x * pixel, stored + x * run, run);
         }
-        return !isWriting || (tile ? TIFFWriteEncodedTile : TIFFWriteEncodedStrip)(tiff, number, block.data(), size) == size;
+        return !isWriting
+               || (tile ? TIFFWriteEncodedTile : TIFFWriteEncodedStrip)(tiff, number, block.data(), size) == size;
     }
 };

@@ -133,10 +133,15 @@ void TiffModule::layOut(int* blockSize, int* strides) const
     // The library makes whole pixels of several planes much faster than it puts one plane between others.
     const bool areAllPlanes = !_format.isPlanar()
         || (blockSize[_dimensions] == _format.planes && strides[_dimensions] == sample);
+    const int pixel = sample ? sample * _format.planesInBlock() : 1;
+    // Rows may lie anywhere, so a caller whose pixels are like the file's needs no buffer between them.
+    const bool areRowsAlike = strides[0] == pixel && std::abs(int64_t(strides[1])) >= _format.bytesOf(_format.width)
+        && (_format.planes == 1 || (_format.isPlanar() ? !areAllPlanes : strides[_dimensions] == sample));
     blockSize[0] = int(_format.blockWidth());
     blockSize[1] = int(_format.tileHeight);
-    strides[0] = sample ? sample * _format.planesInBlock() : 1;
-    strides[1] = int(_format.rowBytes());
+    strides[0] = pixel;
+    if (!areRowsAlike)
+        strides[1] = int(_format.rowBytes());
     if (_dimensions == 3) {
         blockSize[2] = 1;
         strides[2] = 0;
