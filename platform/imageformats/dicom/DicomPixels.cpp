@@ -74,6 +74,9 @@ int DicomPixels::describeSamples()
         _sampleSize = _bitDepth / 8;
         return _planes == 1 ? 0 : int(kBasalterrTooManyPlanes);
     }
+    // DCMTK makes another kind of element for a representation that pixels cannot have.
+    if (!dynamic_cast<DcmPixelData*>(_element))
+        return kBasalterrBadImageFormat;
     const bool isGrey = colors.compare(0, 10, "MONOCHROME") == 0 || colors.empty();
     if (!isGrey && colors != "RGB")
         return describeConvertedColors(colors);
