@@ -6,6 +6,21 @@
 #include <sys/mman.h>
 #include <utility>
 
+#ifdef __SANITIZE_ADDRESS__
+
+// The sanitizer watches single allocations.
+void* ORVATreePool::allocate()
+{
+    return ::operator new(pieceSize);
+}
+
+void ORVATreePool::release(void* piece)
+{
+    ::operator delete(piece);
+}
+
+#else
+
 namespace {
 
 /// One large page of the system.
@@ -73,21 +88,6 @@ PoolBlock* newBlock()
 }
 
 } // namespace
-
-#ifdef __SANITIZE_ADDRESS__
-
-// The sanitizer watches single allocations.
-void* ORVATreePool::allocate()
-{
-    return ::operator new(pieceSize);
-}
-
-void ORVATreePool::release(void* piece)
-{
-    ::operator delete(piece);
-}
-
-#else
 
 void* ORVATreePool::allocate()
 {

@@ -46,18 +46,25 @@ QByteArray definition(int i)
     return text + "    }\n  }\n}\n";
 }
 
-/// The best of some runs, in milliseconds, without what is done before each.
-template <class Prepare, class Run> double best(int runs, Prepare prepare, Run run)
+/// Milliseconds; what was made before is gone by then.
+template <class Clear, class Run> double timeOf(Clear clear, Run run)
 {
-    double result = 1e9;
-    for (int i = 0; i < runs; ++i) {
-        prepare();
-        QElapsedTimer timer;
-        timer.start();
-        run();
-        result = std::min(result, double(timer.nsecsElapsed()) / 1e6);
+    clear();
+    QElapsedTimer timer;
+    timer.start();
+    run();
+    return double(timer.nsecsElapsed()) / 1e6;
+}
+
+/// The best times of both, which take turns, so that a busy machine hits both.
+template <class Clear, class First, class Second>
+std::pair<double, double> bestInTurns(Clear clear, First first, Second second)
+{
+    std::pair best(1e9, 1e9);
+    for (int round = 0; round < 15; ++round) {
+        best = {std::min(best.first, timeOf(clear, first)), std::min(best.second, timeOf(clear, second))};
     }
-    return result;
+    return best;
 }
 
 void execute(sqlite3* database, const char* sql)
@@ -187,46 +194,42 @@ int main(int argc, char** argv)
     orvaPrefs->setVariable("ModulePath", orvaExecutablePath() + "/../OrvaModules");
     orvaPrefs->reloadGlobalTree();
 
-    const auto nothing = [] {};
-    const auto forget = [&] { database->clearModules(); };
-    orvaPrefs->setVariable("ModuleCache", "no");
-    const double cold = best(5, forget, [&] { database->loadModulesAtPath(modules, QString(), true); });
-    orvaPrefs->setVariable("ModuleCache", "yes");
     std::vector<ORVATreePtr> parsed;
-    const double parsing = best(
-        5, [&] { parsed.clear(); },
-        [&] {
-            for (const QString& file : files) {
-                ORVAODLParser* parser = orvaPrefs->globalODLParser();
-                parser->parseORVAODL(file);
-                parsed.emplace_back(parser->getTree());
-                parser->clear();
-            }
-        });
-    parsed.clear();
-    database->loadModulesAtPath(modules, QString(), true);
-    const double warm = best(9, forget, [&] { database->loadModulesAtPath(modules, QString(), false); });
-    const int known = database->getAllModules(false).size();
+    QMap<QString, Record> records;
+    const auto forget = [&] {
+        database->clearModules();
+        parsed.clear();
+        records.clear();
+    };
+    const auto scan = [&] { database->loadModulesAtPath(modules, QString(), true); };
+    orvaPrefs->setVariable("ModuleCache", "no");
+    const auto [cold, parsing] = bestInTurns(forget, scan, [&] {
+        for (const QString& file : files) {
+            ORVAODLParser* parser = orvaPrefs->globalODLParser();
+            parser->parseORVAODL(file);
+            parsed.emplace_back(parser->getTree());
+            parser->clear();
+        }
+    });
+    std::printf(
+        "scan and parse              %7.1f ms, parsing alone %.1f ms: %.0f %%\n", cold, parsing, 100 * parsing / cold);
 
+    orvaPrefs->setVariable("ModuleCache", "yes");
+    timeOf(forget, scan);
     const QString sqliteFile = environment.home() + "/index.sqlite";
     writeSqlite(sqliteFile);
-    QMap<QString, Record> records;
-    const double sqlite = best(
-        9, [&] { records.clear(); }, [&] { records = readSqlite(sqliteFile); });
+    const auto [sqlite, warm] = bestInTurns(
+        forget, [&] { records = readSqlite(sqliteFile); },
+        [&] { database->loadModulesAtPath(modules, QString(), false); });
+    std::printf("from the cache              %7.1f ms, %d modules\n", warm, database->getAllModules(false).size());
+    std::printf(
+        "the same index from SQLite  %7.1f ms, %d modules, ratio %.2f\n", sqlite, readSqlite(sqliteFile).size(),
+        warm / sqlite);
 
     orvaPrefs->setVariable("UserModulePath", modules);
     orvaPrefs->setScanFiles(false);
-    orvaPrefs->reloadGlobalTree();
-    const double reload = best(5, nothing, [] { orvaPrefs->reloadGlobalTree(); });
-
-    std::printf("modules                       %7d (SQLite: %d)\n", known, records.size());
-    std::printf(
-        "scan and parse                %7.1f ms, parsing alone %.1f ms: %.0f %%\n", cold, parsing,
-        100 * parsing / cold);
-    std::printf("from the cache                %7.1f ms\n", warm);
-    std::printf("the same index from SQLite    %7.1f ms, ratio %.2f\n", sqlite, warm / sqlite);
-    std::printf("whole warm reload             %7.1f ms (scans, validates all modules)\n", reload);
-
-    const double documentation = best(2, nothing, [] { orvaPrefs->createHtmlForUserModules(); });
-    std::printf("documentation                 %7.1f ms for 1000 modules\n", documentation * 1000 / known);
+    const auto [reload, documentation] =
+        bestInTurns([] {}, [] { orvaPrefs->reloadGlobalTree(); }, [] { orvaPrefs->createHtmlForUserModules(); });
+    std::printf("whole warm reload           %7.1f ms (scans, validates all modules)\n", reload);
+    std::printf("documentation               %7.1f ms for 1000 modules\n", documentation * 1000 / moduleCount);
 }

@@ -126,21 +126,48 @@ private slots:
         QCOMPARE(networks.count(), 2);
         QCOMPARE(networks.last().first().toString(), network);
 
-        // A program that notes its arguments, one on each line.
-        const QString noted = _environment->home() + "/noted";
-        const QString program =
-            _environment->write("program", "#!/bin/sh\nprintf '%s\\n' \"$@\" > " + noted.toUtf8() + "\n");
-        QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
         orvaPrefs->setVariable("ImageViewer_Ext", "png,jpg");
-        orvaPrefs->setVariable("ImageViewer_Cmd", program);
+        orvaPrefs->setVariable("ImageViewer_Cmd", notingProgram());
         orvaPrefs->setVariable("ImageViewer_Args", "+%l x%f");
         const QString image = _environment->write("scan 12:30 %l $(id).png", "");
         QVERIFY(orvaPrefs->runCommandOnFile("open", image, 7));
-        QTRY_COMPARE(ORVAFile::readFileAsString(noted), QString("+7\nx%1\n").arg(image));
+        QTRY_COMPARE(notedArguments(), QString("+7\nx%1\n").arg(image));
 
         QVERIFY(!orvaPrefs->openFileAtPath(_environment->home() + "/gone.png"));
         QCOMPARE(_environment->reported("File does not exist: "), 1);
         QVERIFY(!orvaPrefs->openFileAtPath("application:xterm"));
+    }
+
+    void preferenceFilesNameCommands()
+    {
+        _environment->write(
+            "orvane.prefs", QString(R"(Settings { ExternalCommands { Extension "txt, py" {
+            Command edit { executable = "%1"  args = "edit %f" }
+            Command default { executable = "%1"  args = "other %l" } } } })")
+                                .arg(notingProgram())
+                                .toUtf8());
+        _environment->start();
+        const QString text = _environment->write("a b.txt", "");
+        QVERIFY(orvaPrefs->runCommandOnFile("edit", text));
+        QTRY_COMPARE(notedArguments(), "edit\n" + text + '\n');
+
+        const QString script = _environment->write("script.py", "");
+        QVERIFY(orvaPrefs->runCommandOnFileWithLineNo("open", script + "$12", nullptr, true));
+        QTRY_COMPARE(notedArguments(), QString("other\n12\n"));
+    }
+
+    void coloursHaveNames()
+    {
+        const ORVATreePtr colors = new ORVATree("Colors");
+        colors->addTree("half", "0.5 0.5 1");
+        colors->addTree("whole", "2 200");
+        colors->addTree("red", "#102030");
+        orvaPrefs->addColorsToMap(colors);
+        QCOMPARE(orvaPrefs->getColor("half"), QColor(128, 128, 255));
+        QCOMPARE(orvaPrefs->getColor("whole"), QColor(2, 200, 0));
+        QCOMPARE(orvaPrefs->getColor("red"), QColor(16, 32, 48));
+        QCOMPARE(orvaPrefs->getColor("blue"), QColor(Qt::blue));
+        QVERIFY(!orvaPrefs->getColor("none such").isValid());
     }
 
     void plugInsLoadByName()
@@ -164,6 +191,16 @@ private slots:
     }
 
 private:
+    /// A program that notes its arguments, one on each line.
+    QString notingProgram() const
+    {
+        const QString program = _environment->write("program", "#!/bin/sh\nprintf '%s\\n' \"$@\" > \"$HOME/noted\"\n");
+        QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+        return program;
+    }
+
+    QString notedArguments() const { return ORVAFile::readFileAsBytes(_environment->home() + "/noted"); }
+
     std::unique_ptr<PreferencesEnvironment> _environment;
 };
 
