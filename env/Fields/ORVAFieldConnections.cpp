@@ -306,7 +306,10 @@ void ORVAField::connectedFieldChanged()
     if (has(Copying) || !_connectedField)
         return;
     const Watch watch(this);
-    const bool isInRing = !chainStart();
+    // A field that copies without a guard has just found that no ring lies before it.
+    const bool isInRing = !findUpstream([](const ORVAField* field) {
+        return field->has(Copying) && field->_runningChange && field->_runningChange->passedGuards.empty();
+    });
     mark(Copying, true);
     copyChange(_connectedField, isInRing ? this : nullptr);
     if (watch.alive())

@@ -23,6 +23,9 @@ ORVAFieldListener::ORVAFieldListener(QObject* parent) : ORVASmallQObject(parent)
 
 ORVAFieldListener::~ORVAFieldListener()
 {
+    if (_aliveInCommand) {
+        *_aliveInCommand = false;
+    }
     removeFields();
 }
 
@@ -109,15 +112,15 @@ void ORVAFieldListener::fieldChangedLater()
 
 void ORVAFieldListener::emitFieldChanged(ORVAField* field)
 {
-    if (_busy) {
+    if (isRunning()) {
         return;
     }
-    const QPointer<ORVAFieldListener> alive = this;
+    bool isAlive = true;
     ++_callCount;
-    _busy = true;
+    _aliveInCommand = &isAlive;
     emit fieldChanged(field);
-    if (alive) {
-        _busy = false;
+    if (isAlive) {
+        _aliveInCommand = nullptr;
     }
 }
 

@@ -32,7 +32,7 @@ public:
     const QList<QPointer<ORVAField>>& fields() const { return _fields; }
     ORVATree* tree() const { return _tree; }
     /// Its command is running.
-    bool isRunning() const { return _busy; }
+    bool isRunning() const { return _aliveInCommand != nullptr; }
     /// How often the command ran; merged and ignored changes do not count.
     int callCount() const { return _callCount; }
 
@@ -51,7 +51,8 @@ private:
     ORVATreePtr _tree;
     QList<QPointer<ORVAField>> _fields;
     QPointer<ORVAField> _lastChangedField;
-    bool _busy = false;
+    /// Set while the command runs, which may delete the listener; cheaper than a guarded pointer.
+    bool* _aliveInCommand = nullptr;
     int _callCount = 0;
     bool _delayed = false;
     bool _pending = false;

@@ -104,11 +104,11 @@ PythonReference PythonRelay::call(PyObject* function, const QVariant* arguments,
 
 void PythonRelay::receive(const QVariant* arguments, int count)
 {
-    const std::shared_ptr<PythonScope> scope = _scope.lock();
+    const PythonScope::Run run(_scope.lock());
+    const PythonScope* const scope = run.scope();
     if (!scope && !_function) {
         return;
     }
-    const PythonScope::Run run(scope);
     if (_function) {
         call(_function.get(), arguments, count);
     } else if (PyObject* const function = PyDict_GetItemWithError(scope->names(), _name.get())) {

@@ -46,6 +46,8 @@ public:
         Run(const Run&) = delete;
         Run& operator=(const Run&) = delete;
 
+        PythonScope* scope() const { return _scope.get(); }
+
     private:
         std::shared_ptr<PythonScope> _scope;
         PythonScope* _outer;
