@@ -142,8 +142,8 @@ void ORVAConnectorDetail::draw(ORVAGLNetworkView* view)
     ORVAGLCanvas* const canvas = ORVAGLCanvas::current();
     const QPoint middle = center();
     const QRect rect = _rect.translated(middle);
-    // Darkened first: the text is white, and whatever lies beneath would shine through.
-    static constexpr float backgroundColors[][4] = {{0, 0, 0, 0.85F}, {0.5F, 0.5F, 1, 0.5F}};
+    // Black first: the text is white, and titles beneath would shine through.
+    static constexpr float backgroundColors[][4] = {{0, 0, 0, 1}, {0.5F, 0.5F, 1, 0.5F}};
     for (const float* const color : backgroundColors) {
         canvas->setColor(color);
         canvas->fill(rect);
@@ -168,8 +168,8 @@ void ORVAConnectorDetail::draw(ORVAGLNetworkView* view)
     if (showsText(zoom)) {
         static constexpr float textColor[] = {1, 1, 1, 1};
         ORVAModuleVisualImpl::drawCenteredText(
-            rect.topLeft() + QPoint(textOffset + gap, gap), textSizeAt(zoom), detailText(zoom), textColor, view, false,
-            ORVAGLText::AlignXLeft);
+            rect.topLeft() + QPoint(textOffset + gap, 2 * gap), textSizeAt(zoom), detailText(zoom), textColor, view,
+            false, ORVAGLText::AlignXLeft);
     }
 }
 

@@ -1,7 +1,5 @@
 #include "ORVAGLAtlas.h"
 
-#include <QPainter>
-
 #include <algorithm>
 
 namespace {

@@ -3,7 +3,6 @@
 #include "kxCAPI.h"
 #include "ORVAFile.h"
 #include "ORVAGLCanvas.h"
-#include "ORVAMessage.h"
 #include "ORVASharedGLWidget.h"
 
 #include <QPainter>
@@ -12,6 +11,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <iostream>
 #include <vector>
 
 namespace {
@@ -197,7 +197,7 @@ void ORVAGLTexture::getSize(int& width, int& height) const
 QImage ORVAGLTexture::picture() const
 {
     if (_dataType < 0 || _dataType > 3) {
-        orvaError("ORVAGLTexture") << "ORVAGLTexture: cant handle " << KXNameFromDataType(_dataType);
+        std::cout << "ORVAGLTexture: cant handle " << KXNameFromDataType(_dataType) << std::endl;
         return {};
     }
     QImage image(_width, _height, QImage::Format_RGBA8888);

@@ -381,9 +381,10 @@ void ORVAModuleVisualImpl::drawMacroInOut(
     const QPoint end = start + QPoint(0, (input ? lineLength : -lineLength) * counter);
     setFieldConnectionColor(connector->field());
     drawLine(start, end);
+    const float size = ORVANetworkPrefs::self()->defaultFontSize();
+    ORVAGLCanvas::current()->fill(textGround(end, size, text, view->zoomFactor()));
     static constexpr float textColor[] = {1, 1, 1, 1};
-    drawCenteredText(
-        end, ORVANetworkPrefs::self()->defaultFontSize(), text, textColor, view, true, ORVAGLText::AlignXCenter);
+    drawCenteredText(end, size, text, textColor, view, true, ORVAGLText::AlignXCenter);
 }
 
 void ORVAModuleVisualImpl::drawParameterConnections(ORVAGLNetworkView* view)

@@ -206,16 +206,24 @@ void ORVAModuleVisualImpl::drawTitle(ORVAGLNetworkView* view, QRgb boxColor)
     if (zoom * size < smallestText) {
         // The letters no longer shrink with the box: it has room for the name alone, and a long one needs a ground.
         title = title.section(QLatin1Char('\n'), 0, 0);
-        const float width = float(ORVAGLText::advance(smallestText, title.toLatin1(), title.size()) + 3) / zoom;
-        if (width > float(frame.width())) {
-            const float height = (smallestText + 2) / zoom;
+        const QRectF ground = textGround(center, size, title, zoom);
+        if (ground.width() > frame.width() + 2) {
             ORVAGLCanvas::current()->setColor(ORVANetworkPrefs::saturate(1, boxBrightness, boxColor));
-            ORVAGLCanvas::current()->fill(
-                QRectF(float(center.x()) - width / 2, float(center.y()) - height * 0.6F, width, height));
+            ORVAGLCanvas::current()->fill(ground);
         }
     }
     const float color[] = {1, 1, 1, _module->isValid() ? 1.0F : 0.6F};
     drawCenteredText(center, size, title, color, view, true, ORVAGLText::AlignXCenter);
+}
+
+QRectF ORVAModuleVisualImpl::textGround(const QPoint& center, float size, const QString& line, float zoom)
+{
+    if (zoom * size <= vanishingText) {
+        return {};
+    }
+    const double height = double(std::max(size, smallestText / zoom));
+    const double width = drawnTextSize(float(height), line, zoom).width() + height / 2;
+    return {center.x() - width / 2, center.y() - height * 0.72, width, height * 1.12};
 }
 
 QRect ORVAModuleVisualImpl::boxArea() const

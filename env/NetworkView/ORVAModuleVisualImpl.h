@@ -105,6 +105,8 @@ private:
     void layoutConnectors(bool inputs, const QSize& total, const Connectors& connectors);
     void drawConnectors(const Connectors& connectors);
     ORVAFieldConnector* getHitConnector(const QPoint& position, const Connectors& connectors) const;
+    /// Where a centred line of white text needs something darker than the view's background; empty when it isn't drawn.
+    static QRectF textGround(const QPoint& center, float size, const QString& line, float zoom);
     void drawTitle(ORVAGLNetworkView* view, QRgb boxColor);
     void drawBackgroundImage();
     void drawDevelopmentState();

@@ -17,7 +17,7 @@ public:
     explicit ORVASharedGLWidget(QWidget* parent);
     ~ORVASharedGLWidget() override;
 
-    /// The first view will make the hidden instance.
+    /// A program that never shows a network needs no OpenGL, so the first view will make the hidden instance.
     static void init();
     /// Frees fonts and textures with their context, then the hidden instance.
     static void cleanup();

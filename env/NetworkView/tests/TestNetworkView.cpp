@@ -40,6 +40,7 @@ private slots:
     void boxesAreAsLargeAsInStoredNetworks();
     void groupsGrowSlots();
     void connectionsShow();
+    void badgeFadesAway();
     void modulesCascadeAndPasteInTheMiddle();
     void fittingAndScrollBars();
     void dragScrollsAtTheBorder();
@@ -564,6 +565,20 @@ void TestNetworkView::connectionsShow()
     QCOMPARE(strongest(between), "green");
     release(at("scale", "input0"));
     QCOMPARE(strongest(between), "blue");
+}
+
+void TestNetworkView::badgeFadesAway()
+{
+    _environment->define(QStringLiteral("draft.def"), QStringLiteral("MacroModule Draft { status = work-in-progress }"));
+    orvaPrefs->setVariable(QStringLiteral("StelmarInternal"), QStringLiteral("true"));
+    orvaPrefs->setRegistryBool(QStringLiteral("ModuleShowDevelopmentStatusInitially"), true);
+    ORVANetworkPrefs::self()->setupFromPrefs();
+    const QRect frame = add("Draft", {304, 304})->frame();
+    const QPoint aboveTheBox = gl().mapWorldToView(frame.topRight() + QPoint(-10, -3));
+    const auto hasBadge = [&] { return !isNear(picture().pixel(aboveTheBox), ORVANetworkPrefs::networkBgColor()); };
+    gl().repaint();
+    QVERIFY(hasBadge());
+    QTRY_VERIFY_WITH_TIMEOUT(!hasBadge(), 30000);
 }
 
 void TestNetworkView::modulesCascadeAndPasteInTheMiddle()
