@@ -12,9 +12,9 @@
 
 /// What a network view draws on: a picture that is recorded first, and of which only changed parts are drawn.
 ///
-/// The recorded surfaces are sorted into tiles. A tile with the same content as before is kept, so panning costs what it
-/// brings into view; what follows the mouse lies in an overlay. Canvas pixels are the screen's, counted from the world
-/// point that lay in the corner when the zoom last changed; they stay with the network while the view pans.
+/// The recorded surfaces are sorted into tiles. A tile with the same content as before is kept, so panning costs what
+/// it brings into view; what follows the mouse lies in an overlay. Canvas pixels are the screen's, counted from the
+/// world point that lay in the corner when the zoom last changed; they stay with the network while the view pans.
 class ORVAGLCanvas
 {
 public:

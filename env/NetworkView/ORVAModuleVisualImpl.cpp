@@ -182,8 +182,9 @@ void ORVAModuleVisualImpl::drawGL(ORVAGLNetworkView* view)
         setHaloColor(HALO_RED, HALO_GREEN, HALO_BLUE, HALO_ALPHA);
     } else if (ORVAGLTexture* const halo = ORVANetworkPrefs::moduleSelectedHalo()) {
         canvas->setColor(_haloColor);
-        halo->drawModule(
-            left - haloWidth, top - haloWidth, right + haloWidth, bottom + haloWidth, haloBorder, haloBorder);
+        // From far away its ring would get thinner than a pixel; it may use the empty margin of its image.
+        const float width = haloWidth + std::clamp(2 / view->zoomFactor() - 4, 0.0F, haloWidth * 0.75F);
+        halo->drawModule(left - width, top - width, right + width, bottom + width, haloBorder, haloBorder);
     }
     drawBox(ORVANetworkPrefs::moduleBackground(), _module->isPersistent() ? 255 : 128, 0);
     drawBackgroundImage();

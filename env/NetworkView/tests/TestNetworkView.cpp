@@ -90,6 +90,8 @@ void TestNetworkView::initTestCase()
     orvaPrefs->setVariable(QStringLiteral("UserModulePath"), _environment->path(QStringLiteral(".")));
     orvaPrefs->setVariable(QStringLiteral("ModuleCache"), QStringLiteral("no"));
     orvaPrefs->setupFromPrefs();
+    // The help pages are written beside it.
+    orvaPrefs->setVariable(QStringLiteral("EXECUTABLES"), _environment->path(QStringLiteral("bin")));
     orvaPrefs->reloadGlobalTree();
 }
 
@@ -521,7 +523,9 @@ void TestNetworkView::boxesAreAsLargeAsInStoredNetworks()
 
 void TestNetworkView::groupsGrowSlots()
 {
-    _environment->define(QStringLiteral("scene.def"), QStringLiteral("InventorModule SoGroup {} InventorModule SoCube {}"));
+    _environment->define(
+        QStringLiteral("scene.def"),
+        QStringLiteral("InventorModule SoGroup { comment = group } InventorModule SoCube { comment = cube }"));
     ORVAModule* const group = add("SoGroup", {300, 200}, "group");
     add("SoCube", {200, 400}, "first");
     add("SoCube", {400, 400}, "second");
@@ -569,9 +573,11 @@ void TestNetworkView::connectionsShow()
 
 void TestNetworkView::badgeFadesAway()
 {
-    _environment->define(QStringLiteral("draft.def"), QStringLiteral("MacroModule Draft { status = work-in-progress }"));
+    _environment->define(
+        QStringLiteral("draft.def"), QStringLiteral("MacroModule Draft { status = work-in-progress }"));
     orvaPrefs->setVariable(QStringLiteral("StelmarInternal"), QStringLiteral("true"));
     orvaPrefs->setRegistryBool(QStringLiteral("ModuleShowDevelopmentStatusInitially"), true);
+    orvaPrefs->setRegistryFloat(QStringLiteral("ModuleDevelopmentStatusDisplayPeriod"), 0.1F);
     ORVANetworkPrefs::self()->setupFromPrefs();
     const QRect frame = add("Draft", {304, 304})->frame();
     const QPoint aboveTheBox = gl().mapWorldToView(frame.topRight() + QPoint(-10, -3));
