@@ -452,7 +452,7 @@ void ORVAIDEMainWindow::offerLostDocuments()
         tr("Orvane ended before this work was saved:\n\n%1").arg(lines.join(QLatin1Char('\n'))), QMessageBox::Discard,
         this);
     box.setTextFormat(Qt::PlainText);
-    box.button(QMessageBox::Discard)->setText(tr("Discard"));
+    box.button(QMessageBox::Discard)->setText(tr("&Discard"));
     QPushButton* const restore = box.addButton(tr("Restore"), QMessageBox::AcceptRole);
     box.setDefaultButton(restore);
     box.setEscapeButton(box.addButton(tr("Ask Next Time"), QMessageBox::RejectRole));

@@ -10,6 +10,7 @@
 #include "ORVAPrefs.h"
 
 #include <algorithm>
+#include <QAbstractButton>
 #include <QCloseEvent>
 #include <QFileDialog>
 #include <QFileInfo>
@@ -197,9 +198,14 @@ bool ORVANetworkWindow::askToSave()
         return true;
     }
     const QPointer<ORVANetworkWindow> alive(this);
-    const auto answer = QMessageBox::question(
-        window(), QStringLiteral("Orvane"), tr("\"%1\" was changed. Save it before closing?").arg(documentName()),
-        QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, QMessageBox::Save);
+    QMessageBox box(
+        QMessageBox::Question, QStringLiteral("Orvane"),
+        tr("\"%1\" was changed. Save it before closing?").arg(documentName()),
+        QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, window());
+    box.setTextFormat(Qt::PlainText);
+    box.setDefaultButton(QMessageBox::Save);
+    box.button(QMessageBox::Discard)->setText(tr("&Discard"));
+    const int answer = box.exec();
     if (!alive || _isClosing) {
         return true;
     }

@@ -30,8 +30,7 @@ public:
         QObject::connect(&_timer, &QTimer::timeout, [this, button] {
             const auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
             for (QAbstractButton* offered : box ? box->buttons() : QList<QAbstractButton*>()) {
-                if (offered == box->button(QMessageBox::Discard) ? button == "Discard"
-                                                                 : offered->text().remove('&') == button) {
+                if (offered->text().remove('&') == button) {
                     asked = true;
                     _timer.stop();
                     offered->click();

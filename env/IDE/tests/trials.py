@@ -101,13 +101,13 @@ def random_step(shown):
 
 def end_in_order(process):
     """Closes dialogs and menus, asks for the end and answers each question with "Discard"."""
-    for _ in range(150):
+    for _ in range(60):
         if process.poll() is not None:
             return
         shown = windows(process)
         questions = [window for window, title, rectangle in shown if title == "Orvane" and rectangle[3] < 250]
         if questions:
-            xdo("windowactivate", questions[0], "sleep", 0.3, "key", "alt+w", "sleep", 0.3)
+            xdo("windowactivate", questions[0], "sleep", 0.3, "key", "alt+d", "sleep", 0.3)
             if questions[0] not in [window for window, _, _ in windows(process)]:
                 continue
         xdo("key", "Escape", "Escape", "sleep", 0.3)
