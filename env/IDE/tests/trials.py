@@ -24,7 +24,15 @@ MODULES = """SoCone SoSphere SoMaterial SoSeparator SoExaminerViewer SoRenderAre
     ContrastDose""".split()
 KEYS = """Return Escape Escape Tab Delete BackSpace Up Down Left Right space plus minus F1 F5 F8 alt+f alt+e alt+m alt+v
     alt+x alt+h ctrl+n ctrl+o ctrl+s ctrl+w ctrl+z ctrl+z ctrl+y ctrl+a ctrl+c ctrl+v ctrl+x ctrl+d ctrl+r ctrl+f
-    ctrl+0 ctrl+1 ctrl+1 ctrl+2 1 7 9 period""".split()
+    ctrl+0 ctrl+1 ctrl+1 ctrl+2 1 7 9 period alt+F4 alt+d""".split()
+# No title bars, where a click would put the window away.
+WINDOW_MANAGER = """<openbox_config xmlns="http://openbox.org/3.4/rc">
+  <applications><application class="*"><decor>no</decor></application></applications>
+  <keyboard><keybind key="A-F4"><action name="Close"/></keybind></keyboard>
+  <mouse><context name="Client">
+    <mousebind button="Left" action="Press"><action name="Focus"/><action name="Raise"/></mousebind>
+  </context></mouse>
+</openbox_config>"""
 AUTO_SAVE_SECONDS = 3 + 2  # with room for a busy machine
 LEAKS_OF_OTHERS = Path(__file__).resolve().parents[3] / "tools/leaks-of-others.txt"
 
@@ -76,7 +84,7 @@ def random_step(shown):
         # Modules lie around the middle.
         spread = random.choice([0.08, 0.2, None])
         share = (lambda: min(max(random.gauss(0.48, spread), 0), 1)) if spread else random.random
-        return int(left + share() * width), int(top - 20 + share() * height)
+        return int(left + share() * width), int(top + share() * height)
 
     kind = random.choices(["click", "double", "menu", "drag", "wheel", "key", "module"], [25, 12, 8, 20, 3, 24, 8])[0]
     if kind == "click":
@@ -126,7 +134,7 @@ def random_trial(seconds):
         starts += 1
         while time.time() < end and process.poll() is None:
             shown = windows(process)
-            for _ in range(8 if shown else 0):
+            for _ in range(6 if shown else 0):
                 random_step(shown)
                 steps += 1
                 time.sleep(0.05)
@@ -177,7 +185,9 @@ if __name__ == "__main__":
     home = Path(tempfile.mkdtemp(prefix="orvane-trial-"))
     shutil.chown(home, "nobody")
     log = open(home / "log.txt", "a")
-    started = [subprocess.Popen(["openbox"], stderr=subprocess.DEVNULL)]
+    (home / "openbox.xml").write_text(WINDOW_MANAGER)
+    started = [subprocess.Popen(["openbox", "--config-file", home / "openbox.xml"], stdout=subprocess.DEVNULL,
+                                stderr=subprocess.DEVNULL)]
     signal.signal(signal.SIGTERM, lambda *_: sys.exit(1))
     time.sleep(1)
     try:
