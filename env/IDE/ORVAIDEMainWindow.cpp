@@ -11,6 +11,7 @@
 #include "ORVAModuleDatabase.h"
 #include "ORVAModuleTexts.h"
 #include "ORVANetwork.h"
+#include "ORVANetworkPrefs.h"
 #include "ORVANetworkView.h"
 #include "ORVANetworkWindow.h"
 #include "ORVAPanelManager.h"
@@ -43,6 +44,21 @@ const QString recentSetting = QStringLiteral("RecentNetworks");
 const QString recentModulesSetting = QStringLiteral("RecentModules");
 const QString geometrySetting = QStringLiteral("MainWindow/geometry");
 const QString stateSetting = QStringLiteral("MainWindow/state");
+
+const struct {
+    const char* action;
+    bool isOnAtFirst;
+    void (ORVANetworkPrefs::*set)(bool);
+} viewSwitches[] = {
+    {"showImagePreview", true, &ORVANetworkPrefs::setShowConnectorImagePreview},
+    {"showConnectorDetails", true, &ORVANetworkPrefs::setShowConnectorDetailInfo},
+    {"showDevelopmentState", false, &ORVANetworkPrefs::setModuleShowDevelopmentStateAlways},
+};
+
+QString viewSetting(const char* action)
+{
+    return QLatin1String("NetworkView/") + QLatin1String(action);
+}
 
 ORVATree* globalEntry(const char* name)
 {
@@ -90,6 +106,13 @@ ORVAIDEMainWindow::ORVAIDEMainWindow() :
     restoreGeometry(settings.value(geometrySetting).toByteArray());
     restoreState(settings.value(stateSetting).toByteArray());
     ORVAModuleDatabase::self()->setRecentModules(settings.value(recentModulesSetting).toStringList());
+    for (const auto& entry : viewSwitches) {
+        if (QAction* toggle = action(QLatin1String(entry.action))) {
+            const QSignalBlocker blocker(toggle);
+            toggle->setChecked(settings.value(viewSetting(entry.action), entry.isOnAtFirst).toBool());
+        }
+    }
+    applyViewSwitches();
     updateActions();
 }
 
@@ -665,6 +688,20 @@ void ORVAIDEMainWindow::showSelection()
 {
     if (ORVAGLNetworkView* view = activeView()) {
         view->showSelectionWithTimer();
+    }
+}
+
+void ORVAIDEMainWindow::applyViewSwitches()
+{
+    QSettings settings;
+    for (const auto& entry : viewSwitches) {
+        if (const QAction* toggle = action(QLatin1String(entry.action))) {
+            (ORVANetworkPrefs::self()->*entry.set)(toggle->isChecked());
+            settings.setValue(viewSetting(entry.action), toggle->isChecked());
+        }
+    }
+    for (const ORVANetworkWindow* window : networkWindows()) {
+        window->view()->glView()->updateView();
     }
 }
 

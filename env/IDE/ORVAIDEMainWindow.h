@@ -80,6 +80,8 @@ public slots:
     void zoomNormal();
     void showAll();
     void showSelection();
+    /// Hands what the view menu has ticked to all network views, and remembers it.
+    void applyViewSwitches();
 
     // --- the program ---
     void showMessages(bool visible);

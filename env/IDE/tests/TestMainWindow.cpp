@@ -8,6 +8,7 @@
 #include "ORVAMacroModule.h"
 #include "ORVAMain.h"
 #include "ORVANetwork.h"
+#include "ORVANetworkPrefs.h"
 #include "ORVANetworkView.h"
 #include "ORVANetworkWindow.h"
 #include "ORVAQuickSearch.h"
@@ -84,6 +85,7 @@ private slots:
     void aDamagedFileIsShownButNeverOverwritten();
     void theWindowOfAnInnerNetworkGoesWithItsMacro();
     void theScriptBesideANetworkShowsItsWindow();
+    void theViewMenuSwitchesPreviews();
     void examplesStartWithoutComplaint_data();
     void examplesStartWithoutComplaint();
 
@@ -254,6 +256,15 @@ void TestMainWindow::theScriptBesideANetworkShowsItsWindow()
     QVERIFY(document().networkScript()->controlDebug("height"));
     QVERIFY(!ORVADiagnosis::self()->hadError());
     QVERIFY(document().network()->lookupModule("cone") && !document().hasChanged());
+}
+
+void TestMainWindow::theViewMenuSwitchesPreviews()
+{
+    QVERIFY(ORVANetworkPrefs::self()->showConnectorImagePreview());
+    editor().action("showImagePreview")->trigger();
+    QVERIFY(!ORVANetworkPrefs::self()->showConnectorImagePreview());
+    const ORVAIDEMainWindow nextTime;
+    QVERIFY(!nextTime.action("showImagePreview")->isChecked() && nextTime.action("showConnectorDetails")->isChecked());
 }
 
 void TestMainWindow::examplesStartWithoutComplaint_data()

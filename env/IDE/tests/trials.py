@@ -34,7 +34,8 @@ WINDOW_MANAGER = """<openbox_config xmlns="http://openbox.org/3.4/rc">
   </context></mouse>
 </openbox_config>"""
 AUTO_SAVE_SECONDS = 3 + 2  # with room for a busy machine
-LEAKS_OF_OTHERS = Path(__file__).resolve().parents[3] / "tools/leaks-of-others.txt"
+ROOT = Path(__file__).resolve().parents[3]
+LEAKS_OF_OTHERS = ROOT / "tools/leaks-of-others.txt"
 
 
 def xdo(*arguments):
@@ -109,19 +110,16 @@ def random_step(shown):
 
 def end_in_order(process):
     """Closes dialogs and menus, asks for the end and answers each question with "Discard"."""
-    for _ in range(60):
-        if process.poll() is not None:
-            return
-        shown = windows(process)
-        questions = [window for window, title, rectangle in shown if title == "Orvane" and rectangle[3] < 250]
-        if questions:
-            xdo("windowactivate", questions[0], "sleep", 0.3, "key", "alt+d", "sleep", 0.3)
-            if questions[0] not in [window for window, _, _ in windows(process)]:
-                continue
-        xdo("key", "Escape", "Escape", "sleep", 0.3)
-        for window, title, rectangle in shown:
+    for _ in range(8):
+        xdo("key", "Escape", "sleep", 0.3, "key", "Escape", "sleep", 0.3, "key", "Escape")
+        for window, title, rectangle in windows(process):
             if title == "Orvane" and rectangle[3] >= 250:
-                xdo("windowactivate", window, "sleep", 0.3, "key", "ctrl+q", "sleep", 1)
+                xdo("windowactivate", window, "sleep", 0.5, "key", "ctrl+q")
+        for _ in range(40):
+            time.sleep(0.5)
+            if process.poll() is not None:
+                return
+            xdo("key", "alt+d")
     sys.exit(f"FAILED: the program does not end; see {home}")
 
 
@@ -130,10 +128,18 @@ def random_trial(seconds):
     steps = starts = 0
     while time.time() < end:
         # Random input may quit, too.
-        process = start()
+        networks = [shutil.copy(example, home) for example in (ROOT / "modules/std/examples").glob("*.orva")]
+        for network in networks:
+            shutil.chown(network, "nobody")
+        process = start(*networks)
+        xdo("key", "ctrl+1")
         starts += 1
         while time.time() < end and process.poll() is None:
             shown = windows(process)
+            # File dialogs are the toolkit's, and would keep most of the time.
+            if any(title.startswith(("Open", "Save", "Load")) for _, title, _ in shown) and random.random() < 0.7:
+                xdo("key", random.choice(["Escape", "Escape", "Return"]))
+                continue
             for _ in range(6 if shown else 0):
                 random_step(shown)
                 steps += 1

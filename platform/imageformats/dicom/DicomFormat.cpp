@@ -12,6 +12,12 @@ class DicomFormat : public BasaltmoduleEntry
 {
 public:
     DicomFormat() { BasaltaddModule(this); }
+    ~DicomFormat() override
+    {
+        DcmRLEDecoderRegistration::cleanup();
+        DJDecoderRegistration::cleanup();
+        DJLSDecoderRegistration::cleanup();
+    }
 
     int init() override
     {
