@@ -1,8 +1,8 @@
 #include "DicomPixels.h"
 
+#include "DicomFragments.h"
 #include "DicomInput.h"
 
-#include "dcmtk/dcmdata/dcpixseq.h"
 #include "dcmtk/dcmimage/diregist.h"
 #include "dcmtk/dcmimgle/dcmimage.h"
 
@@ -16,19 +16,6 @@ int valueOf(DcmItem& item, const DcmTagKey& key, int absent)
 {
     Uint16 value = 0;
     return item.findAndGetUint16(key, value).good() ? value : absent;
-}
-
-/// Null for pixels that are not compressed.
-DcmPixelSequence* fragmentsOf(DcmElement& element)
-{
-    DcmPixelData* const pixels = dynamic_cast<DcmPixelData*>(&element);
-    if (!pixels)
-        return nullptr;
-    E_TransferSyntax syntax = EXS_Unknown;
-    const DcmRepresentationParameter* parameter = nullptr;
-    DcmPixelSequence* fragments = nullptr;
-    pixels->getOriginalRepresentationKey(syntax, parameter);
-    return pixels->getEncapsulatedRepresentation(syntax, parameter, fragments).good() ? fragments : nullptr;
 }
 } // namespace
 
@@ -48,7 +35,7 @@ int DicomPixels::describe(DcmDataset& dataSet)
         return kBasalterrBadImageFormat;
     if (_width < 1 || _height < 1)
         return kBasalterrBadSize;
-    _fragments = fragmentsOf(*_element);
+    _fragments = DicomFragments::of(*_element);
     return describeSamples();
 }
 
@@ -63,7 +50,7 @@ int DicomPixels::describeSamples()
     _dataType = hasSignedPixels(*_dataSet) ? kBasaltdataSigned : kBasaltdataUnsigned;
     _storedSamples = _planes;
     // The JPEG decoder gives whole pixels, whatever the header says.
-    const bool isJpeg = _fragments && DcmXfer(_dataSet->getOriginalXfer()).getJPEGProcess8Bit() != 0;
+    const bool isJpeg = _fragments && DicomFragments::isJpeg(_dataSet->getOriginalXfer());
     _isPlanar = _planes > 1 && valueOf(*_dataSet, DCM_PlanarConfiguration, 0) == 1 && !isJpeg;
 
     const DcmTagKey key = _element->getTag().getXTag();
@@ -162,6 +149,9 @@ int DicomPixels::check() const
 
 int DicomPixels::readFrame(int frame, void* buffer)
 {
+    if (_fragments && !_areFragmentsChecked && !DicomFragments::areSafe(*_fragments, _dataSet->getOriginalXfer(), _cache))
+        return kBasalterrBadImageFormat;
+    _areFragmentsChecked = true;
     switch (_source) {
     case Source::Stored: return readStored(frame, buffer);
     case Source::Bits: return readBits(frame, static_cast<unsigned char*>(buffer));

@@ -60,6 +60,7 @@ private:
     int _allocatedBits = 8;
     int _lowestBit = 0;
     bool _isPlanar = false;
+    bool _areFragmentsChecked = false;
     Uint32 _nextFragment = 0;
     int _nextFrame = 0;
 };

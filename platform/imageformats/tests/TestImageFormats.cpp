@@ -4,9 +4,11 @@
 
 #include "dcmtk/config/osconfig.h"
 
+#include "dcmtk/dcmdata/dcrleerg.h"
 #include "dcmtk/dcmdata/dctk.h"
 #include "dcmtk/dcmimage/diregist.h"
 #include "dcmtk/dcmimgle/dcmimage.h"
+#include "dcmtk/dcmjpeg/djencode.h"
 
 #include <gtest/gtest.h>
 
@@ -94,7 +96,7 @@ void extendSigns(std::vector<unsigned char>& samples, DcmDataset& data)
     for (size_t i = 0; i + 1 < samples.size(); i += 2) {
         int16_t value;
         std::memcpy(&value, &samples[i], 2);
-        value = int16_t(int16_t(value << unused) >> unused);
+        value = int16_t(int16_t(uint16_t(value) << unused) >> unused);
         std::memcpy(&samples[i], &value, 2);
     }
 }
@@ -413,6 +415,34 @@ TEST_F(ImageFormats, DamagedFilesGiveTheirErrors)
     EXPECT_EQ(OpenImage(folder + "whole.tif").result, kBasalterrEndOfFile);
     std::ofstream(folder + "nothing.txt") << "Only words, and none of them a picture.";
     EXPECT_EQ(OpenImage(folder + "nothing.txt").result, kBasalterrUnknownFormat);
+}
+
+/// DCMTK's decoders would follow the offset to wherever it points, and stay at the marker for ever.
+TEST_F(ImageFormats, DamagedFragmentsAreRefused)
+{
+    DcmRLEEncoderRegistration::registerCodecs();
+    DJEncoderRegistration::registerCodecs();
+    struct Row { E_TransferSyntax syntax; std::string start, damaged; };
+    const Row rows[] = {
+        {EXS_RLELossless, std::string("\2\0\0\0\x40\0\0\0", 8), std::string("\2\0\0\0\x40\0\0\0\1\1\1\x7f", 12)},
+        {EXS_JPEGProcess14SV1, "\xff\xd8\xff", "\xff\xd8\xff\1"},
+    };
+    for (const Row& row : rows) {
+        DcmFileFormat file;
+        const std::string name = folder + "packed.dcm";
+        ASSERT_TRUE(file.loadFile(changedSlice({}).c_str()).good());
+        ASSERT_TRUE(file.getDataset()->chooseRepresentation(row.syntax, nullptr).good());
+        ASSERT_TRUE(file.saveFile(name.c_str(), row.syntax).good());
+        std::vector<unsigned char> samples;
+        ASSERT_EQ(OpenImage(name).read(samples), 0);
+
+        std::string bytes = contentOf(name);
+        bytes.replace(bytes.find(row.start), row.damaged.size(), row.damaged);
+        std::ofstream(name, std::ios::binary) << bytes;
+        EXPECT_EQ(OpenImage(name).read(samples), kBasalterrBadImageFormat);
+    }
+    DJEncoderRegistration::cleanup();
+    DcmRLEEncoderRegistration::cleanup();
 }
 
 /// A limit on the size of files stands for a full disk.

@@ -1,0 +1,70 @@
+#include "DicomFragments.h"
+
+#include "dcmtk/dcmdata/dcpixel.h"
+
+#include <algorithm>
+
+namespace DicomFragments {
+
+namespace {
+
+/// A run-length fragment begins with the number of its segments and where each starts. DCMTK believes all of that.
+bool areSegmentsInside(DcmElement& fragment, DcmFileCache& cache)
+{
+    Uint32 header[16];
+    if (fragment.getLengthField() < sizeof header || fragment.getPartialValue(header, 0, sizeof header, &cache).bad())
+        return false;
+    const Uint32 count = header[0];
+    return count >= 1 && count <= 15 && std::is_sorted(header + 1, header + 1 + count)
+        && header[count] <= fragment.getLengthField();
+}
+
+/// On its way through the markers to the frame header, DCMTK never gets past the one for temporary use.
+bool hasTemporaryMarker(DcmElement& fragment, DcmFileCache& cache)
+{
+    for (uint64_t at = 0; at + 4 < fragment.getLengthField();) {
+        Uint8 bytes[4];
+        if (fragment.getPartialValue(bytes, Uint32(at), sizeof bytes, &cache).bad() || bytes[0] != 0xff)
+            return false;
+        const int marker = bytes[1];
+        const bool isFrameHeader = marker >> 4 == 0xc && marker != 0xc4 && marker != 0xc8 && marker != 0xcc;
+        if (marker <= 0x01 || isFrameHeader)
+            return marker == 0x01;
+        const bool hasLength = marker >= 0xc0 && (marker < 0xd0 || marker > 0xd9);
+        at += marker == 0xff ? 1 : hasLength ? 2 + (bytes[2] << 8 | bytes[3]) : 2;
+    }
+    return false;
+}
+} // namespace
+
+DcmPixelSequence* of(DcmElement& pixels)
+{
+    DcmPixelData* const data = dynamic_cast<DcmPixelData*>(&pixels);
+    if (!data)
+        return nullptr;
+    E_TransferSyntax syntax = EXS_Unknown;
+    const DcmRepresentationParameter* parameter = nullptr;
+    DcmPixelSequence* fragments = nullptr;
+    data->getOriginalRepresentationKey(syntax, parameter);
+    return data->getEncapsulatedRepresentation(syntax, parameter, fragments).good() ? fragments : nullptr;
+}
+
+bool isJpeg(E_TransferSyntax syntax)
+{
+    return DcmXfer(syntax).getJPEGProcess8Bit() != 0;
+}
+
+bool areSafe(DcmPixelSequence& fragments, E_TransferSyntax syntax, DcmFileCache& cache)
+{
+    const bool hasMarkers = isJpeg(syntax);
+    DcmObject* item = fragments.nextInContainer(nullptr); // the table of offsets
+    while ((item = fragments.nextInContainer(item))) {
+        DcmElement& fragment = static_cast<DcmElement&>(*item);
+        if (syntax == EXS_RLELossless && !areSegmentsInside(fragment, cache))
+            return false;
+        if (hasMarkers && hasTemporaryMarker(fragment, cache))
+            return false;
+    }
+    return true;
+}
+} // namespace DicomFragments
