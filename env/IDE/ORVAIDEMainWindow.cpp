@@ -1,8 +1,7 @@
 #include "ORVAIDEMainWindow.h"
 
-#include "ORVADiagnosisDock.h"
+#include "ORVADiagnosisConsole.h"
 #include "ORVAGlobalEventFilter.h"
-#include "ORVAGlobalResources.h"
 #include "ORVAGLNetworkView.h"
 #include "ORVAMacroModule.h"
 #include "ORVAMain.h"
@@ -25,6 +24,7 @@
 
 #include <QCloseEvent>
 #include <QCoreApplication>
+#include <QDockWidget>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QLocale>
@@ -74,13 +74,14 @@ QString withoutMnemonic(QString text)
 
 ORVAIDEMainWindow::ORVAIDEMainWindow() :
     _workspace(new ORVATabbedWorkspace(nullptr, this)), _quickSearch(new ORVAQuickSearch(this)),
-    _messages(new ORVADiagnosisDock(this)), _statusBar(new ORVAStatusBar(this))
+    _messages(new QDockWidget(tr("Messages"), this)), _statusBar(new ORVAStatusBar(this))
 {
     setWindowTitle(QStringLiteral("Orvane"));
-    setWindowIcon(ORVAGlobalResources::pixmap(QStringLiteral("orvane.png")));
     setAcceptDrops(true);
     setCentralWidget(_workspace);
     _workspace->setTabBarVisible(true);
+    _messages->setObjectName(QStringLiteral("Messages"));
+    _messages->setWidget(new ORVADiagnosisConsole(_messages, true));
     addDockWidget(Qt::BottomDockWidgetArea, _messages);
     _messages->hide();
     setStatusBar(_statusBar);

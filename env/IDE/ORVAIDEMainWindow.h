@@ -8,7 +8,6 @@
 #include <QMainWindow>
 #include <QPointer>
 
-class ORVADiagnosisDock;
 class ORVAGLNetworkView;
 class ORVAMacroModule;
 class ORVANetwork;
@@ -17,6 +16,8 @@ class ORVAQuickSearch;
 class ORVAStatusBar;
 class ORVATabbedWorkspace;
 class ORVATree;
+class QDockWidget;
+class QMenu;
 
 /// The window of the network editor. Menus, tool bars and their actions come from the global definition tree; the
 /// actions call the slots here.
@@ -102,7 +103,7 @@ private:
     void createMenus();
     void fillModulesMenu();
     void fillRecentMenu();
-    void addGenres(class QMenu* menu, ORVATree* genres);
+    void addGenres(QMenu* menu, ORVATree* genres);
     void addWindow(ORVANetworkWindow* window);
     void windowActivated(QWidget* window);
     void updateActions();
@@ -119,7 +120,7 @@ private:
 
     ORVATabbedWorkspace* _workspace;
     ORVAQuickSearch* _quickSearch;
-    ORVADiagnosisDock* _messages;
+    QDockWidget* _messages;
     ORVAStatusBar* _statusBar;
     QHash<QString, QObject*> _receivers;
     QHash<QString, QAction*> _actions;

@@ -8,7 +8,7 @@
 #include "ORVAControlsServiceImpl.h"
 #include "ORVACoreServices.h"
 #include "ORVADiagnosis.h"
-#include "ORVADiagnosisDock.h"
+#include "ORVADiagnosisConsole.h"
 #include "ORVAFieldFactory.h"
 #include "ORVAFieldMonitor.h"
 #include "ORVAFile.h"
@@ -250,6 +250,7 @@ bool ORVAMain::commonStartup(bool showSplash, bool standalone)
     if (_commandLine.install) {
         return false;
     }
+    QApplication::setWindowIcon(ORVAGlobalResources::pixmap(QStringLiteral("orvane.png")));
     setupScripting();
     _globalModules = std::make_unique<ORVAGlobalModules>();
     orvaPrefs->emitSettingsChanged();
@@ -283,9 +284,7 @@ void ORVAMain::createSingletons()
 
 void ORVAMain::showDiagnosisConsole()
 {
-    auto console = std::make_unique<ORVADiagnosisDock>(nullptr);
-    console->setFeatures(QDockWidget::DockWidgetClosable);
-    _diagnosisConsole = std::move(console);
+    _diagnosisConsole = std::make_unique<ORVADiagnosisConsole>(nullptr, true);
     _diagnosisConsole->setWindowTitle(QStringLiteral("Orvane Diagnosis Console"));
     _diagnosisConsole->resize(400, 400);
     _diagnosisConsole->show();
