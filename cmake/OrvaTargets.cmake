@@ -22,6 +22,14 @@ function(orva_moc OUTPUTS)
     set(${OUTPUTS} ${made} PARENT_SCOPE)
 endfunction()
 
+# Under a sanitizer the program unloads no library, so that findings at its end have their names.
+function(orva_sanitized_program NAME)
+    if(ORVANE_SANITIZE)
+        target_sources(${NAME} PRIVATE ${CMAKE_SOURCE_DIR}/tools/keep-libraries.cpp)
+        target_link_options(${NAME} PRIVATE LINKER:--export-dynamic-symbol=dlclose)
+    endif()
+endfunction()
+
 # orva_test(SOURCE [DISPLAY] LINKS library ...)
 #
 # One test program from one source file, named like it; Qt Test (QTEST_MAIN) or GoogleTest (no main).
@@ -38,10 +46,7 @@ function(orva_test SOURCE)
         target_sources(${name} PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/${name}.moc)
         set_source_files_properties(${CMAKE_CURRENT_BINARY_DIR}/${name}.moc PROPERTIES HEADER_FILE_ONLY ON)
     endif()
-    if(ORVANE_SANITIZE)
-        target_sources(${name} PRIVATE ${CMAKE_SOURCE_DIR}/tools/keep-libraries.cpp)
-        target_link_options(${name} PRIVATE LINKER:--export-dynamic-symbol=dlclose)
-    endif()
+    orva_sanitized_program(${name})
     set_target_properties(${name} PROPERTIES UNITY_BUILD OFF RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     target_include_directories(${name} PRIVATE ${CMAKE_CURRENT_BINARY_DIR} ${folder})
     target_link_libraries(${name} PRIVATE ${ARG_LINKS} TestFolders GTest::gtest_main GTest::gtest Qt5::Test)
