@@ -406,6 +406,13 @@ QString ORVAPrefs::createHtmlDocs(const QString& moduleName, bool internal)
         }
     }
 
+    const QString page = target + QLatin1Char('/') +
+                         (moduleName.isEmpty() ? QStringLiteral("index.html") : moduleName + QStringLiteral("Frame.html"));
+    // A read-only installation has brought its documentation along.
+    if (!QFileInfo(target).isWritable() && QFileInfo::exists(page)) {
+        return page;
+    }
+
     ORVAHTMLExport exporter;
     connect(
         &exporter, &ORVAHTMLExport::progress, this, qOverload<const QString&, float>(&ORVAPrefs::showSplashMessage));
@@ -415,8 +422,7 @@ QString ORVAPrefs::createHtmlDocs(const QString& moduleName, bool internal)
             base)) {
         orvaError("ORVAPrefs") << "Error while exporting to HTML";
     }
-    return target + QLatin1Char('/') +
-           (moduleName.isEmpty() ? QStringLiteral("index.html") : moduleName + QStringLiteral("Frame.html"));
+    return page;
 }
 
 QString ORVAPrefs::createHtmlForInternalModules()

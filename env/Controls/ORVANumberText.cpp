@@ -65,7 +65,9 @@ QValidator::State ORVANumberValidator::validate(QString& input, int&) const
         double number = 0;
         return read(input, &number) ? Acceptable : Invalid;
     }
-    return match.hasPartialMatch() || text.isEmpty() ? Intermediate : Invalid;
+    // A separator that doesn't belong is let in and leaves the text unreadable. Refusing it would make 15 of "1,5".
+    static const QRegularExpression withSeparators(QStringLiteral("^[-+]?[0-9.,]*$"));
+    return match.hasPartialMatch() || withSeparators.match(text).hasMatch() ? Intermediate : Invalid;
 }
 
 bool ORVANumberValidator::read(const QString& text, double* number) const

@@ -6,6 +6,7 @@
 
 #include <Inventor/SbName.h>
 #include <Inventor/SoDB.h>
+#include <Inventor/engines/SoDecomposeMatrix.h>
 #include <Inventor/engines/SoEngine.h>
 #include <Inventor/engines/SoEngineOutput.h>
 #include <Inventor/errors/SoDebugError.h>
@@ -123,7 +124,13 @@ void* InvCreateNodeFromName(const char* typeName)
         sceneBridgeReport("no type to make a node or engine of: ", typeName);
         return nullptr;
     }
-    return type.createInstance();
+    void* const object = type.createInstance();
+    // Coin leaves the inputs of this engine uninitialised.
+    if (type == SoDecomposeMatrix::getClassTypeId()) {
+        static_cast<SoDecomposeMatrix*>(object)->matrix.setValue(SbMatrix::identity());
+        static_cast<SoDecomposeMatrix*>(object)->center.setValue(0, 0, 0);
+    }
+    return object;
 }
 
 const char* InvNodeGetType(void* container)

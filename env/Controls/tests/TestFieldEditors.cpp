@@ -114,10 +114,9 @@ void TestFieldEditors::typedTextArrivesOnce_data()
     QTest::newRow("cleared box") << "Field text comboBox" << "text" << "" << "";
     QTest::newRow("whole number") << "Field count" << "count" << "17" << "17";
     QTest::newRow("number beyond the limit") << "Field count" << "count" << "99" << "40";
-    QTest::newRow("refused letters") << "Field count" << "count" << "1.a7" << "17";
+    QTest::newRow("refused letters") << "Field count" << "count" << "1a7" << "17";
     QTest::newRow("float") << "Field level" << "level" << "0.5" << "0.5";
     QTest::newRow("double") << "Field real" << "real" << "-1234567.125" << "-1234567.125";
-    QTest::newRow("comma") << "Field real" << "real" << "1,5" << "15";
     QTest::newRow("one component") << "Field vector" << "vector" << "7" << "7 20.12345 -3";
     QTest::newRow("colour as vector") << "VectorEdit color" << "color" << "1" << "1 0.5 0";
     QTest::newRow("LineEdit") << "LineEdit text" << "text" << "typed" << "typed";
@@ -171,13 +170,15 @@ void TestFieldEditors::unreadableTextIsTakenBack()
     QTest::keyClick(edit, Qt::Key_Return);
     QCOMPARE(arrivals.text(), QStringLiteral("user 123456.789"));
 
-    edit->setFocus();
-    QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
-    QTest::keyClicks(edit, QStringLiteral("-"));
-    QTest::keyClick(edit, Qt::Key_Return);
-    _panel->control("v")->widget()->findChild<QLineEdit*>()->setFocus();
-    QCOMPARE(arrivals.count(), 1);
-    QCOMPARE(edit->text(), QStringLiteral("123457"));
+    for (const char* typed : {"-", "1,5", "1,500.5", "1.2.3"}) {
+        edit->setFocus();
+        QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClicks(edit, QLatin1String(typed));
+        QTest::keyClick(edit, Qt::Key_Return);
+        _panel->control("v")->widget()->findChild<QLineEdit*>()->setFocus();
+        QCOMPARE(arrivals.count(), 1);
+        QCOMPARE(edit->text(), QStringLiteral("123457"));
+    }
 
     // The unit that a format puts behind the number may stay, be cut short or go.
     Arrivals vectors(_panel->field("vector"));

@@ -51,7 +51,7 @@ void TestSceneModules::allCanBeCreatedSavedAndLoaded()
     // A manipulator takes its plane through a rotation.
     const QRegularExpression roundingError(QStringLiteral("-?[0-9.]+e-07"));
     const auto textOf = [&](const QString& file) { return NetworkEnvironment::read(file).replace(roundingError, "0"); };
-    QVERIFY(textOf(second) == textOf(first));
+    QCOMPARE(textOf(second).split('\n'), textOf(first).split('\n'));
 }
 
 void TestSceneModules::sceneIsAssembled()
