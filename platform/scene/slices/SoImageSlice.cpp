@@ -37,14 +37,13 @@ SoImageSlice::SoImageSlice()
     const SbVec2f corners[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
     place->point.setValues(0, 4, corners);
     _corners = new SoCoordinate3;
-    auto* const face = new SoFaceSet;
-    face->numVertices = 4;
+    _face = new SoFaceSet;
     addChild(light);
     addChild(white);
     addChild(_texture);
     addChild(place);
     addChild(_corners);
-    addChild(face);
+    addChild(_face);
 
     _imageSensor.attach(&image);
     _sliceSensor.attach(&slice);
@@ -81,7 +80,7 @@ void SoImageSlice::show()
     const double highest = std::max(image.getMaxValue(), image.getMinValue() + 1e-9);
     if (planes.empty() || !image.getScaledTile6D(planes.data(), uint8, position, extent, image.getMinValue(), highest, 0, 255)) {
         _texture->image.setValue(SbVec2s(0, 0), 0, nullptr);
-        _corners->point.setNum(0);
+        _face->numVertices.setNum(0);
         return;
     }
 
@@ -101,6 +100,7 @@ void SoImageSlice::show()
     const float x = right / std::max(right, top), y = top / std::max(right, top);
     const SbVec3f corners[] = {{-x, -y, 0}, {x, -y, 0}, {x, y, 0}, {-x, y, 0}};
     _corners->point.setValues(0, 4, corners);
+    _face->numVertices = 4;
 }
 
 // When the library is loaded, and after the scene graph's own statics of this file.

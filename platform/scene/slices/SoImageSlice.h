@@ -9,6 +9,7 @@
 #include <Inventor/sensors/SoOneShotSensor.h>
 
 class SoCoordinate3;
+class SoFaceSet;
 
 /// One slice of an image, upright in the plane z = 0 around the origin, its longer side 2 units long.
 ///
@@ -36,6 +37,7 @@ private:
 
     SoTexture2* _texture;
     SoCoordinate3* _corners;
+    SoFaceSet* _face;
     SoFieldSensor _imageSensor, _sliceSensor, _timeSensor;
     /// Many changes before the next picture are one.
     SoOneShotSensor _show;
