@@ -98,10 +98,10 @@ void ORVAGlobalEventFilter::cleanup()
 ORVAGlobalEventFilter::ORVAGlobalEventFilter() : QObject(orvaGlobalParent())
 {
     _sinceAwake.start();
-    _sinceActivity.start();
-    auto* timer = new ORVASecureTimer(this);
-    connect(timer, &QTimer::timeout, this, &ORVAGlobalEventFilter::userActivityCheck);
-    timer->start(1000);
+    _activityTimer = new ORVASecureTimer(this);
+    _activityTimer->setInterval(1000);
+    connect(_activityTimer, &QTimer::timeout, this, &ORVAGlobalEventFilter::userActivityCheck);
+    resetUserActivity();
 
     KXHostSetProgressCB(this, progressCB);
     KXHostSetBreakCheckCB(this, breakCheckCB);
@@ -334,6 +334,9 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
     }
     if (isMouseEvent(type) || type == QEvent::KeyPress) {
         _userActivitySeen = true;
+        if (!_activityTimer->isActive()) {
+            _activityTimer->start();
+        }
     }
 
     if (_clickLoop) {
@@ -514,7 +517,8 @@ void ORVAGlobalEventFilter::resetUserActivity()
 {
     _userActivitySeen = false;
     _userInactive = false;
-    _sinceActivity.restart();
+    _sinceActivity.start();
+    _activityTimer->start();
 }
 
 void ORVAGlobalEventFilter::userActivityCheck()
@@ -527,6 +531,7 @@ void ORVAGlobalEventFilter::userActivityCheck()
         }
     } else if (!_userInactive && idle >= _userActivityThreshold) {
         _userInactive = true;
+        _activityTimer->stop();
         emit userBecameInactive(idle);
     }
 }

@@ -12,6 +12,7 @@
 #include <QVector>
 
 class QEventLoop;
+class QTimer;
 class QWidget;
 
 /// The one event filter of the application.
@@ -115,6 +116,8 @@ private:
     bool _userActivitySeen = false;
     bool _userInactive = false;
     QElapsedTimer _sinceActivity;
+    /// Rests while the user does.
+    QTimer* _activityTimer;
     int _userActivityThreshold = 5;
     /// Runs while somebody waits for a click.
     QEventLoop* _clickLoop = nullptr;

@@ -44,6 +44,16 @@ public:
         _thread.join();
     }
 
+    /// After a script has begun.
+    void rouse()
+    {
+        if (_isDrowsy.load(std::memory_order_relaxed)) {
+            const std::lock_guard lock(_mutex);
+            _isDrowsy = false;
+            _wake.notify_all();
+        }
+    }
+
 private:
     void watch();
     void look();
@@ -52,6 +62,8 @@ private:
     std::mutex _mutex;
     std::condition_variable _wake;
     bool _isEnding = false;
+    /// No script ran at the last look, and none has begun since.
+    std::atomic<bool> _isDrowsy{false};
     quint64 _seen = 0;
     int _looks = 0;
     ScriptStopKey _stopKey;
@@ -83,6 +95,10 @@ void Watcher::watch()
     std::unique_lock lock(_mutex);
     while (!_wake.wait_for(lock, _looks < patience ? lookInterval : closeLookInterval, [this] { return _isEnding; })) {
         look();
+        // Sleep comes only with the second look at nothing: a script that began during the first may have missed the flag.
+        if (_seen == 0 && _isDrowsy.exchange(true)) {
+            _wake.wait(lock, [this] { return _isEnding || !_isDrowsy; });
+        }
     }
 }
 
@@ -146,6 +162,7 @@ void ScriptWatch::begin()
     }();
     _isStopped.store(false, std::memory_order_relaxed);
     _current.store(++_lastScript, std::memory_order_relaxed);
+    watcher->rouse();
 }
 
 void ScriptWatch::setStopCheck(bool (*isStopAsked)())

@@ -124,6 +124,7 @@ void* InvCreateNodeFromName(const char* typeName)
         sceneBridgeReport("no type to make a node or engine of: ", typeName);
         return nullptr;
     }
+    catchUpClock();
     void* const object = type.createInstance();
     // Coin leaves the inputs of this engine uninitialised.
     if (type == SoDecomposeMatrix::getClassTypeId()) {

@@ -1,6 +1,7 @@
 #include "sceneBridge.h"
 
 #include "SceneBridgeMessages.h"
+#include "SceneBridgeTypes.h"
 
 #include <Inventor/SoDB.h>
 #include <Inventor/SoInput.h>
@@ -38,6 +39,7 @@ void* InvCreateSceneFromFile(const char* fileName)
     if (sceneBridgeIsNull(fileName, __func__)) {
         return nullptr;
     }
+    catchUpClock();
     SoInput input;
     if (!input.openFile(fileName, FALSE)) {
         sceneBridgeReport("Could not open file ", fileName);
@@ -60,6 +62,7 @@ void* InvCreateSceneFromBuffer(const void* buffer, size_t size)
     if (sceneBridgeIsNull(buffer, __func__)) {
         return nullptr;
     }
+    catchUpClock();
     SoInput input;
     input.setBuffer(buffer, size);
     SoNode* node = nullptr;

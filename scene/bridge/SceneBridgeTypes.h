@@ -14,6 +14,9 @@ inline SoField* fieldOf(void* handle)
     return static_cast<SoField*>(handle);
 }
 
+/// Before objects are made: engines take the time of their creation from a clock that may have stood still.
+void catchUpClock();
+
 /// Single strings are taken raw, everything else is parsed. 0 when the text does not parse.
 int setFieldText(SoField* field, const char* text);
 

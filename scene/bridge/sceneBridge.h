@@ -25,6 +25,9 @@ extern "C" {
 SCENEBRIDGE_EXPORT int InvInit();
 SCENEBRIDGE_EXPORT int InvInitInventor();
 
+/// Lets the scene graph's clock, the global field "realTime", tick only while something is connected to it.
+SCENEBRIDGE_EXPORT void InvRunClockOnDemand();
+
 /// 1 when the library was loaded. It stays loaded.
 SCENEBRIDGE_EXPORT int InvLoadLibrary(const char* name);
 

@@ -5,6 +5,7 @@
 #include "YTStatus.h"
 #include "sceneBridge.h"
 
+#include <QAbstractEventDispatcher>
 #include <QApplication>
 
 #include <Inventor/Qt/SoQt.h>
@@ -29,6 +30,11 @@ int InvInitToolkit()
 
 int InvRunMainLoop()
 {
+    // An idle program isn't woken twelve times a second.
+    const QObject whileRunning;
+    QObject::connect(
+        QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &whileRunning,
+        InvRunClockOnDemand);
     return QApplication::exec();
 }
 

@@ -24,7 +24,8 @@ MODULES = """SoCone SoSphere SoMaterial SoSeparator SoExaminerViewer SoRenderAre
     ContrastDose""".split()
 KEYS = """Return Escape Escape Tab Delete BackSpace Up Down Left Right space plus minus F1 F5 F8 alt+f alt+e alt+m alt+v
     alt+x alt+h ctrl+n ctrl+o ctrl+s ctrl+w ctrl+z ctrl+z ctrl+y ctrl+a ctrl+c ctrl+v ctrl+x ctrl+d ctrl+r ctrl+f
-    ctrl+0 ctrl+1 ctrl+1 ctrl+2 1 7 9 period alt+F4 alt+d""".split()
+    ctrl+0 ctrl+1 ctrl+1 ctrl+2 1 7 9 period alt+d""".split()
+STEPS = dict(click=25, double=12, menu=8, drag=20, wheel=3, close=2, key=24, module=8)
 # No title bars, where a click would put the window away.
 WINDOW_MANAGER = """<openbox_config xmlns="http://openbox.org/3.4/rc">
   <applications><application class="*"><decor>no</decor></application></applications>
@@ -87,7 +88,7 @@ def random_step(shown):
         share = (lambda: min(max(random.gauss(0.48, spread), 0), 1)) if spread else random.random
         return int(left + share() * width), int(top + share() * height)
 
-    kind = random.choices(["click", "double", "menu", "drag", "wheel", "key", "module"], [25, 12, 8, 20, 3, 24, 8])[0]
+    kind = random.choices(list(STEPS), STEPS.values())[0]
     if kind == "click":
         xdo("mousemove", *point(), "click", 1)
     elif kind == "double":
@@ -102,6 +103,9 @@ def random_step(shown):
         xdo("mousemove", *point(), "sleep", 0.03, "mouseup", button)
     elif kind == "wheel":
         xdo("mousemove", *point(), "click", "--repeat", random.randint(1, 3), "--delay", 10, random.choice([4, 5]))
+    elif kind == "close":
+        if xdo("getactivewindow", "getwindowname").strip() != "Orvane":
+            xdo("key", "alt+F4")
     elif kind == "key":
         xdo("key", random.choice(KEYS))
     else:

@@ -16,6 +16,8 @@
 #include <Inventor/Qt/SoQtRenderArea.h>
 #include <Inventor/actions/SoGLRenderAction.h>
 #include <Inventor/actions/SoHandleEventAction.h>
+#include <Inventor/fields/SoSFTime.h>
+#include <Inventor/SoDB.h>
 
 class TestViewerGlue : public QObject
 {
@@ -29,6 +31,7 @@ private slots:
     void cursorsAreDefinedOnce();
     void wheelEventsAreTranslated_data();
     void wheelEventsAreTranslated();
+    void theClockTicksOnlyForThoseWhoFollowIt();
 
 private:
     QTemporaryDir _folder;
@@ -164,6 +167,27 @@ void TestViewerGlue::wheelEventsAreTranslated()
 
     QEvent other(QEvent::User);
     QCOMPARE(device.translateEvent(&other), nullptr);
+}
+
+void TestViewerGlue::theClockTicksOnlyForThoseWhoFollowIt()
+{
+    const auto runLoop = [] {
+        QTimer::singleShot(300, qApp, &QCoreApplication::quit);
+        InvRunMainLoop();
+    };
+    const auto* const clock = static_cast<SoSFTime*>(SoDB::getGlobalField("realTime"));
+    runLoop();
+    const SbTime stopped = clock->getValue();
+    runLoop();
+    QVERIFY(clock->getValue() == stopped);
+
+    // An animation begins at its beginning, however long the clock has stood.
+    void* const engine = InvCreateNodeFromName("SoElapsedTime");
+    InvNodeRef(engine);
+    const SbTime created = clock->getValue();
+    QVERIFY(created > stopped);
+    QTRY_VERIFY((runLoop(), clock->getValue() > created));
+    InvNodeUnref(engine);
 }
 
 QTEST_MAIN(TestViewerGlue)
