@@ -51,7 +51,7 @@ const struct {
     void (ORVANetworkPrefs::*set)(bool);
 } viewSwitches[] = {
     {"showImagePreview", true, &ORVANetworkPrefs::setShowConnectorImagePreview},
-    {"showConnectorDetails", true, &ORVANetworkPrefs::setShowConnectorDetailInfo},
+    {"showConnectorDetails", false, &ORVANetworkPrefs::setShowConnectorDetailInfo},
     {"showDevelopmentState", false, &ORVANetworkPrefs::setModuleShowDevelopmentStateAlways},
 };
 

@@ -23,7 +23,8 @@ namespace {
 const QPoint placesForModules[] = {{0, 0},  {0, -1},  {0, -2},  {1, 0}, {1, -1}, {1, -2}, {-1, 0}, {-1, -1},
                                    {-1, -2}, {0, 1},  {1, 1},   {-1, 1}, {0, 2},  {1, 2},  {-1, 2}, {2, 0},
                                    {2, -1}, {2, -2},  {-2, 0},  {-2, -1}, {-2, -2}, {2, 1}, {-2, 1}};
-constexpr QSize placeSize(208, 104);
+/// With room for an image preview between two modules.
+constexpr QSize placeSize(208, 136);
 
 } // namespace
 

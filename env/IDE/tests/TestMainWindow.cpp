@@ -263,6 +263,7 @@ void TestMainWindow::theViewMenuSwitchesPreviews()
     QVERIFY(ORVANetworkPrefs::self()->showConnectorImagePreview());
     editor().action("showImagePreview")->trigger();
     QVERIFY(!ORVANetworkPrefs::self()->showConnectorImagePreview());
+    editor().action("showConnectorDetails")->trigger();
     const ORVAIDEMainWindow nextTime;
     QVERIFY(!nextTime.action("showImagePreview")->isChecked() && nextTime.action("showConnectorDetails")->isChecked());
 }
