@@ -8,7 +8,9 @@
 
 #include <QCursor>
 #include <QEvent>
+#include <QTimer>
 #include <QWidget>
+#include <utility>
 
 #include <Inventor/Qt/viewers/SoQtViewer.h>
 #include <Inventor/SoSceneManager.h>
@@ -67,6 +69,10 @@ protected:
     {
         const Active active(this);
         Area::actualRedraw();
+        // Software OpenGL learns of a window's new size only when a frame is shown, so that frame has the old one.
+        if (std::exchange(_drawnSize, this->getGLSize()) != this->getGLSize()) {
+            QTimer::singleShot(0, &_lifetime, [this] { this->scheduleRedraw(); });
+        }
     }
 
 private:
@@ -113,4 +119,6 @@ private:
     SoQtMouseWheel _wheel;
     SoQtSpacemouse _spacemouse;
     bool _hasTraversed = false;
+    SbVec2s _drawnSize{0, 0};
+    QObject _lifetime;
 };

@@ -2,7 +2,6 @@
 
 #include <QEvent>
 #include <QLayout>
-#include <QTimer>
 #include <QWidget>
 
 #include <Inventor/Qt/SoQtRenderArea.h>
@@ -86,10 +85,6 @@ public:
 
     bool eventFilter(QObject*, QEvent* event) override
     {
-        if (event->type() == QEvent::Resize) {
-            // Without a window manager the X server learns the new size after the first frame.
-            QTimer::singleShot(30, this, [this] { _area->scheduleRedraw(); });
-        }
         if (!isPanelEvent(event->type())) {
             return false;
         }
