@@ -13,6 +13,13 @@ set(ORVA_LEVELS
     JavaScriptInterpreter 13
     PythonInterpreter 13
 
+    Glint 10
+
+    Numkit 12
+    Thermix 12
+
+    Brixlib 13
+
     Tagwood 20
     Tagwood_OFFIS 21
     Basalt 20

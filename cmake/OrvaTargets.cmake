@@ -5,6 +5,22 @@ configure_file(${CMAKE_SOURCE_DIR}/tools/testing/TestFolders.cpp.in ${CMAKE_BINA
 add_library(TestFolders STATIC EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/TestFolders.cpp)
 target_include_directories(TestFolders PUBLIC ${CMAKE_SOURCE_DIR}/tools/testing)
 
+set(ORVA_BENCHMARK_LIST ${CMAKE_BINARY_DIR}/benchmarks/list.txt)
+file(WRITE ${ORVA_BENCHMARK_LIST} "")
+
+# moc's output follows its header into another folder. What is left in the former one might be included first.
+function(orva_remove_stale_moc)
+    file(GLOB_RECURSE present ${CMAKE_CURRENT_BINARY_DIR}/moc_*.cpp)
+    list(REMOVE_ITEM present ${ARGN})
+    list(TRANSFORM ARGN REPLACE ".*/" "" OUTPUT_VARIABLE names)
+    foreach(file IN LISTS present)
+        get_filename_component(name ${file} NAME)
+        if(name IN_LIST names)
+            file(REMOVE ${file})
+        endif()
+    endforeach()
+endfunction()
+
 # Headers that need moc. A source file ends with #include "moc_NAME.cpp", so moc adds no file to compile.
 function(orva_moc OUTPUTS)
     set(wanted)
@@ -18,6 +34,7 @@ function(orva_moc OUTPUTS)
     if(wanted)
         qt5_wrap_cpp(made ${wanted})
         set_source_files_properties(${made} PROPERTIES HEADER_FILE_ONLY ON)
+        orva_remove_stale_moc(${made})
     endif()
     set(${OUTPUTS} ${made} PARENT_SCOPE)
 endfunction()
@@ -77,6 +94,40 @@ function(orva_fuzzer SOURCE)
     target_link_options(${name} PRIVATE -fsanitize=fuzzer)
 endfunction()
 
+# orva_benchmark(NAME
+#     [DISPLAY]                 it needs OpenGL or a real window
+#     [PACKAGES package ...]    Debian's packages of the peer that it compares with
+#     [FIND argument ...]       what find_package needs to find that peer
+#     LINKS library ...
+#     [INCLUDES folder ...]     where its fixtures lie
+#     [NEEDS target ...]        what it loads or starts at run time
+#     [ARGUMENTS word ...])     its command line when none is given; paths start at the clone
+#
+# The program of benchmarks/NAME.cpp, for tools/bench to run. Its target exists only while the packages are installed.
+# tools/testing/BestTime.h lets two sides take turns.
+function(orva_benchmark NAME)
+    cmake_parse_arguments(ARG "DISPLAY" "" "PACKAGES;FIND;LINKS;INCLUDES;NEEDS;ARGUMENTS" ${ARGN})
+    string(REPLACE ";" " " row "${NAME}|${ARG_DISPLAY}|${ARG_PACKAGES}|${ARG_ARGUMENTS}")
+    file(APPEND ${ORVA_BENCHMARK_LIST} "${row}\n")
+    foreach(package IN LISTS ARG_PACKAGES)
+        execute_process(COMMAND dpkg-query -W -f "\${db:Status-Status}" ${package} OUTPUT_VARIABLE state ERROR_QUIET)
+        if(NOT state STREQUAL "installed")
+            return()
+        endif()
+    endforeach()
+    if(ARG_FIND)
+        find_package(${ARG_FIND} REQUIRED)
+    endif()
+    add_executable(${NAME} EXCLUDE_FROM_ALL benchmarks/${NAME}.cpp)
+    set_target_properties(${NAME} PROPERTIES UNITY_BUILD OFF RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/benchmarks)
+    target_include_directories(${NAME} PRIVATE ${ARG_INCLUDES})
+    target_link_libraries(${NAME} PRIVATE ${ARG_LINKS} TestFolders)
+    if(ARG_NEEDS)
+        add_dependencies(${NAME} ${ARG_NEEDS})
+    endif()
+    add_dependencies(benchmarks ${NAME})
+endfunction()
+
 # orva_german_tests(test ...)
 #
 # Runs test programs again as NAMEGerman in a German locale, where C writes half as 0,5. Qt applications take over the
@@ -103,13 +154,12 @@ endfunction()
 #     LINKS library ...         ours by name, others by CMake target
 #     [PRIVATE_LINKS lib ...]   libraries that its headers do not show
 #     [TESTS file ...]          test programs, without a display
-#     [DISPLAY_TESTS file ...]  test programs that need OpenGL or a real window
-#     [BENCHMARKS file ...])    programs to be run by hand, built by the target "benchmarks"
+#     [DISPLAY_TESTS file ...]) test programs that need OpenGL or a real window
 #
 # A shared library from all .cpp files of its folders. Symbols are hidden but for what NAMEExport.h's macro
 # (NAME in capitals + _EXPORT) marks. Its folders are on the include path of whoever links it.
 function(orva_library NAME)
-    cmake_parse_arguments(ARG "PLUGIN" "" "FOLDERS;LINKS;PRIVATE_LINKS;TESTS;DISPLAY_TESTS;BENCHMARKS" ${ARGN})
+    cmake_parse_arguments(ARG "PLUGIN" "" "FOLDERS;LINKS;PRIVATE_LINKS;TESTS;DISPLAY_TESTS" ${ARGN})
     if(ARG_UNPARSED_ARGUMENTS)
         message(FATAL_ERROR "orva_library(${NAME}): unknown arguments ${ARG_UNPARSED_ARGUMENTS}")
     endif()
@@ -152,12 +202,5 @@ function(orva_library NAME)
     endforeach()
     foreach(test IN LISTS ARG_DISPLAY_TESTS)
         orva_test(${test} DISPLAY LINKS ${NAME})
-    endforeach()
-    foreach(benchmark IN LISTS ARG_BENCHMARKS)
-        get_filename_component(program ${benchmark} NAME_WE)
-        add_executable(${program} EXCLUDE_FROM_ALL ${benchmark})
-        set_target_properties(${program} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/benchmarks)
-        target_link_libraries(${program} PRIVATE ${NAME})
-        add_dependencies(benchmarks ${program})
     endforeach()
 endfunction()

@@ -1,8 +1,9 @@
-# Sourced by ./orvane and ./check: installs missing packages, configures, builds.
+# Sourced by ./orvane, ./check and the scripts here: installs missing packages, configures, builds.
 # Expects `root` to be the top folder of the clone.
 
 build="$root/build/release"
 
+# install_packages [FILE]: those of packages.txt, or of another list in its form.
 install_packages()
 {
     local name reason installed missing=() admin=()
@@ -12,7 +13,7 @@ install_packages()
         [[ $'\n'$installed == *$'\n'"$name installed"* ]] && continue
         missing+=("$name")
         echo "Missing package $name: $reason"
-    done < "$root/packages.txt"
+    done < "${1:-$root/packages.txt}"
     [ ${#missing[@]} -eq 0 ] && return 0
 
     if [ "$(id -u)" != 0 ]; then
@@ -24,17 +25,22 @@ install_packages()
             -o DPkg::Lock::Timeout=600 "${missing[@]}"
 }
 
-# build_targets [TARGET ...]: everything without a target. Sets build_seconds.
-build_targets()
+configure()
 {
-    local begin=$SECONDS log="$root/build/configure.log"
+    local log="$root/build/configure.log"
     mkdir -p "$root/build"
-    # Once it is configured, the build knows by itself when to configure again.
-    if [ ! "$build/build.ninja" -nt "$root/CMakePresets.json" ] &&
-        ! cmake -S "$root" --preset release > "$log" 2>&1; then
+    if ! cmake -S "$root" --preset release > "$log" 2>&1; then
         cat "$log" >&2
         return 1
     fi
+}
+
+# build_targets [TARGET ...]: everything without a target. Sets build_seconds.
+build_targets()
+{
+    local begin=$SECONDS
+    # Once it is configured, the build knows by itself when to configure again.
+    [ "$build/build.ninja" -nt "$root/CMakePresets.json" ] || configure || return 1
     cmake --build "$build" ${1:+--target "$@"} || return 1
     build_seconds=$((SECONDS - begin))
 }
