@@ -122,8 +122,9 @@ BASALT_EXPORT const int* BasaltgetModuleFormatProps(Basalthandle module);
 BASALT_EXPORT int BasaltnewFileByName(Basalthandle* file, const char* name, int accessMode);
 /// The stream stays the caller's.
 BASALT_EXPORT int BasaltnewFileByCFile(Basalthandle* file, FILE* stream, int accessMode);
-BASALT_EXPORT int BasaltnewFileByProc(Basalthandle* file, void* user, BasaltopenProc open, BasaltreadProc read,
-    BasaltwriteProc write, BasaltseekProc seek, BasalttellProc tell, BasaltcloseProc close, int accessMode);
+BASALT_EXPORT int BasaltnewFileByProc(
+    Basalthandle* file, void* user, BasaltopenProc open, BasaltreadProc read, BasaltwriteProc write,
+    BasaltseekProc seek, BasalttellProc tell, BasaltcloseProc close, int accessMode);
 BASALT_EXPORT int BasaltcloseDeleteFile(Basalthandle file);
 BASALT_EXPORT int BasaltgetFileStatus(Basalthandle file);
 BASALT_EXPORT int BasaltgetFileAccessMode(Basalthandle file);
@@ -136,8 +137,8 @@ BASALT_EXPORT int BasaltdeleteImageParset(Basalthandle set);
 BASALT_EXPORT int BasaltdeleteFormatParset(Basalthandle set);
 /// After an error the set may exist all the same, and is the caller's.
 BASALT_EXPORT int BasaltmakeFormatParset(Basalthandle* set, const char* name);
-BASALT_EXPORT int BasaltmakeImageParset2D(
-    Basalthandle* set, int width, int height, int colorSpace, int dataType, int bitDepth);
+BASALT_EXPORT int
+BasaltmakeImageParset2D(Basalthandle* set, int width, int height, int colorSpace, int dataType, int bitDepth);
 
 BASALT_EXPORT int BasaltsetIntProperty(Basalthandle set, int code, int value);
 BASALT_EXPORT int BasaltsetFloatProperty(Basalthandle set, int code, float value);
@@ -158,8 +159,8 @@ BASALT_EXPORT int BasaltgetCharProperty(Basalthandle set, int code, int maxCount
 BASALT_EXPORT int BasaltgetIntVProperty(Basalthandle set, int code, int maxCount, int* count, ...);
 BASALT_EXPORT int BasaltgetFloatVProperty(Basalthandle set, int code, int maxCount, int* count, ...);
 /// An absent property gives the default. One out of range is stored all the same, and `error` returned.
-BASALT_EXPORT int BasaltgetIntPropCheck(
-    Basalthandle set, int code, int* value, int defaultValue, int minimum, int maximum, int error);
+BASALT_EXPORT int
+BasaltgetIntPropCheck(Basalthandle set, int code, int* value, int defaultValue, int minimum, int maximum, int error);
 BASALT_EXPORT int BasaltgetFloatPropCheck(
     Basalthandle set, int code, float* value, float defaultValue, float minimum, float maximum, int error);
 
@@ -232,8 +233,9 @@ BASALT_EXPORT int BasaltgetImageTotalMinMax(Basalthandle set, int* minimum, int*
 /// File and sets stay the caller's and must outlive the image.
 BASALT_EXPORT int
 BasaltnewImageRead(Basalthandle* image, Basalthandle file, Basalthandle imageSet, Basalthandle formatSet);
-BASALT_EXPORT int BasaltnewImageRead2D(Basalthandle* image, const char* fileName, int* width, int* height, int* planes,
-    int* colorSpace, int* dataType, int* bitDepth);
+BASALT_EXPORT int BasaltnewImageRead2D(
+    Basalthandle* image, const char* fileName, int* width, int* height, int* planes, int* colorSpace, int* dataType,
+    int* bitDepth);
 /// Also deletes images of nested tag directories, which must go before the image itself.
 BASALT_EXPORT int BasaltendImageRead(Basalthandle image);
 BASALT_EXPORT int
@@ -269,8 +271,8 @@ BASALT_EXPORT int BasaltforceLuminanceImage(void* data, const int* strides, Basa
 
 // Tags. A handle is a format module or an image where a function asks for names and types.
 
-BASALT_EXPORT int BasaltgetDefaultTagType(
-    Basalthandle handle, int tag, int* type, int* bits, int* moduleValue, int* formatType);
+BASALT_EXPORT int
+BasaltgetDefaultTagType(Basalthandle handle, int tag, int* type, int* bits, int* moduleValue, int* formatType);
 BASALT_EXPORT int BasaltgetTagName(Basalthandle handle, int tag, const char** name);
 BASALT_EXPORT int BasaltgetTagByName(Basalthandle handle, const char* name, int* tag);
 BASALT_EXPORT Basalthandle BasaltgetImageModule(Basalthandle image);
@@ -279,14 +281,14 @@ BASALT_EXPORT Basalthandle BasaltgetImageModule(Basalthandle image);
 BASALT_EXPORT int BasaltnewChildImageRead(Basalthandle* child, Basalthandle parent, int first, int second);
 /// The data of the entries belong to the image.
 BASALT_EXPORT int BasaltreadImageTagDir(Basalthandle image, int maxCount, int* count, BasalttagDirEntry* entries);
-BASALT_EXPORT int BasaltgetTagSize(
-    Basalthandle image, int tag, int* count, int* type, int* bits, int* moduleValue, int* formatType);
+BASALT_EXPORT int
+BasaltgetTagSize(Basalthandle image, int tag, int* count, int* type, int* bits, int* moduleValue, int* formatType);
 /// Without a buffer `done` receives the size.
 BASALT_EXPORT int BasaltgetTagData(Basalthandle image, int tag, int size, int* done, void* buffer);
 BASALT_EXPORT int BasaltgetTagDataAsInt(Basalthandle image, int tag, int capacity, int* count, int* values);
 BASALT_EXPORT int BasaltgetTagDataAsFloat(Basalthandle image, int tag, int capacity, int* count, float* values);
 BASALT_EXPORT int BasaltgetTagDataAsString(Basalthandle image, int tag, int capacity, int* count, char* text);
 /// Adds or replaces. The data stay the caller's until the image is written.
-BASALT_EXPORT int BasaltaddImageTagEntry(
-    Basalthandle imageSet, int tag, int count, int type, int bits, int formatType, const void* data);
+BASALT_EXPORT int
+BasaltaddImageTagEntry(Basalthandle imageSet, int tag, int count, int type, int bits, int formatType, const void* data);
 }

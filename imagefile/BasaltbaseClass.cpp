@@ -23,7 +23,7 @@ LivingObjects& living()
     return objects;
 }
 
-}
+} // namespace
 
 BasaltbaseClass::BasaltbaseClass(int id) : _id(id)
 {
@@ -51,12 +51,13 @@ void BasaltbaseClass::operator delete(void* memory)
 
 int BasaltbaseClass::check(const BasaltbaseClass* object, int lowest, int highest)
 {
-    if (!object)
+    if (!object) {
         return kBasalterrInvalidParameter;
+    }
     LivingObjects& all = living();
     const std::lock_guard<std::mutex> lock(all.mutex);
-    const bool isExpected
-        = all.objects.count(object) && object->_id >= lowest && object->_id <= (highest ? highest : lowest);
+    const bool isExpected =
+        all.objects.count(object) && object->_id >= lowest && object->_id <= (highest ? highest : lowest);
     return isExpected ? 0 : kBasalterrInvalidHandle;
 }
 
@@ -72,8 +73,10 @@ BasaltbaseClass* BasaltbaseClass::find(uint64_t serial)
 {
     LivingObjects& all = living();
     const std::lock_guard<std::mutex> lock(all.mutex);
-    for (const auto& one : all.objects)
-        if (one.second == serial)
+    for (const auto& one : all.objects) {
+        if (one.second == serial) {
             return const_cast<BasaltbaseClass*>(one.first);
+        }
+    }
     return nullptr;
 }

@@ -7,7 +7,6 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
-#include <thread>
 #include <QApplication>
 #include <QCoreApplication>
 #include <QDir>
@@ -17,6 +16,7 @@
 #include <QRect>
 #include <QStandardPaths>
 #include <QTextStream>
+#include <thread>
 
 QString* _globalDebugBuffer = nullptr;
 QTextStream* _globalDebugStream = nullptr;
@@ -60,11 +60,11 @@ QString homeFromVariables()
 
 QString hyperLink(const QString& target, const QString& shownText)
 {
-    return QLatin1String("<a href=\"orva_open:") + target.toHtmlEscaped() + QLatin1String("\">")
-         + shownText.toHtmlEscaped() + QLatin1String("</a>");
+    return QLatin1String("<a href=\"orva_open:") + target.toHtmlEscaped() + QLatin1String("\">") +
+           shownText.toHtmlEscaped() + QLatin1String("</a>");
 }
 
-}
+} // namespace
 
 void orvaInitGlobalDebug()
 {
@@ -255,9 +255,8 @@ QString orvaStringRemoveLastPathComponent(const QString& path)
 
 bool orvaIsBelowDirectory(const QString& path, const QString& directory)
 {
-    return path.startsWith(directory)
-        && (path.size() == directory.size() || directory.endsWith(QLatin1Char('/'))
-            || path[directory.size()] == QLatin1Char('/'));
+    return path.startsWith(directory) && (path.size() == directory.size() || directory.endsWith(QLatin1Char('/')) ||
+                                          path[directory.size()] == QLatin1Char('/'));
 }
 
 QString orvaGetGraphicFormat(const QString& path)

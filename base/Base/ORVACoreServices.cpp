@@ -10,9 +10,15 @@ void ORVAIDEServiceDefault::closeNetworkWindow(ORVAMacroModule*) {}
 void ORVAIDEServiceDefault::showNetworkWindow(ORVANetwork*) {}
 void ORVAIDEServiceDefault::activateNetworkWindowOf(ORVAModule*) {}
 void ORVAIDEServiceDefault::openInTextEditor(const QString&, ORVAModule*) {}
-QWidget* ORVAIDEServiceDefault::mainWindow() { return nullptr; }
+QWidget* ORVAIDEServiceDefault::mainWindow()
+{
+    return nullptr;
+}
 void ORVAIDEServiceDefault::restartWithOpenNetworks() {}
-bool ORVAIDEServiceDefault::isActionChecked(const QString&) { return false; }
+bool ORVAIDEServiceDefault::isActionChecked(const QString&)
+{
+    return false;
+}
 void ORVAIDEServiceDefault::setActionChecked(const QString&, bool) {}
 void ORVAIDEServiceDefault::showMainWindow() {}
 QMenu* ORVAIDEServiceDefault::createMenu(ORVATree*, QWidget*, QObject*, QHash<QString, QAction*>*, ORVAModule*, int)

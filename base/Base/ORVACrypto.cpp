@@ -3,9 +3,9 @@
 #include "ORVAEncodings.h"
 #include "ORVAMessage.h"
 
+#include <QCryptographicHash>
 #include <stdexcept>
 #include <string>
-#include <QCryptographicHash>
 
 #include <cryptopp/base64.h>
 #include <cryptopp/default.h>
@@ -34,7 +34,7 @@ QString hexMD5(const QByteArray& bytes)
     return QString::fromLatin1(QCryptographicHash::hash(text, QCryptographicHash::Md5).toHex());
 }
 
-}
+} // namespace
 
 QString ORVACrypto::cryptString(const QString& text, const QString& passphrase)
 {
@@ -49,8 +49,9 @@ QString ORVACrypto::cryptString(const QString& text, const QString& passphrase)
 
     std::string result;
     // Each filter owns the one it is attached to.
-    CryptoPP::LegacyEncryptorWithMAC encryptor(cryptoBytes(keyBytes), keyBytes.size(),
-                                               new CryptoPP::Base64Encoder(new CryptoPP::StringSink(result), true, 72));
+    CryptoPP::LegacyEncryptorWithMAC encryptor(
+        cryptoBytes(keyBytes), keyBytes.size(),
+        new CryptoPP::Base64Encoder(new CryptoPP::StringSink(result), true, 72));
     encryptor.Put(cryptoBytes(textBytes), textBytes.size());
     encryptor.MessageEnd();
     return (latin1 ? QLatin1String() : utf8Mark) + QString::fromStdString(result);
@@ -67,8 +68,8 @@ QString ORVACrypto::decryptString(const QString& text, const QString& passphrase
     const QByteArray textBytes = (latin1 ? text : text.mid(utf8Mark.size())).toLatin1();
 
     std::string result;
-    CryptoPP::Base64Decoder decoder(new CryptoPP::LegacyDecryptorWithMAC(cryptoBytes(keyBytes), keyBytes.size(),
-                                                                         new CryptoPP::StringSink(result)));
+    CryptoPP::Base64Decoder decoder(
+        new CryptoPP::LegacyDecryptorWithMAC(cryptoBytes(keyBytes), keyBytes.size(), new CryptoPP::StringSink(result)));
     decoder.Put(cryptoBytes(textBytes), textBytes.size());
     decoder.MessageEnd();
     const int length = int(result.size());

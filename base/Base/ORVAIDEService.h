@@ -43,10 +43,12 @@ public:
     virtual void showMainWindow() = 0;
     /// A popup menu from its definition, owned by the caller; null without an IDE. Actions that were made are entered
     /// into the hash by name, when there is one.
-    virtual QMenu* createMenu(ORVATree* definition, QWidget* parent, QObject* receiver,
-                              QHash<QString, QAction*>* actions, ORVAModule* module, int id) = 0;
-    virtual void fillMenu(QMenu* menu, ORVATree* definition, QWidget* parent, QObject* receiver,
-                          QHash<QString, QAction*>* actions, ORVAModule* module, int id) = 0;
+    virtual QMenu* createMenu(
+        ORVATree* definition, QWidget* parent, QObject* receiver, QHash<QString, QAction*>* actions, ORVAModule* module,
+        int id) = 0;
+    virtual void fillMenu(
+        QMenu* menu, ORVATree* definition, QWidget* parent, QObject* receiver, QHash<QString, QAction*>* actions,
+        ORVAModule* module, int id) = 0;
     /// The help menu of a panel element, at the mouse.
     virtual void showPopupMenu(ORVATree* element, ORVAModule* module) = 0;
     virtual void runModuleTestWizard(const QStringList& moduleTypes) = 0;
@@ -71,10 +73,12 @@ public:
     bool isActionChecked(const QString& action) override;
     void setActionChecked(const QString& action, bool checked) override;
     void showMainWindow() override;
-    QMenu* createMenu(ORVATree* definition, QWidget* parent, QObject* receiver, QHash<QString, QAction*>* actions,
-                      ORVAModule* module, int id) override;
-    void fillMenu(QMenu* menu, ORVATree* definition, QWidget* parent, QObject* receiver,
-                  QHash<QString, QAction*>* actions, ORVAModule* module, int id) override;
+    QMenu* createMenu(
+        ORVATree* definition, QWidget* parent, QObject* receiver, QHash<QString, QAction*>* actions, ORVAModule* module,
+        int id) override;
+    void fillMenu(
+        QMenu* menu, ORVATree* definition, QWidget* parent, QObject* receiver, QHash<QString, QAction*>* actions,
+        ORVAModule* module, int id) override;
     void showPopupMenu(ORVATree* element, ORVAModule* module) override;
     void runModuleTestWizard(const QStringList& moduleTypes) override;
     void showStatusMessage(const QString& text) override;

@@ -1,7 +1,6 @@
 #include "ORVASecureTimer.h"
 
-ORVASecureTimer::ORVASecureTimer(QObject* parent, const char* name)
-    : QTimer(parent)
+ORVASecureTimer::ORVASecureTimer(QObject* parent, const char* name) : QTimer(parent)
 {
     setObjectName(QString::fromUtf8(name));
 }

@@ -15,8 +15,7 @@ public:
     /// Calls the slot once, from the event loop; not when the receiver was deleted meanwhile. slot as in SLOT(...).
     static void singleShot(int milliseconds, QObject* receiver, const char* slot);
     /// QTimer's own form calls at once with 0 ms: no timer event tells the event filter to hold it.
-    template <class Receiver>
-    static void singleShot(int milliseconds, Receiver* receiver, void (Receiver::*slot)())
+    template <class Receiver> static void singleShot(int milliseconds, Receiver* receiver, void (Receiver::*slot)())
     {
         connect(startSingleShot(milliseconds), &QTimer::timeout, receiver, slot);
     }

@@ -1,12 +1,8 @@
 #include "ORVASmallQObject.h"
 
-ORVASmallQObject::ORVASmallQObject(QObject* parent)
-    : QObject(parent)
-{
-}
+ORVASmallQObject::ORVASmallQObject(QObject* parent) : QObject(parent) {}
 
-ORVASmallQObject::ORVASmallQObject(QObject* parent, const char* name)
-    : QObject(parent)
+ORVASmallQObject::ORVASmallQObject(QObject* parent, const char* name) : QObject(parent)
 {
     setObjectName(QString::fromUtf8(name));
 }

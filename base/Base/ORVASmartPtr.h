@@ -3,8 +3,7 @@
 #include <utility>
 
 /// Holds one counted reference to a node (anything with ref() and unref()).
-template <class T>
-class ORVASmartPtr
+template <class T> class ORVASmartPtr
 {
 public:
     ORVASmartPtr() = default;

@@ -37,8 +37,8 @@ QStringList commaList(const QString& text)
 bool dropDebugTwin(QStringList& libraries, int index)
 {
     const QString twin = libraries[index].chopped(3) + debugLibraryEnd;
-    const auto found = std::find_if(libraries.begin() + index + 1, libraries.end(),
-                                    [&twin](const QString& other) { return !(other < twin); });
+    const auto found = std::find_if(
+        libraries.begin() + index + 1, libraries.end(), [&twin](const QString& other) { return !(other < twin); });
     if (found == libraries.end() || *found != twin) {
         return false;
     }
@@ -58,12 +58,9 @@ void updateLibrary(const QString& source, const QString& target)
     }
 }
 
-}
+} // namespace
 
-ORVAUtils::ORVAUtils(QObject* parent)
-    : QObject(parent)
-{
-}
+ORVAUtils::ORVAUtils(QObject* parent) : QObject(parent) {}
 
 void ORVAUtils::init()
 {
@@ -150,11 +147,12 @@ bool ORVAUtils::checkCorrectFileCase(const QString& path, bool& exists, QString&
     return false;
 }
 
-void ORVAUtils::findFiles(const QString& directory, const QString& suffix1, QStringList& list1, const QString& suffix2,
-                          QStringList& list2, bool wildcards)
+void ORVAUtils::findFiles(
+    const QString& directory, const QString& suffix1, QStringList& list1, const QString& suffix2, QStringList& list2,
+    bool wildcards)
 {
-    static const QStringList skipped = {QStringLiteral("images"), QStringLiteral(".svn"), QStringLiteral("cvs"),
-                                        QStringLiteral("html")};
+    static const QStringList skipped = {
+        QStringLiteral("images"), QStringLiteral(".svn"), QStringLiteral("cvs"), QStringLiteral("html")};
     const QRegExp pattern1(suffix1, Qt::CaseSensitive, QRegExp::Wildcard);
     const QRegExp pattern2(suffix2, Qt::CaseSensitive, QRegExp::Wildcard);
     orvaWalkDirectory(directory, [&](const QFileInfo& entry) {
@@ -177,8 +175,9 @@ void ORVAUtils::findFiles(const QString& directory, const QString& suffix, QStri
     findFiles(directory, suffix, list, QString(), none, wildcards);
 }
 
-void ORVAUtils::findFiles(QStringList& result, const QString& directory, const QString& extensions,
-                          const QString& excludedDirectories, const QString& includedDirectories, bool recursive)
+void ORVAUtils::findFiles(
+    QStringList& result, const QString& directory, const QString& extensions, const QString& excludedDirectories,
+    const QString& includedDirectories, bool recursive)
 {
     const QStringList wanted = commaList(extensions);
     const QStringList excluded = commaList(excludedDirectories);
@@ -188,8 +187,8 @@ void ORVAUtils::findFiles(QStringList& result, const QString& directory, const Q
         if (entry.isDir()) {
             return recursive && (included.isEmpty() ? !excluded.contains(name) : included.contains(name));
         }
-        if (wanted.isEmpty()
-            || std::any_of(wanted.begin(), wanted.end(), [&](const QString& end) { return name.endsWith(end); })) {
+        if (wanted.isEmpty() ||
+            std::any_of(wanted.begin(), wanted.end(), [&](const QString& end) { return name.endsWith(end); })) {
             result.append(entry.absoluteFilePath());
         }
         return false;
@@ -241,8 +240,8 @@ QPixmap ORVAUtils::createScreenshot(QWidget* widget, int x, int y, int width, in
     const QWidget* window = widget->window();
     if (window->isVisible() && window->windowHandle()) {
         const QPoint corner = widget->mapTo(window, area.topLeft());
-        const QPixmap onScreen = window->windowHandle()->screen()->grabWindow(window->winId(), corner.x(), corner.y(),
-                                                                              area.width(), area.height());
+        const QPixmap onScreen = window->windowHandle()->screen()->grabWindow(
+            window->winId(), corner.x(), corner.y(), area.width(), area.height());
         if (!onScreen.isNull()) {
             return onScreen;
         }
@@ -273,8 +272,8 @@ bool ORVAUtils::createThumbNail(int size, const QString& sourceFile, const QStri
         return false;
     }
     const QImage scaled = source.scaled(size, size, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-    QImage thumbNail =
-        scaled.copy((scaled.width() - size) / 2, (scaled.height() - size) / 2, size, size).convertToFormat(QImage::Format_ARGB32);
+    QImage thumbNail = scaled.copy((scaled.width() - size) / 2, (scaled.height() - size) / 2, size, size)
+                           .convertToFormat(QImage::Format_ARGB32);
     if (!overlay.isNull()) {
         QPainter(&thumbNail).drawPixmap(2, 2, overlay);
     }

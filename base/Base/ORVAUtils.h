@@ -43,13 +43,15 @@ public:
 
     /// All files below the directory that end with a suffix (lower case), or match it as a wildcard pattern. Skips
     /// directories of images, documentation and version control.
-    static void findFiles(const QString& directory, const QString& suffix1, QStringList& list1, const QString& suffix2,
-                          QStringList& list2, bool wildcards = false);
+    static void findFiles(
+        const QString& directory, const QString& suffix1, QStringList& list1, const QString& suffix2,
+        QStringList& list2, bool wildcards = false);
     static void findFiles(const QString& directory, const QString& suffix, QStringList& list, bool wildcards = false);
     /// The three texts are lists with commas, in lower case; an empty one sets no condition. Where directories are
     /// included by name, the excluded ones don't matter.
-    static void findFiles(QStringList& result, const QString& directory, const QString& extensions,
-                          const QString& excludedDirectories, const QString& includedDirectories, bool recursive);
+    static void findFiles(
+        QStringList& result, const QString& directory, const QString& extensions, const QString& excludedDirectories,
+        const QString& includedDirectories, bool recursive);
 
     /// Copies changed module libraries to where they are loaded from. Sorts the list, and empties the entries of debug
     /// builds whose release build is listed too. The slot takes progressMessage's arguments.
@@ -59,11 +61,11 @@ public:
 
     /// What is on screen there; -1 for width or height reaches the window's edge.
     static QPixmap createScreenshot(QWidget* widget, int x = 0, int y = 0, int width = -1, int height = -1);
-    static bool createScreenshot(QWidget* widget, const QString& fileName, int x = 0, int y = 0, int width = -1,
-                                 int height = -1);
+    static bool
+    createScreenshot(QWidget* widget, const QString& fileName, int x = 0, int y = 0, int width = -1, int height = -1);
     /// A square of that size with the image in its middle and the overlay in its upper left corner.
-    static bool createThumbNail(int size, const QString& sourceFile, const QString& targetFile,
-                                const QPixmap& overlay = QPixmap());
+    static bool
+    createThumbNail(int size, const QString& sourceFile, const QString& targetFile, const QPixmap& overlay = QPixmap());
     static void copyImageTexts(const QImage& source, QImage& target);
     /// All layouts below the object are computed anew.
     static void invalidateLayouts(QObject* object);

@@ -4,11 +4,11 @@
 
 #include "ORVAFile.h"
 
+#include <QCoreApplication>
+#include <QTemporaryDir>
 #include <random>
 #include <string>
 #include <vector>
-#include <QCoreApplication>
-#include <QTemporaryDir>
 
 #include <zip.h>
 

@@ -2,11 +2,11 @@
 
 #include "BestTime.h"
 
+#include "kxErrorOutput.h"
+#include "kxUtilsAPI.h"
 #include "ORVABasics.h"
 #include "ORVADiagnosis.h"
 #include "ORVAMessage.h"
-#include "kxErrorOutput.h"
-#include "kxUtilsAPI.h"
 
 #include <QCoreApplication>
 #include <QTemporaryDir>

@@ -118,13 +118,15 @@ void unpackValues(const ORVATree* tree)
     std::for_each(tree->children().begin(), tree->children().end(), unpackValues);
 }
 
-struct Contender {
+struct Contender
+{
     const char* name;
     /// Does the work and keeps what it made, so that freeing it is not measured.
     std::function<void()> run;
 };
 
-struct Measure {
+struct Measure
+{
     double milliseconds = 0;
     long megabytes = 0;
     bool operator<(const Measure& other) const { return milliseconds < other.milliseconds; }
@@ -179,11 +181,13 @@ void race(const char* title, const std::vector<Contender>& contenders)
     for (size_t i = 0; i < contenders.size(); ++i) {
         std::sort(measures[i].begin(), measures[i].end());
         const Measure& median = measures[i][rounds / 2];
-        std::printf("  %-20s median %8.2f ms  best %8.2f ms  at most %4ld MB", contenders[i].name, median.milliseconds,
-                    measures[i].front().milliseconds, median.megabytes);
+        std::printf(
+            "  %-20s median %8.2f ms  best %8.2f ms  at most %4ld MB", contenders[i].name, median.milliseconds,
+            measures[i].front().milliseconds, median.megabytes);
         for (size_t other = 0; other < i; ++other) {
-            std::printf("  %5.2f times as fast as %s", measures[other][rounds / 2].milliseconds / median.milliseconds,
-                        contenders[other].name);
+            std::printf(
+                "  %5.2f times as fast as %s", measures[other][rounds / 2].milliseconds / median.milliseconds,
+                contenders[other].name);
         }
         std::printf("\n");
     }
@@ -199,17 +203,18 @@ void readLargeNetwork(const QString& directory)
             generator.addModule(tree);
         }
         writeFiles(tree, name);
-        std::printf("%d nodes: text %lld MB, XML %lld MB, binary %lld MB\n", tree->deepCount(),
-                    QFile(name + ".odl").size() / 1000000, QFile(name + ".xml").size() / 1000000,
-                    QFile(name + ".bin").size() / 1000000);
+        std::printf(
+            "%d nodes: text %lld MB, XML %lld MB, binary %lld MB\n", tree->deepCount(),
+            QFile(name + ".odl").size() / 1000000, QFile(name + ".xml").size() / 1000000,
+            QFile(name + ".bin").size() / 1000000);
     });
     pugi::xml_document xml;
     ORVATreePtr tree;
-    race("One large network",
-         {{"pugixml", [&] { check(xml.load_file(qPrintable(name + ".xml")), "reading XML"); }},
-          {"text", [&] { tree = readText(name + ".odl", ORVAODLParser::KeepVariables); }},
-          {"binary", [&] { tree = readBinary(name + ".bin"); }},
-          {"binary, values used", [&] { unpackValues(tree = readBinary(name + ".bin")); }}});
+    race(
+        "One large network", {{"pugixml", [&] { check(xml.load_file(qPrintable(name + ".xml")), "reading XML"); }},
+                              {"text", [&] { tree = readText(name + ".odl", ORVAODLParser::KeepVariables); }},
+                              {"binary", [&] { tree = readBinary(name + ".bin"); }},
+                              {"binary, values used", [&] { unpackValues(tree = readBinary(name + ".bin")); }}});
 }
 
 void readDefinitions(const QString& directory)
@@ -232,20 +237,21 @@ void readDefinitions(const QString& directory)
     const auto fileName = [&](int i, const char* extension) {
         return QString("%1/%2%3").arg(directory).arg(i).arg(extension);
     };
-    race("5000 definition files",
-         {{"pugixml",
-           [&] {
-               for (int i = 0; i < definitionFiles; ++i) {
-                   check(documents[size_t(i)].load_file(qPrintable(fileName(i, ".xml"))), "reading XML");
-               }
-           }},
-          {"text",
-           [&] {
-               for (int i = 0; i < definitionFiles; ++i) {
-                   trees[size_t(i)] = readText(fileName(i, ".odl"), ORVAODLParser::ExpandVariables);
-               }
-           }},
-          {"binary, all in one", [&] { trees[0] = readBinary(directory + "/all.bin"); }}});
+    race(
+        "5000 definition files",
+        {{"pugixml",
+          [&] {
+              for (int i = 0; i < definitionFiles; ++i) {
+                  check(documents[size_t(i)].load_file(qPrintable(fileName(i, ".xml"))), "reading XML");
+              }
+          }},
+         {"text",
+          [&] {
+              for (int i = 0; i < definitionFiles; ++i) {
+                  trees[size_t(i)] = readText(fileName(i, ".odl"), ORVAODLParser::ExpandVariables);
+              }
+          }},
+         {"binary, all in one", [&] { trees[0] = readBinary(directory + "/all.bin"); }}});
 }
 
 void findChildren(int count)
@@ -271,10 +277,11 @@ void findChildren(int count)
             }
         };
     };
-    race(qPrintable(QString("%1 searches for one of %2 children").arg(searches).arg(count)),
-         {{"pugixml child()", searching([&](size_t i) { return !xml.child(xmlNames[i].constData()).empty(); })},
-          {"findLocal", searching([&](size_t i) { return tree->findLocal(names[i]); })},
-          {"constFindLocal", searching([&](size_t i) { return tree->constFindLocal(constNames[i]); })}});
+    race(
+        qPrintable(QString("%1 searches for one of %2 children").arg(searches).arg(count)),
+        {{"pugixml child()", searching([&](size_t i) { return !xml.child(xmlNames[i].constData()).empty(); })},
+         {"findLocal", searching([&](size_t i) { return tree->findLocal(names[i]); })},
+         {"constFindLocal", searching([&](size_t i) { return tree->constFindLocal(constNames[i]); })}});
 }
 
 } // namespace

@@ -17,11 +17,7 @@ int value = 0;
 class OurCommand : public ORVACommand
 {
 public:
-    OurCommand(ORVAUndoManager& manager, int previous)
-        : _manager(manager)
-        , _previous(previous)
-    {
-    }
+    OurCommand(ORVAUndoManager& manager, int previous) : _manager(manager), _previous(previous) {}
     void execute() override { set(_manager, _previous); }
     static void set(ORVAUndoManager& manager, int newValue)
     {
@@ -37,11 +33,7 @@ private:
 class TheirCommand : public QUndoCommand
 {
 public:
-    explicit TheirCommand(int newValue)
-        : _previous(value)
-        , _new(newValue)
-    {
-    }
+    explicit TheirCommand(int newValue) : _previous(value), _new(newValue) {}
     void undo() override { value = _previous; }
     void redo() override { value = _new; }
 
@@ -50,8 +42,7 @@ private:
     int _new;
 };
 
-template <class Record, class Manager>
-void session(Manager& manager, int limit, Record record)
+template <class Record, class Manager> void session(Manager& manager, int limit, Record record)
 {
     for (int i = 0; i < steps; ++i) {
         record(i);
@@ -65,7 +56,7 @@ void session(Manager& manager, int limit, Record record)
     }
 }
 
-}
+} // namespace
 
 int main(int argc, char** argv)
 {

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "kxErrorOutput.h"
 #include "ORVABasics.h"
 #include "ORVADiagnosis.h"
-#include "kxErrorOutput.h"
 
 #include <QRegularExpression>
 #include <QStringList>

@@ -1,6 +1,6 @@
+#include "ORVAodlFileRead.h"
 #include "ORVAODLParser.h"
 #include "ORVAODLTokenizer.h"
-#include "ORVAodlFileRead.h"
 
 #include <QDataStream>
 #include <QFile>

@@ -23,13 +23,20 @@ void TestORVABasics::pathsAreTakenApart_data()
 {
     QTest::addColumn<QString>("directory");
     QTest::addColumn<QString>("name");
-    QTest::newRow("C:/dir/file.txt") << "C:/dir" << "file.txt";
-    QTest::newRow("C:\\dir\\file.txt") << "C:\\dir" << "file.txt";
-    QTest::newRow("/home/x") << "/home" << "x";
-    QTest::newRow("/x") << "/" << "x";
-    QTest::newRow("/") << "/" << "/";
-    QTest::newRow("file") << "file" << "file";
-    QTest::newRow("dir/") << "dir" << "";
+    QTest::newRow("C:/dir/file.txt") << "C:/dir"
+                                     << "file.txt";
+    QTest::newRow("C:\\dir\\file.txt") << "C:\\dir"
+                                       << "file.txt";
+    QTest::newRow("/home/x") << "/home"
+                             << "x";
+    QTest::newRow("/x") << "/"
+                        << "x";
+    QTest::newRow("/") << "/"
+                       << "/";
+    QTest::newRow("file") << "file"
+                          << "file";
+    QTest::newRow("dir/") << "dir"
+                          << "";
 }
 
 void TestORVABasics::pathsAreTakenApart()
@@ -52,10 +59,11 @@ void TestORVABasics::extensions()
 void TestORVABasics::links()
 {
     QCOMPARE(orvaCreateHyperLink("C:/mods/"), QString("<a href=\"orva_open:C:/mods/\">mods</a>"));
-    QCOMPARE(orvaCreateHyperLinkWithLine("/a/b.script", 12),
-             QString("<a href=\"orva_open:/a/b.script$12\">b.script</a>"));
-    QCOMPARE(orvaCreateHyperLinkFullPath("/a/\"<b>"),
-             QString("<a href=\"orva_open:/a/&quot;&lt;b&gt;\">/a/&quot;&lt;b&gt;</a>"));
+    QCOMPARE(
+        orvaCreateHyperLinkWithLine("/a/b.script", 12), QString("<a href=\"orva_open:/a/b.script$12\">b.script</a>"));
+    QCOMPARE(
+        orvaCreateHyperLinkFullPath("/a/\"<b>"),
+        QString("<a href=\"orva_open:/a/&quot;&lt;b&gt;\">/a/&quot;&lt;b&gt;</a>"));
 }
 
 void TestORVABasics::valuesAsText()
@@ -83,7 +91,8 @@ void TestORVABasics::comparing()
 
 void TestORVABasics::primes()
 {
-    const QMap<int, int> expected = {{-5, 17}, {0, 17}, {1, 17}, {63, 17}, {64, 37}, {200, 67}, {400, 131}, {1000000, 9973}};
+    const QMap<int, int> expected = {{-5, 17}, {0, 17},   {1, 17},    {63, 17},
+                                     {64, 37}, {200, 67}, {400, 131}, {1000000, 9973}};
     for (auto i = expected.begin(); i != expected.end(); ++i) {
         QCOMPARE(orvaGetBiggerPrime(i.key()), i.value());
     }

@@ -13,22 +13,24 @@ namespace {
 std::string encrypt(const std::string& text, const std::string& passphrase)
 {
     std::string result;
-    CryptoPP::StringSource(text, true,
-                           new CryptoPP::LegacyEncryptorWithMAC(
-                               passphrase.c_str(), new CryptoPP::Base64Encoder(new CryptoPP::StringSink(result))));
+    CryptoPP::StringSource(
+        text, true,
+        new CryptoPP::LegacyEncryptorWithMAC(
+            passphrase.c_str(), new CryptoPP::Base64Encoder(new CryptoPP::StringSink(result))));
     return result;
 }
 
 std::string decrypt(const std::string& text, const std::string& passphrase)
 {
     std::string result;
-    CryptoPP::StringSource(text, true,
-                           new CryptoPP::Base64Decoder(new CryptoPP::LegacyDecryptorWithMAC(
-                               passphrase.c_str(), new CryptoPP::StringSink(result))));
+    CryptoPP::StringSource(
+        text, true,
+        new CryptoPP::Base64Decoder(
+            new CryptoPP::LegacyDecryptorWithMAC(passphrase.c_str(), new CryptoPP::StringSink(result))));
     return result;
 }
 
-}
+} // namespace
 
 class TestORVACrypto : public QObject
 {
@@ -61,7 +63,8 @@ void TestORVACrypto::everyTextComesBack_data()
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("passphrase");
     const QString russian = QString::fromUtf8("\u043f\u0430\u0440\u043e\u043b\u044c");
-    QTest::newRow("empty") << "" << "key";
+    QTest::newRow("empty") << ""
+                           << "key";
     QTest::newRow("zero character") << QString::fromLatin1("a\0b", 3) << "key";
     QTest::newRow("text beyond Latin-1") << russian << "key";
     QTest::newRow("passphrase beyond Latin-1") << "text" << russian;

@@ -1,17 +1,17 @@
+#include "kxErrorOutput.h"
+#include "kxUtilsAPI.h"
 #include "ORVABasics.h"
 #include "ORVADiagnosis.h"
 #include "ORVAKXInterface.h"
 #include "ORVAMessage.h"
 #include "TestFolders.h"
-#include "kxErrorOutput.h"
-#include "kxUtilsAPI.h"
 
-#include <thread>
-#include <unistd.h>
-#include <vector>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QtTest>
+#include <thread>
+#include <unistd.h>
+#include <vector>
 
 namespace {
 
@@ -19,9 +19,7 @@ namespace {
 class CapturedOutput
 {
 public:
-    explicit CapturedOutput(const QString& fileName)
-        : _file(fileName)
-        , _stdout(dup(STDOUT_FILENO))
+    explicit CapturedOutput(const QString& fileName) : _file(fileName), _stdout(dup(STDOUT_FILENO))
     {
         _file.open(QIODevice::ReadWrite | QIODevice::Truncate);
         dup2(_file.handle(), STDOUT_FILENO);
@@ -59,7 +57,7 @@ QString withoutTime(const QString& line)
     return line.mid(int(strlen("2000-01-01 00:00:00 ")));
 }
 
-}
+} // namespace
 
 class TestORVADiagnosis : public QObject
 {
@@ -115,33 +113,32 @@ void TestORVADiagnosis::messagesAreFormatted_data()
     QTest::addColumn<bool>("warning");
 
     const QByteArray source = __FILE__;
-    const QString link = "<a href=\"orva_open:" + QString(sourceFolder())
-                       + "/base/tests/TestORVADiagnosis.cpp$7\">TestORVADiagnosis.cpp</a>";
+    const QString link = "<a href=\"orva_open:" + QString(sourceFolder()) +
+                         "/base/tests/TestORVADiagnosis.cpp$7\">TestORVADiagnosis.cpp</a>";
 
     QTest::newRow("warning with its source")
         << 1 << QByteArrayList{"ORVA", "ORVAWarning: ", "X", "a <i>b</i>", "", source} << 7
-        << "<font color=red>Warning: </font> " + link + "(7) <b><font color = red>a <i>b</i></font></b>" << false << true;
-    QTest::newRow("information")
-        << 1 << QByteArrayList{"ORVA", "ORVAInfo: ", "X", "one\ntwo", "", source} << 7
-        << "<font color=gray>Info: </font> one<br>two" << false << false;
-    QTest::newRow("fatal error")
-        << 4 << QByteArrayList{"ORVA", "ORVAFatalError: ", "X", "m", "", "/gone/orvaThing.cpp"} << 3
-        << "<font color=gray>FatalError: </font> <b>Thing</b>(3) <b>m</b>" << true << false;
+        << "<font color=red>Warning: </font> " + link + "(7) <b><font color = red>a <i>b</i></font></b>" << false
+        << true;
+    QTest::newRow("information") << 1 << QByteArrayList{"ORVA", "ORVAInfo: ", "X", "one\ntwo", "", source} << 7
+                                 << "<font color=gray>Info: </font> one<br>two" << false << false;
+    QTest::newRow("fatal error") << 4 << QByteArrayList{"ORVA", "ORVAFatalError: ", "X", "m", "", "/gone/orvaThing.cpp"}
+                                 << 3 << "<font color=gray>FatalError: </font> <b>Thing</b>(3) <b>m</b>" << true
+                                 << false;
     QTest::newRow("semantic warning")
         << 1 << QByteArrayList{"ORVA", "ORVASemanticWarning:", "", "m", "", "/gone/a.script"} << 3
         << "<font color=red>SemanticWarning:</font> <b>a.script</b>(3) <b><font color = red>m</font></b>" << false
         << true;
     QTest::newRow("kernel warning")
         << 1 << QByteArrayList{"KX", "Function=", "f<T>", "a<b", "none", source} << 7
-        << "<font color=red>KX Warning</font>: :" + link
-               + ": Line <b>7</b>: Function <b>f&lt;T&gt;</b>: Message <b>a&lt;b</b>: Handling <b>none</b>"
+        << "<font color=red>KX Warning</font>: :" + link +
+               ": Line <b>7</b>: Function <b>f&lt;T&gt;</b>: Message <b>a&lt;b</b>: Handling <b>none</b>"
         << false << false;
     QTest::newRow("kernel error with nothing but a text")
         << 2 << QByteArrayList{"KX", "", "", "m", "", "/gone/x.cpp"} << -1
         << "<font color=red>KX Error</font>: :/gone/x.cpp: Message <b>m</b>" << true << false;
-    QTest::newRow("kernel's standard error")
-        << 32 << QByteArrayList{"KX", "", "", "a<b\n", "", ""} << 0 << "<font color=red>KX Cerr</font>: a&lt;b" << true
-        << false;
+    QTest::newRow("kernel's standard error") << 32 << QByteArrayList{"KX", "", "", "a<b\n", "", ""} << 0
+                                             << "<font color=red>KX Cerr</font>: a&lt;b" << true << false;
 }
 
 void TestORVADiagnosis::messagesAreFormatted()

@@ -1,11 +1,11 @@
+#include "kxErrorOutput.h"
 #include "ORVABasics.h"
 #include "ORVADiagnosis.h"
 #include "ORVAException.h"
-#include "kxErrorOutput.h"
 
+#include <gtest/gtest.h>
 #include <stdexcept>
 #include <thread>
-#include <gtest/gtest.h>
 
 TEST(ORVAException, DescribesItselfAndEqualsItsCopies)
 {
@@ -44,8 +44,10 @@ TEST(ORVAException, StaysListedUntilACopyIsCaught)
 
 TEST(ORVAExceptionDeathTest, LeavesATraceWhenTheProgramEnds)
 {
-    EXPECT_EXIT((ORVAException(QStringLiteral("left"), QStringLiteral("x")), exit(3)), testing::ExitedWithCode(3),
-                "ORVAError: left");
-    EXPECT_DEATH(std::thread([] { throw std::runtime_error("out of range"); }).join(),
-                 "ORVAFatalError: Unexpected exception occured:.*out of range");
+    EXPECT_EXIT(
+        (ORVAException(QStringLiteral("left"), QStringLiteral("x")), exit(3)), testing::ExitedWithCode(3),
+        "ORVAError: left");
+    EXPECT_DEATH(
+        std::thread([] { throw std::runtime_error("out of range"); }).join(),
+        "ORVAFatalError: Unexpected exception occured:.*out of range");
 }

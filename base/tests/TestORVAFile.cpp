@@ -1,8 +1,8 @@
+#include "kxErrorOutput.h"
 #include "ORVABasics.h"
 #include "ORVADiagnosis.h"
 #include "ORVAFile.h"
 #include "ORVAUtils.h"
-#include "kxErrorOutput.h"
 
 #include <QProcess>
 #include <QTemporaryDir>
@@ -28,8 +28,8 @@ QByteArray read(const QString& fileName)
 void makeArchive(const QString& fileName, const QString& python, const QString& folder = QStringLiteral("."))
 {
     const QString script = "import os, sys, zipfile\n"
-                           "archive = zipfile.ZipFile(sys.argv[1], 'w', zipfile.ZIP_DEFLATED)\n"
-                         + python + "\narchive.close()\n";
+                           "archive = zipfile.ZipFile(sys.argv[1], 'w', zipfile.ZIP_DEFLATED)\n" +
+                           python + "\narchive.close()\n";
     QProcess process;
     process.setWorkingDirectory(folder);
     process.setProcessChannelMode(QProcess::ForwardedChannels);
@@ -38,7 +38,7 @@ void makeArchive(const QString& fileName, const QString& python, const QString& 
     QCOMPARE(process.exitCode(), 0);
 }
 
-}
+} // namespace
 
 class TestORVAFile : public QObject
 {
@@ -131,8 +131,9 @@ void TestORVAFile::archiveReadsLikeDirectory()
     using F = ORVAFile;
     for (const QString& folder : {QString(), QStringLiteral("/Modules")}) {
         for (const QString& filter : {QString(), QStringLiteral("*.DEF;*.so"), QStringLiteral("a.def")}) {
-            for (const int flags : {int(F::ListFiles), F::ListFiles | F::ListDirectories, F::ListRecursive | F::ListFiles,
-                                    F::ListRecursive | F::ListFiles | F::ListDirectories}) {
+            for (const int flags :
+                 {int(F::ListFiles), F::ListFiles | F::ListDirectories, F::ListRecursive | F::ListFiles,
+                  F::ListRecursive | F::ListFiles | F::ListDirectories}) {
                 const QStringList expected = F::contentOfDirectory(disk + folder, flags | F::ListRelativePaths, filter);
                 QCOMPARE(F::contentOfDirectory(mounted + folder, flags | F::ListRelativePaths, filter), expected);
             }
@@ -171,22 +172,22 @@ void TestORVAFile::badArchivesAreRefused_data()
     QTest::addColumn<QString>("message");
     const QString text = "archive.writestr('P/text', 'text ' * 1000)";
     QTest::newRow("names that lead outside")
-        << "for name in '../text', '/text', 'P/../../text': archive.writestr(name, 'x')" << "" << true
-        << "3 entries of zipfile";
+        << "for name in '../text', '/text', 'P/../../text': archive.writestr(name, 'x')"
+        << "" << true << "3 entries of zipfile";
     QTest::newRow("truncated") << text << "data = data[:-30]" << false << "no zipfile, or a damaged one: ";
-    QTest::newRow("directory cut short")
-        << text << "data = data.replace(b'PK\\1\\2', b'PK\\1\\3')" << false << "no zipfile, or a damaged one: ";
+    QTest::newRow("directory cut short") << text << "data = data.replace(b'PK\\1\\2', b'PK\\1\\3')" << false
+                                         << "no zipfile, or a damaged one: ";
     QTest::newRow("size too large")
         << text << "data = data.replace((5000).to_bytes(4, 'little'), (4000000000).to_bytes(4, 'little'))" << true
         << "damaged zipfile: ";
-    QTest::newRow("size too small")
-        << text << "data = data.replace((5000).to_bytes(4, 'little'), (4000).to_bytes(4, 'little'))" << true
-        << "unzCloseCurrentFile";
-    QTest::newRow("size zero")
-        << text << "data = data.replace((5000).to_bytes(4, 'little'), bytes(4))" << true << "unzCloseCurrentFile";
-    QTest::newRow("damaged content")
-        << "archive.compression = zipfile.ZIP_STORED\n" + text << "data = data.replace(b'text text', b'text tExt', 1)"
-        << true << "unzCloseCurrentFile";
+    QTest::newRow("size too small") << text
+                                    << "data = data.replace((5000).to_bytes(4, 'little'), (4000).to_bytes(4, 'little'))"
+                                    << true << "unzCloseCurrentFile";
+    QTest::newRow("size zero") << text << "data = data.replace((5000).to_bytes(4, 'little'), bytes(4))" << true
+                               << "unzCloseCurrentFile";
+    QTest::newRow("damaged content") << "archive.compression = zipfile.ZIP_STORED\n" + text
+                                     << "data = data.replace(b'text text', b'text tExt', 1)" << true
+                                     << "unzCloseCurrentFile";
 }
 
 void TestORVAFile::badArchivesAreRefused()
@@ -194,8 +195,9 @@ void TestORVAFile::badArchivesAreRefused()
     QFETCH(QString, python);
     QFETCH(QString, damage);
     QFETCH(QString, message);
-    makeArchive(path("P.zip"), python + "\narchive.close()\ndata = open(sys.argv[1], 'rb').read()\n" + damage
-                                   + "\nopen(sys.argv[1], 'wb').write(data)");
+    makeArchive(
+        path("P.zip"), python + "\narchive.close()\ndata = open(sys.argv[1], 'rb').read()\n" + damage +
+                           "\nopen(sys.argv[1], 'wb').write(data)");
     QTEST(ORVAFile::addZipFile(path("P.zip")), "opens");
     QVERIFY(ORVAFile::readFileAsBytes(path("P/text")).isNull());
     QVERIFY(!ORVAFile::copyFile(path("P/text"), path("target")));
@@ -224,8 +226,9 @@ void TestORVAFile::extractingFollowsMode()
     QFETCH(int, secondsNewer);
     QFETCH(bool, written);
     QFETCH(int, mode);
-    makeArchive(path("P.zip"), "archive.writestr(zipfile.ZipInfo('P/Sub/a', (2001, 2, 3, 4, 5, 6)), 'archived')\n"
-                               "archive.writestr('P/empty', '')");
+    makeArchive(
+        path("P.zip"), "archive.writestr(zipfile.ZipInfo('P/Sub/a', (2001, 2, 3, 4, 5, 6)), 'archived')\n"
+                       "archive.writestr('P/empty', '')");
     QVERIFY(ORVAFile::addZipFile(path("P.zip")));
     const QDateTime date(QDate(2001, 2, 3), QTime(4, 5, 6));
     const QString target = path("target");

@@ -1,6 +1,6 @@
 #include "MessageLog.h"
-#include "ORVAODLParser.h"
 #include "ORVAodlFileRead.h"
+#include "ORVAODLParser.h"
 
 #include <QTemporaryDir>
 #include <QtTest>
@@ -234,7 +234,10 @@ void TestORVAODLParser::encodings_data()
     row("the byte that ends readers is a letter", "a = \xFFx", QString::fromUtf8("ÿx"));
     row("UTF-8", "// ODL v1 utf8\na = \"\xC3\xBC\"", umlaut);
     row("UTF-8 with line ends of another system", "// ODL v1 utf8\r\na = \xC3\xBC", umlaut);
-    row("UTF-8 with a mark", "\xEF\xBB\xBF" "a = \xC3\xBC", umlaut);
+    row("UTF-8 with a mark",
+        "\xEF\xBB\xBF"
+        "a = \xC3\xBC",
+        umlaut);
     row("unknown encoding", "// ODL v1 utf16\na = \xFC", umlaut, "unkown encoding utf16, using latin1");
     row("unknown version", "// ODL v2 utf8\na = \xFC", umlaut, "unkown odl version v2, using v1");
     row("other comment", "// about utf8\na = \xFC", umlaut);
@@ -274,8 +277,9 @@ void TestORVAODLParser::includedFilesBelongToTheirScope()
     ORVAODLParser parser;
     QVERIFY(parser.parseORVAODL(outer));
     const ORVATree* const a = parser.getTree()->getChild(0);
-    QCOMPARE(outline(parser.getTree()), QString::fromUtf8("a[]{x[%1/sub] y[ü] z[Linux]{v[1]} b[ü]} c[%1]")
-                                            .arg(_directory->path()));
+    QCOMPARE(
+        outline(parser.getTree()),
+        QString::fromUtf8("a[]{x[%1/sub] y[ü] z[Linux]{v[1]} b[ü]} c[%1]").arg(_directory->path()));
     QCOMPARE(a->getChild(0)->getFile(), inner);
     QCOMPARE(a->getChild(0)->getLine(), 2);
     QCOMPARE(a->getChild(3)->getFile(), outer);
@@ -287,20 +291,21 @@ void TestORVAODLParser::includeErrors()
     write("bad.def", "x {");
     write("self.def", "b = 1\n#include $(LOCAL)/other.def");
     write("other.def", "#include $(LOCAL)/self.def\nc = 2");
-    const QString outer =
-        write("outer.def", "#include $(LOCAL)/missing.def\n#include $(LOCAL)/bad.def\n"
-                           "#include $(LOCAL)/self.def\na = 1");
+    const QString outer = write(
+        "outer.def", "#include $(LOCAL)/missing.def\n#include $(LOCAL)/bad.def\n"
+                     "#include $(LOCAL)/self.def\na = 1");
     ORVAODLParser parser;
     QVERIFY(!parser.parseORVAODL(outer));
     QCOMPARE(outline(parser.getTree()), QString("x[] b[1] c[2] a[1]"));
     const QString directory = _directory->path();
-    const QStringList expected{"outer.def(1) include file not found: " + directory + "/missing.def",
-                               "bad.def(1) Missing 1 close-brace(s) at end of file",
-                               "outer.def(2) error in included file",
-                               "other.def(1) error in included file",
-                               "other.def(1) file includes itself: " + directory + "/self.def",
-                               "self.def(2) error in included file",
-                               "outer.def(3) error in included file"};
+    const QStringList expected{
+        "outer.def(1) include file not found: " + directory + "/missing.def",
+        "bad.def(1) Missing 1 close-brace(s) at end of file",
+        "outer.def(2) error in included file",
+        "other.def(1) error in included file",
+        "other.def(1) file includes itself: " + directory + "/self.def",
+        "self.def(2) error in included file",
+        "outer.def(3) error in included file"};
     const QStringList messages = log.take();
     QCOMPARE(messages.size(), expected.size());
     for (int i = 0; i < expected.size(); ++i) {

@@ -71,11 +71,9 @@ void TestORVAODLTokenizer::tokens()
 void TestORVAODLTokenizer::openConstructsGoOnInTheNextBlock()
 {
     const QStringList blocks{"a = \"one", "two\" b = \"*x", "y\"*\" c = @@", "z@@ /* d", "} e */ f"};
-    const QStringList expected{"3.0:a[0,1) 2:[2,3) 3.1:one[4,8)",
-                               "3.1:two[0,4) 3.0:b[5,6) 2:[7,8) 3.2:x[9,12)",
-                               "3.2:y\"[0,4) 3.0:c[5,6) 2:[7,8) 3.3:[9,11)",
-                               "3.3:z[0,3) 5:/* d[4,8)",
-                               "5:} e */[0,6) 3.0:f[7,8)"};
+    const QStringList expected{
+        "3.0:a[0,1) 2:[2,3) 3.1:one[4,8)", "3.1:two[0,4) 3.0:b[5,6) 2:[7,8) 3.2:x[9,12)",
+        "3.2:y\"[0,4) 3.0:c[5,6) 2:[7,8) 3.3:[9,11)", "3.3:z[0,3) 5:/* d[4,8)", "5:} e */[0,6) 3.0:f[7,8)"};
     int state = ORVAODLTokenizer::Normal;
     for (int i = 0; i < blocks.size(); ++i) {
         ORVAODLInputStream stream;

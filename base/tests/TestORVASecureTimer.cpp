@@ -1,8 +1,8 @@
+#include "kxErrorOutput.h"
 #include "ORVABasics.h"
 #include "ORVADelayedErrorMessage.h"
 #include "ORVADiagnosis.h"
 #include "ORVASecureTimer.h"
-#include "kxErrorOutput.h"
 
 #include <QMessageBox>
 #include <QtTest>

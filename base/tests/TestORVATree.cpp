@@ -240,8 +240,9 @@ void TestORVATree::annotatedPrint()
     const ORVATreePtr tree = parse("a v { b { c = 1 c = 2 c = 3 c = 4 } d = \"x y\" e = \"\" f = 1 }");
     std::ostringstream stream;
     QVERIFY(tree->printToStream(stream, 0, false, false));
-    QCOMPARE(stream.str().c_str(), "a v {\n  b  {\n    c = 1\n    c = 2\n    c = 3\n    c = 4\n  }\n\n"
-                                   "  d = \"x y\"\n  e = \"\"\n  f = 1\n}   //<odl> a v\n\n");
+    QCOMPARE(
+        stream.str().c_str(), "a v {\n  b  {\n    c = 1\n    c = 2\n    c = 3\n    c = 4\n  }\n\n"
+                              "  d = \"x y\"\n  e = \"\"\n  f = 1\n}   //<odl> a v\n\n");
 }
 
 void TestORVATree::genresHoldTheirModules()
@@ -249,9 +250,8 @@ void TestORVATree::genresHoldTheirModules()
     MessageLog log;
     const ORVATreePtr global = parse("GlobalGenres { Genre Filters { title = F } Genre = Views }"
                                      "UserGenres { Genre +Filters { Genre = Edges } Genre = Mine Genre = +Nowhere }");
-    const ORVATreePtr definitions =
-        parse("MacroModule A { genre = \"Edges, Wrong\" DLL = z }"
-              "MacroModule B { DLL = b } MacroModule C { genre = Mine }");
+    const ORVATreePtr definitions = parse("MacroModule A { genre = \"Edges, Wrong\" DLL = z }"
+                                          "MacroModule B { DLL = b } MacroModule C { genre = Mine }");
     ORVATreeMap modules;
     for (ORVATree* module : definitions->children()) {
         modules.insert(module->getValue(), module);

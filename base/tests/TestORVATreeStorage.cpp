@@ -113,8 +113,9 @@ void TestORVATreeStorage::textLayout()
     QTextStream stream(&text);
     parser.getTree()->writeToTextStream(ORVATree::Utf8, stream, true);
     stream.flush();
-    QCOMPARE(text, QString("// ODL v1 utf8\na = 1\nb = \"\"\nc  {\n  d = \"x y\"\n}\n"
-                           "e \"*\"*\" {\n  f = \"c:\\\\x\"\n  g = \"//\"\n}\n"));
+    QCOMPARE(
+        text, QString("// ODL v1 utf8\na = 1\nb = \"\"\nc  {\n  d = \"x y\"\n}\n"
+                      "e \"*\"*\" {\n  f = \"c:\\\\x\"\n  g = \"//\"\n}\n"));
 }
 
 void TestORVATreeStorage::generatedTreesSurvive_data()
@@ -193,10 +194,11 @@ void TestORVATreeStorage::binaryLayout()
 {
     const ORVATreePtr tree = new ORVATree("r", "/b/v", "/b/f", 258);
     tree->insert(new ORVATree("c", QString(), "/b/f", 1));
-    QCOMPARE(packed(tree, "/b").toHex(' '),
-             QByteArray("4f 52 56 41 00 00 00 01 "
-                        "03 00 00 00 02 00 72 00 00 00 02 00 76 00 00 01 02 00 00 00 02 00 66 00 00 00 01 "
-                        "00 00 00 00 02 00 63 ff ff ff ff 00 00 00 01 ff ff ff ff"));
+    QCOMPARE(
+        packed(tree, "/b").toHex(' '),
+        QByteArray("4f 52 56 41 00 00 00 01 "
+                   "03 00 00 00 02 00 72 00 00 00 02 00 76 00 00 01 02 00 00 00 02 00 66 00 00 00 01 "
+                   "00 00 00 00 02 00 63 ff ff ff ff 00 00 00 01 ff ff ff ff"));
 }
 
 void TestORVATreeStorage::damagedStreamsAreRefused_data()

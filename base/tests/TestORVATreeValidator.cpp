@@ -107,8 +107,7 @@ void TestORVATreeValidator::goodTreesAreCorrectedAndMarked()
     QVERIFY(ok);
     QCOMPARE(_messages, QStringList());
     QCOMPARE(window->getName(), QString("Window"));
-    QCOMPARE(text(window),
-             QString("title = Hi title = there Box { color = Green Button b { Name = n shown = oN } }"));
+    QCOMPARE(text(window), QString("title = Hi title = there Box { color = Green Button b { Name = n shown = oN } }"));
     const ORVATree* const title = window->getChild(0);
     QVERIFY(title->isValid() && title->needsTranslation());
     const ORVATree* const box = window->getChild(2);
@@ -268,8 +267,9 @@ void TestORVATreeValidator::entriesDescribeTags()
     QStringList colors = color->valueValidator()->possibleValues();
     colors.sort();
     QCOMPARE(colors, (QStringList{"Blue", "Green", "Red"}));
-    QCOMPARE(group->getAllowedSimpleTags().value("script")->valueValidator()->possibleFileExtensions(),
-             (QStringList{"py", "js"}));
+    QCOMPARE(
+        group->getAllowedSimpleTags().value("script")->valueValidator()->possibleFileExtensions(),
+        (QStringList{"py", "js"}));
     QVERIFY(!group->getAllowedSimpleTags().value("free")->valueValidator());
 
     // An alias group shows the help of the group it allows.

@@ -2,10 +2,10 @@
 #include "ORVAUndoManager.h"
 
 #include <deque>
-#include <random>
-#include <vector>
 #include <QSignalSpy>
 #include <QtTest>
+#include <random>
+#include <vector>
 
 namespace {
 
@@ -13,10 +13,7 @@ namespace {
 class Document
 {
 public:
-    explicit Document(int limit)
-        : manager(nullptr, limit)
-    {
-    }
+    explicit Document(int limit) : manager(nullptr, limit) {}
 
     void set(size_t index, int value)
     {
@@ -32,12 +29,7 @@ private:
     class SetValue : public ORVACommand
     {
     public:
-        SetValue(Document& document, size_t index, int value)
-            : _document(document)
-            , _index(index)
-            , _value(value)
-        {
-        }
+        SetValue(Document& document, size_t index, int value) : _document(document), _index(index), _value(value) {}
         void execute() override { _document.set(_index, _value); }
 
     private:
@@ -61,8 +53,7 @@ struct Reference
     int lastId = 0;
     size_t limit;
 
-    explicit Reference(size_t steps, std::vector<int> values)
-        : limit(steps)
+    explicit Reference(size_t steps, std::vector<int> values) : limit(steps)
     {
         states.push_back({std::move(values), 0});
     }
@@ -80,7 +71,7 @@ struct Reference
     bool hasChanged() const { return states[current].id != savedId; }
 };
 
-}
+} // namespace
 
 class TestORVAUndoManager : public QObject
 {

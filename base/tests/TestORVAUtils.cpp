@@ -48,7 +48,8 @@ void TestORVAUtils::init()
 void TestORVAUtils::cleaningPaths()
 {
     QCOMPARE(ORVAUtils::cleanupPath("C:\\a\\..\\b//c/./d/"), QString("C:/b/c/d"));
-    QCOMPARE(ORVAUtils::getLocalFilesFromUrls({QUrl("http://host/x"), QUrl("file:///a/../b%20c")}), QStringList{"/b c"});
+    QCOMPARE(
+        ORVAUtils::getLocalFilesFromUrls({QUrl("http://host/x"), QUrl("file:///a/../b%20c")}), QStringList{"/b c"});
     QCOMPARE(ORVAUtils::fixURIName("/\\\\server\\x"), QString("\\\\server\\x"));
 
     make("shot_0.png");

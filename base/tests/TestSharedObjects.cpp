@@ -87,8 +87,9 @@ void TestSharedObjects::viewsGetFilesWithTheirType()
     page.open(QIODevice::WriteOnly);
     page.write("<p>\xe4</p>");
     page.close();
-    QCOMPARE(ORVAMimeSourceFactory::resource(QUrl::fromLocalFile(page.fileName())).toString(),
-             QString::fromLatin1("<p>\xe4</p>"));
+    QCOMPARE(
+        ORVAMimeSourceFactory::resource(QUrl::fromLocalFile(page.fileName())).toString(),
+        QString::fromLatin1("<p>\xe4</p>"));
     QVERIFY(!ORVAMimeSourceFactory::resource(QUrl("missing.html")).isValid());
 }
 

@@ -34,8 +34,9 @@ private:
 
 TagInfo infoFrom(const TagId& id, const DcmDictEntry& entry)
 {
-    return TagInfo(id, entry.getTagName(), vrFrom(entry.getEVR()),
-                   Multiplicity(uint32_t(entry.getVMMin()), uint32_t(entry.getVMMax())));
+    return TagInfo(
+        id, entry.getTagName(), vrFrom(entry.getEVR()),
+        Multiplicity(uint32_t(entry.getVMMin()), uint32_t(entry.getVMMax())));
 }
 } // namespace
 
@@ -48,8 +49,9 @@ TagInfo OffisDict::tagInfo(const std::string& name) const
 {
     const DictionaryLock dictionary;
     const DcmDictEntry* entry = dictionary.find(name);
-    if (!entry)
+    if (!entry) {
         throw Exception("OffisDict::tagInfo", "unknown attribute " + name);
+    }
     return infoFrom(TagId(entry->getGroup(), entry->getElement()), *entry);
 }
 
@@ -57,8 +59,9 @@ TagInfo OffisDict::tagInfo(const TagId& id) const
 {
     const DictionaryLock dictionary;
     const DcmDictEntry* entry = dictionary.find(id);
-    if (!entry)
+    if (!entry) {
         throw Exception("OffisDict::tagInfo", "unknown attribute " + id.toString());
+    }
     return infoFrom(id, *entry);
 }
 
@@ -82,8 +85,9 @@ boost::shared_ptr<const TagInfo> SharedInfos::infoFor(const TagId& id, Vr vr)
     const std::lock_guard<std::mutex> lock(_mutex);
     const uint64_t key = uint64_t(id.rawId()) << 8 | vr;
     const auto known = _infos.find(key);
-    if (known != _infos.end())
+    if (known != _infos.end()) {
         return known->second;
+    }
 
     const DictionaryLock dictionary;
     const DcmDictEntry* entry = dictionary.find(id);
@@ -91,8 +95,9 @@ boost::shared_ptr<const TagInfo> SharedInfos::infoFor(const TagId& id, Vr vr)
     info.setVr(vr);
     const boost::shared_ptr<const TagInfo> shared = boost::make_shared<TagInfo>(info);
     // Broken files could otherwise bring ever new ids.
-    if (_infos.size() < 100000)
+    if (_infos.size() < 100000) {
         _infos.emplace(key, shared);
+    }
     return shared;
 }
 } // namespace Tagwood_OFFIS

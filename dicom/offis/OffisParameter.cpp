@@ -4,8 +4,8 @@
 
 namespace Tagwood_OFFIS {
 
-boost::shared_ptr<Tagwood::IOParameter> OffisParameter::cloneWith(std::string fileName, bool forWriting,
-                                                                  bool headerOnly, bool utf8) const
+boost::shared_ptr<Tagwood::IOParameter>
+OffisParameter::cloneWith(std::string fileName, bool forWriting, bool headerOnly, bool utf8) const
 {
     return boost::make_shared<OffisParameter>(std::move(fileName), forWriting, headerOnly, utf8);
 }

@@ -9,8 +9,8 @@
 #include "TagwoodUnicode.h"
 
 #include "dcmtk/dcmdata/dcfcache.h"
-#include "dcmtk/dcmdata/dctk.h"
 #include "dcmtk/dcmdata/dcpxitem.h"
+#include "dcmtk/dcmdata/dctk.h"
 
 #include <boost/make_shared.hpp>
 
@@ -26,11 +26,11 @@ TagId idOf(const DcmObject& object)
 }
 
 /// Elements or items of a container, which it finds in constant time only in this order.
-template <typename Visitor>
-void forEach(DcmObject& container, const Visitor& visit)
+template <typename Visitor> void forEach(DcmObject& container, const Visitor& visit)
 {
-    for (DcmObject* object = nullptr; (object = container.nextInContainer(object));)
+    for (DcmObject* object = nullptr; (object = container.nextInContainer(object));) {
         visit(*object);
+    }
 }
 
 /// Turns DCMTK's elements into tags.
@@ -39,7 +39,8 @@ class ElementsToTags
 public:
     ElementsToTags(const IOParameter& parameters, const boost::shared_ptr<const Dict>& dict, SharedInfos& infos)
         : _parameters(parameters), _dict(dict), _infos(infos)
-    {}
+    {
+    }
 
     void convertDataSet(DcmFileFormat& file, Message& message);
 
@@ -66,8 +67,9 @@ std::string characterSetOf(DcmItem& item)
     DcmElement* element = nullptr;
     OFString text;
     // A value of unknown representation would come as hexadecimal digits.
-    if (item.findAndGetElement(DCM_SpecificCharacterSet, element).good() && element->ident() == EVR_CS)
+    if (item.findAndGetElement(DCM_SpecificCharacterSet, element).good() && element->ident() == EVR_CS) {
         element->getOFStringArray(text);
+    }
     return std::string(text.c_str(), text.size());
 }
 
@@ -97,11 +99,13 @@ void ElementsToTags::convertItem(DcmItem& item, Tree& tree, OffisTexts& texts)
 {
     forEach(item, [&](DcmObject& object) {
         const TagId id = idOf(object);
-        if (_depth == 0 && _parameters.isHeaderOnly() && id.groupId() == pixelDataId.groupId())
+        if (_depth == 0 && _parameters.isHeaderOnly() && id.groupId() == pixelDataId.groupId()) {
             return;
+        }
         try {
-            if (const boost::shared_ptr<Tag> tag = convertElement(static_cast<DcmElement&>(object), texts))
+            if (const boost::shared_ptr<Tag> tag = convertElement(static_cast<DcmElement&>(object), texts)) {
                 tree.addTag(id, tag);
+            }
         } catch (const Exception& exception) {
             throw Exception(exception, "ElementsToTags::convertItem", "cannot read " + id.toString());
         }
@@ -125,29 +129,32 @@ boost::shared_ptr<Tag> ElementsToTags::convertElement(DcmElement& element, Offis
 {
     const TagId id = idOf(element);
     const boost::shared_ptr<const TagInfo> info = _infos.infoFor(id, vrFrom(representationOf(element, _isSigned)));
-    if (_depth == 0 && !_parameters.process(*info))
+    if (_depth == 0 && !_parameters.process(*info)) {
         return boost::shared_ptr<Tag>();
+    }
 
     const auto tag = boost::make_shared<Tag>(info);
-    if (element.ident() == EVR_SQ)
+    if (element.ident() == EVR_SQ) {
         convertSequence(static_cast<DcmSequenceOfItems&>(element), *tag, texts);
-    else if (DcmPixelData* pixelData = id == pixelDataId ? dynamic_cast<DcmPixelData*>(&element) : nullptr)
+    } else if (DcmPixelData* pixelData = id == pixelDataId ? dynamic_cast<DcmPixelData*>(&element) : nullptr) {
         convertPixelData(*pixelData, *tag);
-    else if (element.getLengthField() == 0)
+    } else if (element.getLengthField() == 0) {
         return tag;
-    else if (id == characterSetId && info->vr() == CS && texts.isToUTF8())
+    } else if (id == characterSetId && info->vr() == CS && texts.isToUTF8()) {
         tag->addValue(Tagwood_Unicode::UTF8CharacterSet());
-    else if (isType(info->vr(), VRC_STRING))
+    } else if (isType(info->vr(), VRC_STRING)) {
         convertText(element, *tag, texts);
-    else
+    } else {
         convertBytes(element, *tag);
+    }
     return tag;
 }
 
 void ElementsToTags::convertSequence(DcmSequenceOfItems& sequence, Tag& tag, OffisTexts& texts)
 {
-    if (++_depth > 256)
+    if (++_depth > 256) {
         throw Exception("ElementsToTags::convertSequence", "sequences are nested deeper than 256 levels");
+    }
     forEach(sequence, [&](DcmObject& item) {
         const auto tree = boost::make_shared<Tree>();
         convertNested(static_cast<DcmItem&>(item), *tree, texts);
@@ -167,43 +174,57 @@ void ElementsToTags::convertText(DcmElement& element, Tag& tag, OffisTexts& text
 {
     const std::string text = texts.textOf(element, tag.info().isCodedString());
     const Vr vr = tag.info().vr();
-    if (text.empty())
+    if (text.empty()) {
         return;
+    }
     size_t start = 0;
-    if (vr != LT && vr != ST && vr != UT)
-        for (size_t end; (end = text.find('\\', start)) != std::string::npos; start = end + 1)
+    if (vr != LT && vr != ST && vr != UT) {
+        for (size_t end; (end = text.find('\\', start)) != std::string::npos; start = end + 1) {
             addText(tag, &text[start], end - start);
+        }
+    }
     addText(tag, &text[start], text.size() - start);
 }
 
 void ElementsToTags::copyBytes(DcmElement& element, Uint32 offset, Uint32 size, Value& value)
 {
     value.setSize(size);
-    if (size == 0)
+    if (size == 0) {
         return;
+    }
     const OFCondition condition = element.getPartialValue(value.data(), offset, size, &_cache, EBO_LittleEndian);
-    if (condition.bad())
+    if (condition.bad()) {
         throw Exception("ElementsToTags::copyBytes", condition.text());
+    }
 }
 
 void ElementsToTags::convertBytes(DcmElement& element, Tag& tag)
 {
     const Uint32 length = element.getLengthField();
-    if (length == DCM_UndefinedLength)
+    if (length == DCM_UndefinedLength) {
         throw Exception("ElementsToTags::convertBytes", "the value has no length");
+    }
     Uint32 width = length;
     switch (tag.info().vr()) {
     case SS:
-    case US: width = 2; break;
+    case US:
+        width = 2;
+        break;
     case AT:
     case SL:
     case UL:
-    case FL: width = 4; break;
-    case FD: width = 8; break;
-    default: break;
+    case FL:
+        width = 4;
+        break;
+    case FD:
+        width = 8;
+        break;
+    default:
+        break;
     }
-    for (Uint32 offset = 0; length - offset >= width; offset += width)
+    for (Uint32 offset = 0; length - offset >= width; offset += width) {
         copyBytes(element, offset, width, tag.addValue());
+    }
 }
 
 /// Compressed pixel data have a value for each of their items, the first one being the table of offsets.
@@ -215,8 +236,9 @@ void ElementsToTags::convertPixelData(DcmPixelData& pixelData, Tag& tag)
     pixelData.getOriginalRepresentationKey(syntax, parameter);
     // DCMTK takes a syntax that is newer than itself for an uncompressed one, but reads the items all the same.
     if (pixelData.getEncapsulatedRepresentation(syntax, parameter, items).bad() || !items) {
-        if (pixelData.getLengthField())
+        if (pixelData.getLengthField()) {
             convertBytes(pixelData, tag);
+        }
         return;
     }
     forEach(*items, [&](DcmObject& object) {
@@ -228,12 +250,14 @@ void ElementsToTags::convertPixelData(DcmPixelData& pixelData, Tag& tag)
 /// Where a file is damaged: the last element that was found, in a sequence the innermost one of three levels.
 std::string lastElement(DcmItem& item, int level = 0)
 {
-    if (item.card() == 0)
+    if (item.card() == 0) {
         return std::string();
+    }
     DcmElement* element = item.getElement(item.card() - 1);
     const std::string id = idOf(*element).toString();
-    if (element->ident() != EVR_SQ || level == 3)
+    if (element->ident() != EVR_SQ || level == 3) {
         return id;
+    }
     DcmSequenceOfItems& sequence = static_cast<DcmSequenceOfItems&>(*element);
     const std::string inner = sequence.card() ? lastElement(*sequence.getItem(sequence.card() - 1), level + 1) : "";
     return inner.empty() ? id : inner + " in item " + std::to_string(sequence.card()) + " of " + id;
@@ -242,8 +266,9 @@ std::string lastElement(DcmItem& item, int level = 0)
 std::string complaint(DcmFileFormat& file, const OFCondition& condition)
 {
     std::string where = lastElement(*file.getDataset());
-    if (where.empty())
+    if (where.empty()) {
         where = lastElement(*file.getMetaInfo());
+    }
     const char* const what = isCutShort(condition) ? "the file ends too early" : condition.text();
     return (where.empty() ? "" : " near " + where) + ": " + what;
 }
@@ -253,7 +278,8 @@ OffisReader::OffisReader() : _infos(boost::make_shared<SharedInfos>()) {}
 
 OffisReader::OffisReader(const boost::shared_ptr<const Dict>& dict, const boost::shared_ptr<SharedInfos>& infos)
     : Reader(dict), _infos(infos)
-{}
+{
+}
 
 boost::shared_ptr<Message> OffisReader::readMessage(const boost::shared_ptr<const IOParameter>& parameters)
 {
@@ -261,8 +287,9 @@ boost::shared_ptr<Message> OffisReader::readMessage(const boost::shared_ptr<cons
     takeOverLog();
     DcmFileFormat file;
     const OFCondition condition = parseDicom(std::make_shared<OffisInput>(name), file);
-    if (condition.bad())
+    if (condition.bad()) {
         throw Exception("OffisReader::readMessage", "cannot read " + name + complaint(file, condition));
+    }
     const auto message = boost::make_shared<Message>();
     const boost::shared_ptr<const Dict> ownDict = dict();
     try {

@@ -15,8 +15,7 @@ public:
 
     boost::shared_ptr<Tagwood::Message>
     readMessage(const boost::shared_ptr<const Tagwood::IOParameter>& parameters) override;
-    boost::shared_ptr<Tagwood::Reader>
-    cloneForDict(const boost::shared_ptr<const Tagwood::Dict>& dict) const override;
+    boost::shared_ptr<Tagwood::Reader> cloneForDict(const boost::shared_ptr<const Tagwood::Dict>& dict) const override;
 
     static void registerPrototype();
 

@@ -19,8 +19,9 @@ bool isPlain(const std::string& text)
 std::string withReplacements(const std::string& text)
 {
     std::string plain;
-    for (char c : text)
+    for (char c : text) {
         plain += c < 0 || c == '\033' ? std::string("\xef\xbf\xbd") : std::string(1, c);
+    }
     return plain;
 }
 
@@ -39,7 +40,7 @@ std::string toEucJp(const std::string& text)
         const char* prefix; // of each character
     };
     static const Escape escapes[] = {
-        {"\033(B", false, ""}, {"\033(J", false, ""},   {"\033)I", false, ""},
+        {"\033(B", false, ""}, {"\033(J", false, ""},     {"\033)I", false, ""},
         {"\033$B", true, ""},  {"\033$(D", true, "\x8f"},
     };
     std::string euc;
@@ -57,8 +58,9 @@ std::string toEucJp(const std::string& text)
             euc += char(text[at + 1] | 0x80);
             at += 2;
         } else {
-            if (text[at] < 0)
+            if (text[at] < 0) {
                 euc += '\x8e'; // half-width katakana
+            }
             euc += text[at++];
         }
     }
@@ -68,32 +70,38 @@ std::string toEucJp(const std::string& text)
 
 OffisTexts::OffisTexts(const std::string& characterSet, bool toUTF8)
     : _characterSet(characterSet.empty() ? Tagwood_Unicode::defaultCharacterSet() : characterSet), _isToUTF8(toUTF8),
-      _isLatin1(_characterSet == Tagwood_Unicode::defaultCharacterSet()
-                || _characterSet == Tagwood_Unicode::isoLatin1CharacterSet()),
+      _isLatin1(
+          _characterSet == Tagwood_Unicode::defaultCharacterSet() ||
+          _characterSet == Tagwood_Unicode::isoLatin1CharacterSet()),
       _isJapanese(false)
 {
-    for (const char* term : {"IR 13", "IR 87", "IR 159"})
-        for (const std::string& set : Tagwood_Utils::split(_characterSet, '\\', true))
+    for (const char* term : {"IR 13", "IR 87", "IR 159"}) {
+        for (const std::string& set : Tagwood_Utils::split(_characterSet, '\\', true)) {
             _isJapanese |= set.size() > strlen(term) && set.substr(set.size() - strlen(term)) == term;
+        }
+    }
 }
 
 /// DCMTK's converter finds no Japanese encodings in the C library under the names that it knows.
 bool OffisTexts::convertJapanese(std::string& text)
 {
-    if (!_isSelected)
+    if (!_isSelected) {
         _isSelected = _japaneseConverter.selectEncoding("EUC-JP", "UTF-8").good();
+    }
     const std::string euc = toEucJp(text);
     OFString converted;
-    if (!_isSelected || _japaneseConverter.convertString(euc.data(), euc.size(), converted).bad())
+    if (!_isSelected || _japaneseConverter.convertString(euc.data(), euc.size(), converted).bad()) {
         return false;
+    }
     text.assign(converted.data(), converted.size());
     return true;
 }
 
 bool OffisTexts::convert(DcmElement& element, std::string& text)
 {
-    if (_isJapanese)
+    if (_isJapanese) {
         return convertJapanese(text);
+    }
     if (!_isSelected) {
         _isSelected = true;
         if (_converter.selectCharacterSet(_characterSet.c_str()).bad()) {
@@ -104,8 +112,9 @@ bool OffisTexts::convert(DcmElement& element, std::string& text)
     // The element knows at which characters its text starts anew.
     char* converted = nullptr;
     Uint32 length = 0;
-    if (!_converter || element.convertCharacterSet(_converter).bad() || element.getString(converted, length).bad())
+    if (!_converter || element.convertCharacterSet(_converter).bad() || element.getString(converted, length).bad()) {
         return false;
+    }
     text.assign(converted, length);
     return true;
 }
@@ -114,13 +123,16 @@ std::string OffisTexts::textOf(DcmElement& element, bool isCoded)
 {
     char* characters = nullptr;
     Uint32 length = 0;
-    if (element.getString(characters, length).bad() || !characters)
+    if (element.getString(characters, length).bad() || !characters) {
         return std::string();
+    }
     std::string text(characters, length);
-    if (!_isToUTF8 || !isCoded || isPlain(text) || _characterSet == Tagwood_Unicode::UTF8CharacterSet())
+    if (!_isToUTF8 || !isCoded || isPlain(text) || _characterSet == Tagwood_Unicode::UTF8CharacterSet()) {
         return text;
-    if (_isLatin1)
+    }
+    if (_isLatin1) {
         return Tagwood_Unicode::latin1ToUTF8(text);
+    }
     return convert(element, text) ? text : withReplacements(text);
 }
 } // namespace Tagwood_OFFIS

@@ -51,9 +51,11 @@ const E_TransferSyntax xfers[] = {
 Vr vrFrom(DcmEVR vr)
 {
     const DcmEVR valid = DcmVR(vr).getValidEVR();
-    for (int i = AE; i <= UN; ++i)
-        if (evrs[i] == valid)
+    for (int i = AE; i <= UN; ++i) {
+        if (evrs[i] == valid) {
             return Vr(i);
+        }
+    }
     return valid == EVR_UC || valid == EVR_UR ? UT : UN;
 }
 
@@ -64,9 +66,11 @@ DcmEVR evrFrom(Vr vr)
 
 TransferSyntax syntaxFrom(E_TransferSyntax syntax)
 {
-    for (int i = IMPLICIT_LITTLE_ENDIAN; i <= JPEG_2000_MC; ++i)
-        if (xfers[i] == syntax)
+    for (int i = IMPLICIT_LITTLE_ENDIAN; i <= JPEG_2000_MC; ++i) {
+        if (xfers[i] == syntax) {
             return TransferSyntax(i);
+        }
+    }
     return INVALID_TRANSFER_SYNTAX;
 }
 

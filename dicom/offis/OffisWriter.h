@@ -11,10 +11,10 @@ public:
     OffisWriter() = default;
     explicit OffisWriter(const boost::shared_ptr<const Tagwood::Dict>& dict) : Writer(dict) {}
 
-    void writeMessage(const boost::shared_ptr<const Tagwood::IOParameter>& parameters,
-                      boost::shared_ptr<Tagwood::Message> message) override;
-    boost::shared_ptr<Tagwood::Writer>
-    cloneForDict(const boost::shared_ptr<const Tagwood::Dict>& dict) const override;
+    void writeMessage(
+        const boost::shared_ptr<const Tagwood::IOParameter>& parameters,
+        boost::shared_ptr<Tagwood::Message> message) override;
+    boost::shared_ptr<Tagwood::Writer> cloneForDict(const boost::shared_ptr<const Tagwood::Dict>& dict) const override;
 
     static void registerPrototype();
 };

@@ -20,8 +20,9 @@ int numberAt(const std::string& digits, size_t at)
 double fractionOf(const std::string& digits)
 {
     double fraction = 0;
-    for (auto digit = digits.rbegin(); digit != digits.rend(); ++digit)
+    for (auto digit = digits.rbegin(); digit != digits.rend(); ++digit) {
         fraction = (fraction + (*digit - '0')) / 10;
+    }
     return fraction;
 }
 
@@ -42,8 +43,9 @@ Date toDate(const std::string& text)
 Time toTime(const std::string& text)
 {
     std::string digits = digitsOnly(beforeFractionPart(text), false);
-    if (digits.size() % 2)
+    if (digits.size() % 2) {
         digits.insert(0, "0"); // 9:30
+    }
     digits.resize(6, '0');
     Time time(numberAt(digits, 0), numberAt(digits, 2), numberAt(digits, 4), 0);
     time.fraction = fractionOf(digitsOnly(afterFractionPart(text), false));
@@ -73,8 +75,9 @@ std::string toString(const Time& time)
     int length = snprintf(text, sizeof text, "%02u%02u%02u", time.hour, time.minute, time.second);
     if (microseconds) {
         length += snprintf(text + length, sizeof text - size_t(length), ".%06u", microseconds);
-        while (text[length - 1] == '0')
+        while (text[length - 1] == '0') {
             --length;
+        }
     }
     return std::string(text, size_t(length));
 }

@@ -24,7 +24,8 @@ struct Time
     Time() = default;
     Time(int hour_, int minute_, int second_, int milliseconds)
         : hour(uint8_t(hour_)), minute(uint8_t(minute_)), second(uint8_t(second_)), fraction(milliseconds / 1000.0)
-    {}
+    {
+    }
 
     uint8_t hour = 0;
     uint8_t minute = 0;

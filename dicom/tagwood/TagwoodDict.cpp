@@ -6,8 +6,9 @@ namespace Tagwood_Utils {
 
 void configLoadLibraries(LoadLibraryDelegate* loader)
 {
-    if (loader)
+    if (loader) {
         loader->loadLibraries();
+    }
 }
 } // namespace Tagwood_Utils
 
@@ -39,8 +40,9 @@ boost::shared_ptr<const Dict> Dict::singleton(Tagwood_Utils::LoadLibraryDelegate
 {
     if (!_singleton) {
         Tagwood_Utils::configLoadLibraries(loader);
-        if (!_singleton)
+        if (!_singleton) {
             throw Exception("Dict::singleton", "no DICOM dictionary is registered");
+        }
         _singleton->postInitialize();
     }
     return _singleton;

@@ -12,11 +12,13 @@ namespace {
 TagInfo namedInfo(const Tag& tag, const Dict* dict)
 {
     TagInfo info = tag.info();
-    if (!info.name().empty())
+    if (!info.name().empty()) {
         return info;
+    }
     try {
-        if (dict)
+        if (dict) {
             return dict->tagInfo(info.id());
+        }
     } catch (const Exception&) {
     }
     info.setName("- non std. tag -");
@@ -26,16 +28,21 @@ TagInfo namedInfo(const Tag& tag, const Dict* dict)
 std::string valueText(const Tag& tag, uint32_t index)
 {
     const Vr vr = tag.info().vr();
-    if (tag.isNull(index))
+    if (tag.isNull(index)) {
         return "NULL";
-    if (isType(vr, VRC_STRING))
+    }
+    if (isType(vr, VRC_STRING)) {
         return '\'' + tag.toString(index) + '\'';
-    if (isType(vr, VRC_UINT))
+    }
+    if (isType(vr, VRC_UINT)) {
         return Tagwood_Utils::toString(tag.toUInt(index));
-    if (isType(vr, VRC_INT))
+    }
+    if (isType(vr, VRC_INT)) {
         return Tagwood_Utils::toString(tag.toInt(index));
-    if (isType(vr, VRC_DOUBLE) && vr != OF)
+    }
+    if (isType(vr, VRC_DOUBLE) && vr != OF) {
         return Tagwood_Utils::toString(tag.toDouble(index));
+    }
     return "!";
 }
 } // namespace
@@ -50,16 +57,19 @@ std::string Dump::indentstr(unsigned int level)
 void Dump::write(boost::shared_ptr<IOParameter> parameters, boost::shared_ptr<Message> message)
 {
     std::ofstream stream(parameters->fileName());
-    if (!stream)
+    if (!stream) {
         throw Exception("Dump::write", "cannot open " + parameters->fileName());
-    stream << "Transfer Syntax: " << dict()->transferSyntaxText(message->syntax()) << ' '
-           << toString(message->syntax()) << std::endl;
+    }
+    stream << "Transfer Syntax: " << dict()->transferSyntaxText(message->syntax()) << ' ' << toString(message->syntax())
+           << std::endl;
     stream << "Specific Character Set: " << message->specificCharacterSet() << std::endl;
-    if (message->tags())
+    if (message->tags()) {
         Write(stream, message->tags(), 0);
+    }
     stream.close();
-    if (!stream)
+    if (!stream) {
         throw Exception("Dump::write", "cannot write " + parameters->fileName());
+    }
 }
 
 void Dump::Write(std::ostream& stream, boost::shared_ptr<Tree> tree, unsigned int level)
@@ -74,14 +84,16 @@ void Dump::Write(std::ostream& stream, boost::shared_ptr<Tree> tree, unsigned in
         if (info.vr() == SQ) {
             for (uint32_t i = 0; i < tag.numberOfSequenceItems(); ++i) {
                 stream << inner << "<<< " << i + 1 << std::endl;
-                if (!tag.isSequenceItemNull(i))
+                if (!tag.isSequenceItemNull(i)) {
                     Write(stream, tag.sequenceItems()[i], level + 2);
+                }
                 stream << inner << ">>> " << i + 1 << std::endl;
             }
             continue;
         }
-        for (uint32_t i = 0; i < tag.numberOfValues(); ++i)
+        for (uint32_t i = 0; i < tag.numberOfValues(); ++i) {
             stream << inner << i + 1 << ": " << valueText(tag, i) << std::endl;
+        }
     }
 }
 } // namespace Tagwood

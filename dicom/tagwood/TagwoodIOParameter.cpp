@@ -13,8 +13,7 @@ boost::shared_ptr<TagId> copyOfBound(const boost::shared_ptr<TagId>& bound)
     return bound ? TagId::create(*bound) : bound;
 }
 
-template <typename T>
-bool isSelected(const std::vector<T>& toIgnore, const std::vector<T>& toProcess, const T& what)
+template <typename T> bool isSelected(const std::vector<T>& toIgnore, const std::vector<T>& toProcess, const T& what)
 {
     const auto contains = [&](const std::vector<T>& list) {
         return std::find(list.begin(), list.end(), what) != list.end();
@@ -27,8 +26,9 @@ boost::shared_ptr<const IOParameter> IOParameter::_prototype;
 
 boost::shared_ptr<IOParameter> IOParameter::create(std::string fileName, bool forWriting, bool headerOnly, bool utf8)
 {
-    if (!_prototype)
+    if (!_prototype) {
         throw Exception("IOParameter::create", "no DICOM parameters are registered");
+    }
     return _prototype->cloneWith(std::move(fileName), forWriting, headerOnly, utf8);
 }
 
@@ -39,8 +39,9 @@ IOParameter::IOParameter(const IOParameter& other)
 
 IOParameter& IOParameter::operator=(const IOParameter& other)
 {
-    if (this == &other)
+    if (this == &other) {
         return *this;
+    }
     _interval = {copyOfBound(other._interval.first), copyOfBound(other._interval.second)};
     _idsToIgnore = other._idsToIgnore;
     _idsToProcess = other._idsToProcess;
@@ -59,11 +60,12 @@ bool IOParameter::processVR(const Vr& vr) const
     return processVR(_vrsToIgnore, _vrsToProcess, vr);
 }
 
-bool IOParameter::processTagId(const std::vector<TagId>& toIgnore, const std::vector<TagId>& toProcess,
-                               const TagIdInterval& interval, const TagId& id)
+bool IOParameter::processTagId(
+    const std::vector<TagId>& toIgnore, const std::vector<TagId>& toProcess, const TagIdInterval& interval,
+    const TagId& id)
 {
-    return isSelected(toIgnore, toProcess, id) && (!interval.first || *interval.first <= id)
-        && (!interval.second || id < *interval.second);
+    return isSelected(toIgnore, toProcess, id) && (!interval.first || *interval.first <= id) &&
+           (!interval.second || id < *interval.second);
 }
 
 bool IOParameter::processTagId(const TagId& id) const

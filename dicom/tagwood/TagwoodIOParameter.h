@@ -19,8 +19,8 @@ public:
     /// Reading converts texts to UTF-8, whatever character set the file has.
     virtual bool isUTF8() const = 0;
     virtual ~IOParameter() = default;
-    virtual boost::shared_ptr<IOParameter> cloneWith(std::string fileName, bool forWriting, bool headerOnly,
-                                                     bool utf8) const = 0;
+    virtual boost::shared_ptr<IOParameter>
+    cloneWith(std::string fileName, bool forWriting, bool headerOnly, bool utf8) const = 0;
 
     static boost::shared_ptr<IOParameter> create(std::string fileName, bool forWriting, bool headerOnly, bool utf8);
 
@@ -39,8 +39,9 @@ public:
 
     static bool processVR(const std::vector<Vr>& toIgnore, const std::vector<Vr>& toProcess, const Vr& vr);
     bool processVR(const Vr& vr) const;
-    static bool processTagId(const std::vector<TagId>& toIgnore, const std::vector<TagId>& toProcess,
-                             const TagIdInterval& interval, const TagId& id);
+    static bool processTagId(
+        const std::vector<TagId>& toIgnore, const std::vector<TagId>& toProcess, const TagIdInterval& interval,
+        const TagId& id);
     bool processTagId(const TagId& id) const;
     bool process(const TagInfo& info) const;
 

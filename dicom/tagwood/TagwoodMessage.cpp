@@ -19,9 +19,9 @@ const TagId specificCharacterSetId(0x0008, 0x0005);
 
 bool isConvertible(const std::string& characterSet)
 {
-    return characterSet == Tagwood_Unicode::defaultCharacterSet()
-        || characterSet == Tagwood_Unicode::isoLatin1CharacterSet()
-        || characterSet == Tagwood_Unicode::UTF8CharacterSet();
+    return characterSet == Tagwood_Unicode::defaultCharacterSet() ||
+           characterSet == Tagwood_Unicode::isoLatin1CharacterSet() ||
+           characterSet == Tagwood_Unicode::UTF8CharacterSet();
 }
 
 TransferSyntax syntaxOf(int64_t number)
@@ -33,7 +33,8 @@ TransferSyntax syntaxOf(int64_t number)
 Message::Message() : _characterSet(Tagwood_Unicode::defaultCharacterSet()) {}
 
 Message::Message(const std::string& characterSet, TransferSyntax syntax) : _characterSet(characterSet), _syntax(syntax)
-{}
+{
+}
 
 Message::Message(const Message& other) : Serializable(), Deserializable()
 {
@@ -42,12 +43,14 @@ Message::Message(const Message& other) : Serializable(), Deserializable()
 
 Message& Message::operator=(const Message& other)
 {
-    if (this == &other)
+    if (this == &other) {
         return *this;
+    }
     _characterSet = other._characterSet;
     _syntax = other._syntax;
-    if (other._constTags)
+    if (other._constTags) {
         setTags(other._constTags->copy());
+    }
     return *this;
 }
 
@@ -72,19 +75,23 @@ std::string Message::specifiedCharacterSet() const
 
 std::string Message::specificCharacterSet()
 {
-    if (_characterSet.empty())
+    if (_characterSet.empty()) {
         _characterSet = specifiedCharacterSet();
+    }
     return _characterSet;
 }
 
 void Message::convertToCharacterSet(const std::string& characterSet)
 {
-    if (!_tags || specificCharacterSet() == characterSet)
+    if (!_tags || specificCharacterSet() == characterSet) {
         return;
+    }
     const std::string from = _characterSet.empty() ? Tagwood_Unicode::defaultCharacterSet() : _characterSet;
-    for (const std::string& set : {from, characterSet})
-        if (!isConvertible(set))
+    for (const std::string& set : {from, characterSet}) {
+        if (!isConvertible(set)) {
             throw Exception("Message::convertToCharacterSet", "UNSUPPORTED CHARACTERSET " + set);
+        }
+    }
     _tags->convertCharacterSet(from, characterSet);
     _characterSet = characterSet;
 }
@@ -94,8 +101,9 @@ void Message::toStream(std::ostream& stream) const
     Tagwood_Utils::toStream(stream, _characterSet);
     Tagwood_Utils::toStream(stream, int(_syntax));
     Tagwood_Utils::toStream(stream, bool(_constTags));
-    if (_constTags)
+    if (_constTags) {
         _constTags->toStream(stream);
+    }
 }
 
 void Message::fromStream(std::istream& stream)
@@ -120,8 +128,9 @@ void Message::fromStream(std::istream& stream)
 
 void Message::serializeX(Tagwood_Serialization::Sink& sink) const
 {
-    if (!_constTags)
+    if (!_constTags) {
         throw Exception("Message::serializeX", "the message has no tags");
+    }
     Tagwood_Serialization::writeBuffered(sink, [this](Tagwood_Serialization::Sink& buffer) {
         writeText(buffer, _characterSet);
         writeRecord(buffer, RecordType::Enumeration, _syntax);

@@ -24,12 +24,16 @@ bool isCreator(const Tag& tag, const std::string& creator)
 unsigned short Tree::findPrivateSlot(unsigned short group, const std::string& creator, bool allocate) const
 {
     const boost::shared_ptr<ConstTagMap> creators = getTags(TagId(group, firstSlot), TagId(group, lastSlot), ALL_TAGS);
-    for (const auto& entry : *creators)
-        if (isCreator(*entry.second, creator))
+    for (const auto& entry : *creators) {
+        if (isCreator(*entry.second, creator)) {
             return entry.first.elementId();
-    for (unsigned short slot = firstSlot; allocate && slot <= lastSlot; ++slot)
-        if (!creators->count(TagId(group, slot)))
+        }
+    }
+    for (unsigned short slot = firstSlot; allocate && slot <= lastSlot; ++slot) {
+        if (!creators->count(TagId(group, slot))) {
             return slot;
+        }
+    }
     return 0;
 }
 
@@ -37,8 +41,9 @@ unsigned short Tree::getPrivateSlot(unsigned short group, const std::string& cre
 {
     const unsigned short found = findPrivateSlot(group, creator, false);
     const unsigned short slot = found ? found : findPrivateSlot(group, creator, true);
-    if (found || !slot)
+    if (found || !slot) {
         return slot;
+    }
     const TagInfo info(TagId(group, slot), "PrivateCreator", LO, Multiplicity(1, 1));
     const auto tag = boost::make_shared<Tag>(info);
     tag->addValue(creator);
@@ -50,16 +55,18 @@ std::string Tree::getPrivateCreator(TagId id) const
 {
     const unsigned short element = id.elementId();
     const unsigned short slot = element >= 0x1000 ? element >> 8 : element;
-    if (!id.isPrivate() || slot < firstSlot || slot > lastSlot)
+    if (!id.isPrivate() || slot < firstSlot || slot > lastSlot) {
         return std::string();
+    }
     const boost::shared_ptr<const Tag> creator = getTag(TagId(id.groupId(), slot), ALL_TAGS);
     return creator ? creator->toString() : std::string();
 }
 
 void Tree::removePrivateTags(unsigned short group, unsigned short slot)
 {
-    if (slot < firstSlot || slot > lastSlot)
+    if (slot < firstSlot || slot > lastSlot) {
         return;
+    }
     const uint16_t block = uint16_t(slot << 8);
     removeTag(TagId(group, slot));
     removeTags(tagIds(TagId(group, block), TagId(group, block | 0xff), ALL_TAGS));

@@ -8,13 +8,14 @@ boost::shared_ptr<const Reader> Reader::_prototype;
 
 boost::shared_ptr<Reader> Reader::create(const boost::shared_ptr<const Dict>& dict)
 {
-    if (!_prototype)
+    if (!_prototype) {
         throw Exception("Reader::create", "no DICOM reader is registered");
+    }
     return create(_prototype, dict);
 }
 
-boost::shared_ptr<Reader> Reader::create(const boost::shared_ptr<const Reader>& prototype,
-                                         const boost::shared_ptr<const Dict>& dict)
+boost::shared_ptr<Reader>
+Reader::create(const boost::shared_ptr<const Reader>& prototype, const boost::shared_ptr<const Dict>& dict)
 {
     return prototype->cloneForDict(dict);
 }

@@ -24,8 +24,8 @@ protected:
     Reader() = default;
     explicit Reader(boost::shared_ptr<const Dict> dict) : _dict(std::move(dict)) {}
 
-    static boost::shared_ptr<Reader> create(const boost::shared_ptr<const Reader>& prototype,
-                                            const boost::shared_ptr<const Dict>& dict);
+    static boost::shared_ptr<Reader>
+    create(const boost::shared_ptr<const Reader>& prototype, const boost::shared_ptr<const Dict>& dict);
     static boost::shared_ptr<const Reader> prototype();
     static void setPrototype(boost::shared_ptr<const Reader> prototype);
 

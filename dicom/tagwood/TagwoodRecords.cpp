@@ -13,8 +13,9 @@ void Source::readTypeX(uint32_t expected)
 {
     uint32_t type = 0;
     readX(&type, sizeof type);
-    if (type != expected)
+    if (type != expected) {
         throw Tagwood::Exception("Source::readTypeX", "Wrong type code");
+    }
 }
 
 void writeNumber(Sink& sink, uint32_t number)
@@ -37,8 +38,9 @@ void writeText(Sink& sink, const std::string& text)
 {
     const uint32_t length = uint32_t(strlen(text.c_str()));
     writeRecord(sink, RecordType::Text, length);
-    if (length)
+    if (length) {
         sink.writeX(text.data(), length);
+    }
 }
 
 void readType(Source& source, RecordType type)
@@ -80,8 +82,9 @@ std::vector<uint8_t> readBytes(Source& source, uint32_t size)
 void BufferedSink::writeX(const void* data, unsigned int size)
 {
     const size_t limit = 1 << 16;
-    if (_buffer.size() + size > limit)
+    if (_buffer.size() + size > limit) {
         flush();
+    }
     if (size > limit) {
         _sink.writeX(data, size);
         return;
@@ -92,8 +95,9 @@ void BufferedSink::writeX(const void* data, unsigned int size)
 
 void BufferedSink::flush()
 {
-    if (!_buffer.empty())
+    if (!_buffer.empty()) {
         _sink.writeX(_buffer.data(), unsigned(_buffer.size()));
+    }
     _buffer.clear();
 }
 
@@ -101,7 +105,8 @@ thread_local int Nesting::_depth = 0;
 
 void Nesting::check(const char* method) const
 {
-    if (isTooDeep())
+    if (isTooDeep()) {
         throw Tagwood::Exception(method, "sequences are nested deeper than 256 levels");
+    }
 }
 } // namespace Tagwood_Serialization

@@ -7,13 +7,7 @@
 // The records that data objects are written as. For the library's own use.
 namespace Tagwood_Serialization {
 
-enum class RecordType : uint32_t {
-    UInt = 2,
-    Text = 9,
-    Pair = 10,
-    Vector = 11,
-    Enumeration = 15
-};
+enum class RecordType : uint32_t { UInt = 2, Text = 9, Pair = 10, Vector = 11, Enumeration = 15 };
 
 void writeType(Sink& sink, RecordType type);
 /// Without a type code.
@@ -41,8 +35,7 @@ private:
     std::vector<uint8_t> _buffer;
 };
 
-template <typename Write>
-void writeBuffered(Sink& sink, const Write& write)
+template <typename Write> void writeBuffered(Sink& sink, const Write& write)
 {
     if (dynamic_cast<BufferedSink*>(&sink)) {
         write(sink);

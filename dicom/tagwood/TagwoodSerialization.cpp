@@ -12,8 +12,9 @@ namespace Tagwood_Serialization {
 
 FileSink::FileSink(std::string fileName) : _file(open(fileName.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666))
 {
-    if (_file < 0)
+    if (_file < 0) {
         throw Tagwood::Exception("FileSink::FileSink", "cannot open file for writing");
+    }
 }
 
 FileSink::~FileSink()
@@ -26,10 +27,12 @@ void FileSink::writeX(const void* data, unsigned int size)
     const char* bytes = static_cast<const char*>(data);
     while (size) {
         const ssize_t written = write(_file, bytes, size);
-        if (written < 0 && errno == EINTR)
+        if (written < 0 && errno == EINTR) {
             continue;
-        if (written <= 0)
+        }
+        if (written <= 0) {
             throw Tagwood::Exception("FileSink::writeX", "cannot write to file");
+        }
         bytes += written;
         size -= unsigned(written);
     }
@@ -37,8 +40,9 @@ void FileSink::writeX(const void* data, unsigned int size)
 
 FileSource::FileSource(std::string fileName) : _file(fopen(fileName.c_str(), "rbe"))
 {
-    if (!_file)
+    if (!_file) {
         throw Tagwood::Exception("FileSource::FileSource", "cannot open file for reading");
+    }
 }
 
 FileSource::~FileSource()
@@ -48,13 +52,15 @@ FileSource::~FileSource()
 
 void FileSource::readX(void* data, unsigned int size)
 {
-    if (fread(data, 1, size, _file) != size)
+    if (fread(data, 1, size, _file) != size) {
         throw Tagwood::Exception("FileSource::readX", "cannot read from file");
+    }
 }
 
 void FileSource::rewind()
 {
-    if (fseek(_file, 0, SEEK_SET) != 0)
+    if (fseek(_file, 0, SEEK_SET) != 0) {
         throw Tagwood::Exception("FileSource::rewind", "cannot fseek file");
+    }
 }
 } // namespace Tagwood_Serialization

@@ -42,8 +42,8 @@ public:
     void setTagForGridPosition(const boost::shared_ptr<Tag>& tag, const Position& position);
     void setTagForGridPosition(const boost::shared_ptr<Tag>& tag, unsigned int x, unsigned int y, unsigned int z);
     void setGridPositionSpecificTags(const boost::shared_ptr<Tree>& source, const Position& position);
-    void setGridPositionSpecificTags(const boost::shared_ptr<Tree>& source, unsigned int x, unsigned int y,
-                                     unsigned int z);
+    void
+    setGridPositionSpecificTags(const boost::shared_ptr<Tree>& source, unsigned int x, unsigned int y, unsigned int z);
     void setFrameIndexForGridPosition(unsigned int frameIndex, const Position& position);
     void setFrameIndexForGridPosition(unsigned int frameIndex, unsigned int x, unsigned int y, unsigned int z);
 
@@ -64,8 +64,8 @@ public:
 
     boost::shared_ptr<Tree> extractSharedTagTree() const;
     boost::shared_ptr<Tree> extractTagTreeForGridPosition(Position position, ExtractMode mode) const;
-    boost::shared_ptr<Tree> extractTagTreeForGridPosition(unsigned int x, unsigned int y, unsigned int z,
-                                                          ExtractMode mode) const;
+    boost::shared_ptr<Tree>
+    extractTagTreeForGridPosition(unsigned int x, unsigned int y, unsigned int z, ExtractMode mode) const;
 
     /// Moves tags that are equal in all frames of a level up to that level, in the end to the shared ones.
     ///
@@ -85,8 +85,8 @@ private:
     Position indexVectorFromIndexes(unsigned int x, unsigned int y, unsigned int z) const;
     bool isPrivateTagId(const TagId& id) const;
     void copyTags(const Tree& from, Tree& to, bool replace) const;
-    void normalizeTagStructure(boost::shared_ptr<Tree> tree, double tolerance, bool mergeEqualTags,
-                               const std::vector<Tree*>& enclosing);
+    void normalizeTagStructure(
+        boost::shared_ptr<Tree> tree, double tolerance, bool mergeEqualTags, const std::vector<Tree*>& enclosing);
 
     TagInfo defaultCreatorTagInfo() const;
     TagInfo dimensionsTagInfo() const;

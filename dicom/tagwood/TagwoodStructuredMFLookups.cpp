@@ -20,16 +20,19 @@ boost::shared_ptr<Tag> StructuredMF::sharedTag_rw(TagId id)
 boost::shared_ptr<const Tag> StructuredMF::tagForGridPosition(TagId id, Position position) const
 {
     std::vector<Tree*> levels;
-    if (!findLevels(sharedTag(_dimensionGroupTagId).get(), position, levels))
+    if (!findLevels(sharedTag(_dimensionGroupTagId).get(), position, levels)) {
         return boost::shared_ptr<const Tag>();
-    for (const Tree* level : levels)
-        if (const boost::shared_ptr<const Tag> tag = level ? level->getTag(id, ALL_TAGS) : nullptr)
+    }
+    for (const Tree* level : levels) {
+        if (const boost::shared_ptr<const Tag> tag = level ? level->getTag(id, ALL_TAGS) : nullptr) {
             return tag;
+        }
+    }
     return sharedTag(id);
 }
 
-boost::shared_ptr<const Tag> StructuredMF::tagForGridPosition(TagId id, unsigned int x, unsigned int y,
-                                                              unsigned int z) const
+boost::shared_ptr<const Tag>
+StructuredMF::tagForGridPosition(TagId id, unsigned int x, unsigned int y, unsigned int z) const
 {
     return tagForGridPosition(id, indexVectorFromIndexes(x, y, z));
 }
@@ -37,11 +40,14 @@ boost::shared_ptr<const Tag> StructuredMF::tagForGridPosition(TagId id, unsigned
 boost::shared_ptr<Tag> StructuredMF::tagForGridPosition_rw(TagId id, Position position)
 {
     std::vector<Tree*> levels;
-    if (!_writableTree || !findLevels(sharedTag_rw(_dimensionGroupTagId).get(), position, levels))
+    if (!_writableTree || !findLevels(sharedTag_rw(_dimensionGroupTagId).get(), position, levels)) {
         return boost::shared_ptr<Tag>();
-    for (Tree* level : levels)
-        if (const boost::shared_ptr<Tag> tag = level ? level->getTag_rw(id) : nullptr)
+    }
+    for (Tree* level : levels) {
+        if (const boost::shared_ptr<Tag> tag = level ? level->getTag_rw(id) : nullptr) {
             return tag;
+        }
+    }
     return sharedTag_rw(id);
 }
 
@@ -65,8 +71,9 @@ boost::shared_ptr<const Tree> StructuredMF::gridPositionTagTree(Position positio
 {
     const boost::shared_ptr<const Tag> sequence = sharedTag(_dimensionGroupTagId);
     std::vector<Tree*> levels;
-    if (!sequence || !findLevels(sequence.get(), position, levels) || levels.empty() || !levels[0])
+    if (!sequence || !findLevels(sequence.get(), position, levels) || levels.empty() || !levels[0]) {
         return boost::shared_ptr<const Tree>();
+    }
     return boost::shared_ptr<const Tree>(sequence, levels[0]);
 }
 
@@ -79,25 +86,31 @@ bool StructuredMF::frameExists(const Position& position) const
 void StructuredMF::getEmptyFrames(std::vector<Position>& positions) const
 {
     positions.clear();
-    if (getNumberOfFrames() == 0)
+    if (getNumberOfFrames() == 0) {
         return;
+    }
     Position position(getGridDimension());
     for (size_t level = 0; level < position.size();) {
         const boost::shared_ptr<const Tree> tree = gridPositionTagTree(position);
         const boost::shared_ptr<Tree::ConstTagMap> tags = tree ? tree->getTags(ALL_TAGS) : nullptr;
-        if (!tags || std::all_of(tags->begin(), tags->end(), [](const auto& entry) { return entry.second->isEmpty(); }))
+        if (!tags ||
+            std::all_of(tags->begin(), tags->end(), [](const auto& entry) { return entry.second->isEmpty(); })) {
             positions.push_back(position);
-        for (level = 0; level < position.size() && ++position[level] == _gridExtent[level]; ++level)
+        }
+        for (level = 0; level < position.size() && ++position[level] == _gridExtent[level]; ++level) {
             position[level] = 0;
+        }
     }
 }
 
 void StructuredMF::copyTags(const Tree& from, Tree& to, bool replace) const
 {
     const auto tags = from.getTags(ALL_TAGS);
-    for (const auto& entry : *tags)
-        if (!isPrivateTagId(entry.first) && (replace || !to.hasTag(entry.first, ALL_TAGS)))
+    for (const auto& entry : *tags) {
+        if (!isPrivateTagId(entry.first) && (replace || !to.hasTag(entry.first, ALL_TAGS))) {
             to.setTag(entry.first, entry.second);
+        }
+    }
 }
 
 boost::shared_ptr<Tree> StructuredMF::extractSharedTagTree() const
@@ -113,8 +126,9 @@ boost::shared_ptr<Tree> StructuredMF::extractSharedTagTree() const
 boost::shared_ptr<Tree> StructuredMF::extractTagTreeForGridPosition(Position position, ExtractMode mode) const
 {
     std::vector<Tree*> levels;
-    if (!_readTree || !findLevels(sharedTag(_dimensionGroupTagId).get(), position, levels))
+    if (!_readTree || !findLevels(sharedTag(_dimensionGroupTagId).get(), position, levels)) {
         return boost::make_shared<Tree>();
+    }
 
     boost::shared_ptr<Tree> tree;
     if (mode == LINKED_TO_SHARED) {
@@ -123,17 +137,20 @@ boost::shared_ptr<Tree> StructuredMF::extractTagTreeForGridPosition(Position pos
     } else {
         tree = boost::make_shared<Tree>();
     }
-    for (auto level = levels.rbegin(); level != levels.rend(); ++level)
-        if (*level)
+    for (auto level = levels.rbegin(); level != levels.rend(); ++level) {
+        if (*level) {
             copyTags(**level, *tree, true);
-    if (mode == MERGED_COPY)
+        }
+    }
+    if (mode == MERGED_COPY) {
         copyTags(*_readTree, *tree, false);
+    }
     tree->setDict(_readTree->getDict());
     return tree;
 }
 
-boost::shared_ptr<Tree> StructuredMF::extractTagTreeForGridPosition(unsigned int x, unsigned int y, unsigned int z,
-                                                                    ExtractMode mode) const
+boost::shared_ptr<Tree>
+StructuredMF::extractTagTreeForGridPosition(unsigned int x, unsigned int y, unsigned int z, ExtractMode mode) const
 {
     return extractTagTreeForGridPosition(indexVectorFromIndexes(x, y, z), mode);
 }

@@ -46,14 +46,17 @@ double numberOf(const Tag& tag, uint32_t index)
 
 bool areEqualItems(const boost::shared_ptr<Tree>& one, const boost::shared_ptr<Tree>& other, double tolerance)
 {
-    if (!one || !other)
+    if (!one || !other) {
         return !one && !other;
-    if (one->tagsSize() != other->tagsSize())
+    }
+    if (one->tagsSize() != other->tagsSize()) {
         return false;
+    }
     for (const auto& entry : one->tags()) {
         const boost::shared_ptr<const Tag> counterpart = other->getTag(entry.first, ALL_TAGS);
-        if (!counterpart || !counterpart->isEqual(*entry.second, tolerance))
+        if (!counterpart || !counterpart->isEqual(*entry.second, tolerance)) {
             return false;
+        }
     }
     return true;
 }
@@ -72,14 +75,16 @@ Tag::Tag(const Tag& other) : Serializable(), Deserializable()
 
 Tag& Tag::operator=(const Tag& other)
 {
-    if (this == &other)
+    if (this == &other) {
         return *this;
+    }
     std::unique_ptr<Items> copies;
     if (other.numberOfSequenceItems()) {
         copies = std::make_unique<Items>();
         copies->reserve(other._items->size());
-        for (const boost::shared_ptr<Tree>& item : *other._items)
+        for (const boost::shared_ptr<Tree>& item : *other._items) {
             copies->push_back(item ? item->copy() : item);
+        }
     }
     _info = other._info;
     _values = other._values;
@@ -101,20 +106,23 @@ void Tag::setInfo(const TagInfo& info)
 
 void Tag::typeChecking(VRCType type) const
 {
-    if (!isOfType(type))
+    if (!isOfType(type)) {
         throw Exception("Tag::typeChecking", "illegal type");
+    }
 }
 
 void Tag::rangeChecking(uint32_t index) const
 {
-    if (index >= numberOfValues())
+    if (index >= numberOfValues()) {
         throw Exception("Tag::rangeChecking", "index out of range");
+    }
 }
 
 void Tag::sequenceRangeChecking(uint32_t index) const
 {
-    if (index >= numberOfSequenceItems())
+    if (index >= numberOfSequenceItems()) {
         throw Exception("Tag::sequenceRangeChecking", "index out of range");
+    }
 }
 
 void Tag::typeAndRangeChecking(VRCType type, uint32_t index) const
@@ -137,8 +145,9 @@ bool Tag::isSequenceItemNull(uint32_t index) const
 uint32_t Tag::getValueSize() const
 {
     uint32_t size = 0;
-    for (const Value& value : _values)
+    for (const Value& value : _values) {
         size += value.size();
+    }
     return size;
 }
 
@@ -171,8 +180,9 @@ void Tag::dropValues()
 
 Tag::Items& Tag::items()
 {
-    if (!_items)
+    if (!_items) {
         _items = std::make_unique<Items>();
+    }
     return *_items;
 }
 
@@ -233,10 +243,12 @@ int Tag::compareBytes(const Tag& other, uint32_t count) const
         const uint32_t size = std::min(mine.size(), its.size());
         for (uint32_t byte = 0; byte < size; ++byte) {
             const int difference = int(mine.data()[byte]) - int(its.data()[byte]);
-            if (difference)
+            if (difference) {
                 return difference;
-            if (mine.data()[byte] == 0)
+            }
+            if (mine.data()[byte] == 0) {
                 break;
+            }
         }
     }
     return 0;
@@ -244,8 +256,9 @@ int Tag::compareBytes(const Tag& other, uint32_t count) const
 
 int Tag::compareNumerical(const Tag& other, uint32_t count, double tolerance) const
 {
-    if (isWholeNumber(_info->vr()) && isWholeNumber(other._info->vr()))
+    if (isWholeNumber(_info->vr()) && isWholeNumber(other._info->vr())) {
         tolerance = 0;
+    }
     int order = 0;
     for (uint32_t i = 0; i < count && order == 0; ++i) {
         const double mine = numberOf(*this, i);
@@ -257,21 +270,25 @@ int Tag::compareNumerical(const Tag& other, uint32_t count, double tolerance) co
 
 bool Tag::isEqual(const Tag& other, double tolerance) const
 {
-    if (_info->id() != other._info->id() || numberOfValues() != other.numberOfValues())
+    if (_info->id() != other._info->id() || numberOfValues() != other.numberOfValues()) {
         return false;
+    }
 
     if (isSequence()) {
         const Items& mine = sequenceItems();
         const Items& its = other.sequenceItems();
-        return std::equal(mine.begin(), mine.end(), its.begin(), its.end(),
-                          [tolerance](const auto& one, const auto& two) { return areEqualItems(one, two, tolerance); });
+        return std::equal(
+            mine.begin(), mine.end(), its.begin(), its.end(),
+            [tolerance](const auto& one, const auto& two) { return areEqualItems(one, two, tolerance); });
     }
 
     const auto isReal = [](Vr vr) { return vr == FL || vr == FD || vr == DS; };
     if (tolerance > 0 && isReal(_info->vr()) && isReal(other._info->vr())) {
-        for (uint32_t i = 0; i < numberOfValues(); ++i)
-            if (!(std::abs(toDouble(i) - other.toDouble(i)) <= tolerance))
+        for (uint32_t i = 0; i < numberOfValues(); ++i) {
+            if (!(std::abs(toDouble(i) - other.toDouble(i)) <= tolerance)) {
                 return false;
+            }
+        }
         return true;
     }
     return std::equal(_values.begin(), _values.end(), other._values.begin());
@@ -281,12 +298,14 @@ void Tag::toStream(std::ostream& stream) const
 {
     _info->toStream(stream);
     Tagwood_Utils::toStream(stream, numberOfValues());
-    for (const Value& value : _values)
+    for (const Value& value : _values) {
         value.toStream(stream);
+    }
     Tagwood_Utils::toStream(stream, numberOfSequenceItems());
     for (uint32_t i = 0; i < numberOfSequenceItems(); ++i) {
-        if (isSequenceItemNull(i))
+        if (isSequenceItemNull(i)) {
             throw Exception("Tag::toStream", "null sequence item in " + _info->id().toString());
+        }
         (*_items)[i]->toStream(stream);
     }
 }
@@ -300,8 +319,9 @@ void Tag::fromStream(std::istream& stream)
     _info = info;
     uint32_t count = 0;
     Tagwood_Utils::fromStream(stream, count);
-    for (uint32_t i = 0; i < count && stream; ++i)
+    for (uint32_t i = 0; i < count && stream; ++i) {
         addValue().fromStream(stream);
+    }
     Tagwood_Utils::fromStream(stream, count);
     for (uint32_t i = 0; i < count && stream; ++i) {
         addSequenceItem() = boost::make_shared<Tree>();
@@ -314,12 +334,14 @@ void Tag::serializeX(Tagwood_Serialization::Sink& sink) const
     Tagwood_Serialization::writeBuffered(sink, [this](Tagwood_Serialization::Sink& buffer) {
         _info->serializeX(buffer);
         writeRecord(buffer, RecordType::Vector, numberOfValues());
-        for (const Value& value : _values)
+        for (const Value& value : _values) {
             value.serializeX(buffer);
+        }
         writeRecord(buffer, RecordType::UInt, numberOfSequenceItems());
         for (uint32_t i = 0; i < numberOfSequenceItems(); ++i) {
-            if (isSequenceItemNull(i))
+            if (isSequenceItemNull(i)) {
                 throw Exception("Tag::serializeX", "null sequence item in " + _info->id().toString());
+            }
             (*_items)[i]->serializeX(buffer);
         }
     });
@@ -332,8 +354,9 @@ void Tag::deserializeX(Tagwood_Serialization::Source& source)
     const auto info = boost::make_shared<TagInfo>();
     info->deserializeX(source);
     _info = info;
-    for (uint32_t count = readRecord(source, RecordType::Vector); count; --count)
+    for (uint32_t count = readRecord(source, RecordType::Vector); count; --count) {
         addValue().deserializeX(source);
+    }
     for (uint32_t count = readRecord(source, RecordType::UInt); count; --count) {
         addSequenceItem() = boost::make_shared<Tree>();
         _items->back()->deserializeX(source);

@@ -121,8 +121,7 @@ private:
     int compareBytes(const Tag& other, uint32_t count) const;
     int compareNumerical(const Tag& other, uint32_t count, double tolerance) const;
     Items& items();
-    template <typename T>
-    void append(VRCType type, const T& value);
+    template <typename T> void append(VRCType type, const T& value);
 
     boost::shared_ptr<const TagInfo> _info; // never null
     boost::container::small_vector<Value, 1> _values;

@@ -16,8 +16,9 @@ namespace {
 uint16_t hexadecimalPart(const std::string& text)
 {
     uint32_t number = 0;
-    for (char digit : Tagwood_Utils::digitsOnly(text, true))
+    for (char digit : Tagwood_Utils::digitsOnly(text, true)) {
         number = number << 4 | uint32_t(digit <= '9' ? digit - '0' : (digit | 0x20) - 'a' + 10);
+    }
     return uint16_t(number);
 }
 } // namespace
@@ -25,8 +26,9 @@ uint16_t hexadecimalPart(const std::string& text)
 TagId::TagId(std::string text)
 {
     const size_t comma = text.find(',');
-    if (comma == std::string::npos || text.find(',', comma + 1) != std::string::npos)
+    if (comma == std::string::npos || text.find(',', comma + 1) != std::string::npos) {
         throw Exception("TagId::TagId", "cannot convert to tagid tidstr was " + text);
+    }
     *this = TagId(hexadecimalPart(text.substr(0, comma)), hexadecimalPart(text.substr(comma + 1)));
 }
 

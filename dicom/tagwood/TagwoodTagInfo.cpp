@@ -15,11 +15,13 @@ std::string toString(const Multiplicity& multiplicity)
 
 TagInfo::TagInfo(const TagId& id, const std::string& name, const Vr& vr, const Multiplicity& multiplicity)
     : _id(id), _name(name), _vr(vr), _multiplicity(multiplicity)
-{}
+{
+}
 
 TagInfo::TagInfo(const TagId& id, const Dict& dict)
     : _id(id), _name(dict.name(id)), _vr(dict.vr(id)), _multiplicity(dict.multiplicity(id))
-{}
+{
+}
 
 bool TagInfo::isCodedString() const
 {

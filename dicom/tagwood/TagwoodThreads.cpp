@@ -47,8 +47,9 @@ void* thread_start(unsigned int (*function)(void*), void* argument)
 void thread_await(void* thread)
 {
     const std::unique_ptr<Thread> owner(static_cast<Thread*>(thread));
-    if (owner)
+    if (owner) {
         owner->thread.join();
+    }
 }
 
 bool thread_running(void* thread)
@@ -106,8 +107,9 @@ bool thread_waitsemaphore(void*& semaphore, unsigned long milliseconds)
     Semaphore& waited = semaphoreOf(semaphore);
     std::unique_lock<std::mutex> lock(waited.mutex);
     const auto time = std::chrono::milliseconds(milliseconds);
-    if (!waited.posted.wait_for(lock, time, [&waited] { return waited.count > 0; }))
+    if (!waited.posted.wait_for(lock, time, [&waited] { return waited.count > 0; })) {
         return false;
+    }
     --waited.count;
     return true;
 }
@@ -116,8 +118,9 @@ void thread_postsemaphore(void*& semaphore)
 {
     Semaphore& posted = semaphoreOf(semaphore);
     const std::lock_guard<std::mutex> lock(posted.mutex);
-    if (posted.count < 65535)
+    if (posted.count < 65535) {
         ++posted.count;
+    }
     posted.posted.notify_one();
 }
 

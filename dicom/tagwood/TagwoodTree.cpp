@@ -31,14 +31,17 @@ void convertTexts(Tree& tree, const std::string& from, const std::string& to, st
     for (const auto& entry : tree.tags()) {
         Tag& tag = *entry.second;
         if (tag.isSequence()) {
-            for (const boost::shared_ptr<Tree>& item : tag.sequenceItems())
-                if (item)
+            for (const boost::shared_ptr<Tree>& item : tag.sequenceItems()) {
+                if (item) {
                     convertTexts(*item, from, to, converted);
+                }
+            }
         } else if (tag.info().isCodedString()) {
             for (uint32_t i = 0; i < tag.numberOfValues(); ++i) {
                 std::string text = tag.isNull(i) ? std::string() : tag.toString(i);
-                if (!tag.isNull(i) && Tagwood_Unicode::convertCharacterSet(from, to, text))
+                if (!tag.isNull(i) && Tagwood_Unicode::convertCharacterSet(from, to, text)) {
                     converted.push_back({&tag, i, std::move(text)});
+                }
             }
         }
     }
@@ -49,8 +52,9 @@ Tree::Tree() = default;
 
 Tree::Tree(const boost::shared_ptr<const Tree>& parent) : _parent(parent)
 {
-    if (parent)
+    if (parent) {
         _dict = parent->_dict;
+    }
 }
 
 Tree::Tree(const Tree& other) : Serializable(), Deserializable()
@@ -60,13 +64,15 @@ Tree::Tree(const Tree& other) : Serializable(), Deserializable()
 
 Tree& Tree::operator=(const Tree& other)
 {
-    if (this == &other)
+    if (this == &other) {
         return *this;
+    }
     // Copied before anything goes, since the other one may lie inside this tree.
     TagMap copies;
     copies.reserve(other._tags.size());
-    for (const auto& entry : other._tags)
+    for (const auto& entry : other._tags) {
         copies.emplace_hint(copies.end(), entry.first, entry.second->copy());
+    }
     _deleted = other._deleted;
     _dict = other._dict;
     const boost::shared_ptr<const Tree> parent = other._parent;
@@ -79,11 +85,13 @@ Tree::~Tree() = default;
 
 boost::shared_ptr<const Tree> Tree::root() const
 {
-    if (!_parent)
+    if (!_parent) {
         return boost::shared_ptr<const Tree>(boost::shared_ptr<const Tree>(), this);
+    }
     const Tree* tree = this;
-    while (tree->_parent->_parent)
+    while (tree->_parent->_parent) {
         tree = tree->_parent.get();
+    }
     return tree->_parent;
 }
 
@@ -91,12 +99,15 @@ void Tree::setDict(const boost::shared_ptr<const Dict>& dict)
 {
     _dict = dict;
     for (const auto& entry : _tags) {
-        if (!entry.second->isSequence())
+        if (!entry.second->isSequence()) {
             continue;
+        }
         const Tag::Items items = entry.second->sequenceItems();
-        for (const boost::shared_ptr<Tree>& item : items)
-            if (item)
+        for (const boost::shared_ptr<Tree>& item : items) {
+            if (item) {
                 item->setDict(dict);
+            }
+        }
     }
 }
 
@@ -108,14 +119,17 @@ const boost::shared_ptr<Tag>* Tree::tag4tagid(const TagId& id) const
 
 const boost::shared_ptr<Tag>* Tree::const_tag4tagid(const TagId& id, TagSelector selector) const
 {
-    if (unsigned(selector) > OWN_TAGS)
+    if (unsigned(selector) > OWN_TAGS) {
         return nullptr;
+    }
     for (const Tree* tree = this;; tree = tree->_parent.get()) {
-        if (selector == NON_ROOT_TAGS && !tree->_parent)
+        if (selector == NON_ROOT_TAGS && !tree->_parent) {
             return nullptr;
+        }
         const boost::shared_ptr<Tag>* own = tree->tag4tagid(id);
-        if (own || selector == OWN_TAGS || !tree->_parent || tree->isDeleted(id))
+        if (own || selector == OWN_TAGS || !tree->_parent || tree->isDeleted(id)) {
             return own;
+        }
     }
 }
 
@@ -127,8 +141,9 @@ boost::shared_ptr<const Tag> Tree::getTag(const TagId& id, TagSelector selector)
 
 boost::shared_ptr<const Tag> Tree::getTag(const std::string& name, TagSelector selector) const
 {
-    if (!_dict)
+    if (!_dict) {
         return boost::shared_ptr<const Tag>();
+    }
     TagId id;
     try {
         id = _dict->tagId(name);
@@ -158,12 +173,15 @@ boost::shared_ptr<Tag> Tree::getTag_rw(const TagId& id)
 template <typename Visitor>
 void Tree::visitTags(const TagId& from, const TagId& to, TagSelector selector, const Visitor& visit) const
 {
-    if (unsigned(selector) > OWN_TAGS || (selector == NON_ROOT_TAGS && !_parent))
+    if (unsigned(selector) > OWN_TAGS || (selector == NON_ROOT_TAGS && !_parent)) {
         return;
-    if (selector != OWN_TAGS && _parent)
+    }
+    if (selector != OWN_TAGS && _parent) {
         _parent->visitTags(from, to, selector, visit);
-    for (auto entry = _tags.lower_bound(from); entry != _tags.end() && entry->first <= to; ++entry)
+    }
+    for (auto entry = _tags.lower_bound(from); entry != _tags.end() && entry->first <= to; ++entry) {
         visit(*entry, isDeleted(entry->first));
+    }
 }
 
 boost::shared_ptr<Tree::TagIds> Tree::tagIds(TagSelector selector) const
@@ -176,14 +194,16 @@ boost::shared_ptr<Tree::TagIds> Tree::tagIds(const TagId& from, const TagId& to,
     const auto ids = boost::make_shared<TagIds>();
     if (selector == OWN_TAGS || (selector == ALL_TAGS && !_parent)) {
         visitTags(from, to, selector, [&ids](const TagMap::value_type& entry, bool deleted) {
-            if (!deleted)
+            if (!deleted) {
                 ids->push_back(entry.first);
+            }
         });
         return ids;
     }
     const auto tags = getTags(from, to, selector);
-    for (const auto& entry : *tags)
+    for (const auto& entry : *tags) {
         ids->push_back(entry.first);
+    }
     return ids;
 }
 
@@ -196,10 +216,11 @@ boost::shared_ptr<Tree::ConstTagMap> Tree::getTags(const TagId& from, const TagI
 {
     const auto tags = boost::make_shared<ConstTagMap>();
     visitTags(from, to, selector, [&tags](const TagMap::value_type& entry, bool deleted) {
-        if (deleted)
+        if (deleted) {
             tags->erase(entry.first);
-        else
+        } else {
             (*tags)[entry.first] = entry.second;
+        }
     });
     return tags;
 }
@@ -207,10 +228,11 @@ boost::shared_ptr<Tree::ConstTagMap> Tree::getTags(const TagId& from, const TagI
 void Tree::addTag(const TagId& id, const boost::shared_ptr<Tag>& tag)
 {
     _deleted.erase(id.rawId());
-    if (_tags.empty() || _tags.rbegin()->first < id)
+    if (_tags.empty() || _tags.rbegin()->first < id) {
         _tags.emplace_hint(_tags.end(), id, tag);
-    else
+    } else {
         _tags.insert_or_assign(id, tag);
+    }
 }
 
 void Tree::addTag(const boost::shared_ptr<Tag>& tag)
@@ -230,8 +252,9 @@ void Tree::setTag(const boost::shared_ptr<const Tag>& tag)
 
 void Tree::removeTag(const TagId& id)
 {
-    if (isDeleted(id))
+    if (isDeleted(id)) {
         return;
+    }
     const boost::shared_ptr<const Tag> inherited =
         _parent ? _parent->getTag(id, ALL_TAGS) : boost::shared_ptr<const Tag>();
     if (!inherited) {
@@ -245,16 +268,18 @@ void Tree::removeTag(const TagId& id)
 
 void Tree::removeTags(const boost::shared_ptr<TagIds>& ids)
 {
-    for (const TagId& id : *ids)
+    for (const TagId& id : *ids) {
         removeTag(id);
+    }
 }
 
 void Tree::convertCharacterSet(const std::string& from, const std::string& to)
 {
     std::vector<ConvertedText> converted;
     convertTexts(*this, from, to, converted);
-    for (ConvertedText& text : converted)
+    for (ConvertedText& text : converted) {
         text.tag->setValue(std::move(text.text), text.index);
+    }
 }
 
 boost::shared_ptr<Tree> Tree::copy() const
@@ -266,17 +291,20 @@ boost::shared_ptr<Tree> Tree::copy(const TagId& from, const TagId& to) const
 {
     const auto tree = boost::make_shared<Tree>();
     const auto tags = getTags(from, to, ALL_TAGS);
-    for (const auto& entry : *tags)
+    for (const auto& entry : *tags) {
         tree->setTag(entry.first, entry.second);
+    }
     return tree;
 }
 
 boost::shared_ptr<Tree> Tree::copy(const boost::shared_ptr<TagIds>& ids) const
 {
     const auto tree = boost::make_shared<Tree>();
-    for (const TagId& id : *ids)
-        if (const boost::shared_ptr<const Tag> tag = getTag(id, ALL_TAGS))
+    for (const TagId& id : *ids) {
+        if (const boost::shared_ptr<const Tag> tag = getTag(id, ALL_TAGS)) {
             tree->setTag(id, tag);
+        }
+    }
     return tree;
 }
 
@@ -284,42 +312,50 @@ boost::shared_ptr<Tree> Tree::mergedCopy(TagSelector selector) const
 {
     const auto tree = boost::make_shared<Tree>();
     const auto tags = getTags(selector);
-    for (const auto& entry : *tags)
+    for (const auto& entry : *tags) {
         tree->setTag(entry.first, entry.second);
+    }
     return tree;
 }
 
 void Tree::addTags(const boost::shared_ptr<Tree>& other)
 {
-    if (other.get() == this)
+    if (other.get() == this) {
         return;
-    for (const auto& entry : other->_tags)
-        if (!other->isDeleted(entry.first))
+    }
+    for (const auto& entry : other->_tags) {
+        if (!other->isDeleted(entry.first)) {
             addTag(entry.first, entry.second);
+        }
+    }
 }
 
 void Tree::setTags(const boost::shared_ptr<const Tree>& other)
 {
     const auto tags = other->getTags(OWN_TAGS);
-    for (const auto& entry : *tags)
+    for (const auto& entry : *tags) {
         setTag(entry.first, entry.second);
+    }
 }
 
 /// Tags as they were read: in any order, a later one of the same id counting.
 void Tree::takeTags(std::vector<TagMap::value_type>& tags)
 {
     const auto byId = [](const auto& one, const auto& other) { return one.first < other.first; };
-    if (!std::is_sorted(tags.begin(), tags.end(), byId))
+    if (!std::is_sorted(tags.begin(), tags.end(), byId)) {
         std::stable_sort(tags.begin(), tags.end(), byId);
+    }
     _tags.reserve(tags.size());
-    for (auto& entry : tags)
+    for (auto& entry : tags) {
         addTag(entry.first, entry.second);
+    }
 }
 
 void Tree::toStream(std::ostream& stream) const
 {
-    if (_parent)
+    if (_parent) {
         throw Exception("Tree::toStream", "cannot stream tree with parents");
+    }
     const Nesting nesting;
     nesting.check("Tree::toStream");
     Tagwood_Utils::toStream(stream, int(_tags.size()));
@@ -328,8 +364,9 @@ void Tree::toStream(std::ostream& stream) const
         entry.second->toStream(stream);
     }
     Tagwood_Utils::toStream(stream, int(_deleted.size()));
-    for (uint32_t id : _deleted)
+    for (uint32_t id : _deleted) {
         TagId(id).toStream(stream);
+    }
 }
 
 void Tree::fromStream(std::istream& stream)
@@ -338,8 +375,9 @@ void Tree::fromStream(std::istream& stream)
     _tags.clear();
     _deleted.clear();
     const Nesting nesting;
-    if (nesting.isTooDeep())
+    if (nesting.isTooDeep()) {
         stream.setstate(std::ios::failbit);
+    }
 
     std::vector<TagMap::value_type> tags;
     int count = 0;
@@ -367,8 +405,9 @@ void Tree::serializeX(Tagwood_Serialization::Sink& sink) const
     Tagwood_Serialization::writeBuffered(sink, [this](Tagwood_Serialization::Sink& buffer) {
         const boost::shared_ptr<ConstTagMap> tags = getTags(ALL_TAGS);
         writeRecord(buffer, RecordType::UInt, uint32_t(tags->size()));
-        for (const auto& entry : *tags)
+        for (const auto& entry : *tags) {
             entry.second->serializeX(buffer);
+        }
     });
 }
 

@@ -57,16 +57,18 @@ std::string UTF8toLatin1(const std::string& text)
     latin1.reserve(text.size());
     for (size_t at = 0; at < text.size();) {
         const int more = continuationBytes(uint8_t(text[at]));
-        if (at + size_t(more) >= text.size())
+        if (at + size_t(more) >= text.size()) {
             throw Tagwood::Exception("UTF8toLatin1", "source exhausted");
+        }
         if (more > 3) {
             latin1 += '?';
             ++at;
             continue;
         }
         uint32_t code = 0;
-        for (int i = 0; i <= more; ++i)
+        for (int i = 0; i <= more; ++i) {
             code = (code << 6) + uint8_t(text[at++]);
+        }
         code -= offsets[more];
         latin1 += code < 256 ? char(code) : '?';
     }
@@ -80,19 +82,23 @@ std::string defaultToUTF8(const std::string& text)
 
 std::string toUTF8(const std::string& characterSet, const std::string& text)
 {
-    if (characterSet == UTF8CharacterSet())
+    if (characterSet == UTF8CharacterSet()) {
         return text;
-    if (characterSet == defaultCharacterSet() || characterSet == isoLatin1CharacterSet())
+    }
+    if (characterSet == defaultCharacterSet() || characterSet == isoLatin1CharacterSet()) {
         return latin1ToUTF8(text);
+    }
     throw Tagwood::Exception("toUTF8", "UNSUPPORTED CHARACTERSET " + characterSet);
 }
 
 std::string toLatin1(const std::string& characterSet, const std::string& text)
 {
-    if (characterSet == UTF8CharacterSet())
+    if (characterSet == UTF8CharacterSet()) {
         return UTF8toLatin1(text);
-    if (characterSet == defaultCharacterSet() || characterSet == isoLatin1CharacterSet())
+    }
+    if (characterSet == defaultCharacterSet() || characterSet == isoLatin1CharacterSet()) {
         return text;
+    }
     throw Tagwood::Exception("toLatin1", "UNSUPPORTED CHARACTERSET " + characterSet);
 }
 
@@ -106,12 +112,13 @@ bool convertCharacterSet(const std::string& from, const std::string& to, std::st
     const auto isLatin1 = [](const std::string& set) {
         return set == defaultCharacterSet() || set == isoLatin1CharacterSet();
     };
-    if (from == UTF8CharacterSet() && isLatin1(to))
+    if (from == UTF8CharacterSet() && isLatin1(to)) {
         text = UTF8toLatin1(text);
-    else if (isLatin1(from) && to == UTF8CharacterSet())
+    } else if (isLatin1(from) && to == UTF8CharacterSet()) {
         text = latin1ToUTF8(text);
-    else
+    } else {
         return false;
+    }
     return true;
 }
 } // namespace Tagwood_Unicode

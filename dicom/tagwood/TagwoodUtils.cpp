@@ -15,8 +15,9 @@ namespace {
 
 size_t skipDigits(const std::string& text, size_t at)
 {
-    while (at < text.size() && text[at] >= '0' && text[at] <= '9')
+    while (at < text.size() && text[at] >= '0' && text[at] <= '9') {
         ++at;
+    }
     return at;
 }
 
@@ -29,8 +30,9 @@ size_t skipSign(const std::string& text, size_t at)
 std::string decimalPrefix(const std::string& text)
 {
     const size_t start = text.find_first_not_of(" \t\n\v\f\r");
-    if (start == std::string::npos)
+    if (start == std::string::npos) {
         return std::string();
+    }
     const size_t first = skipSign(text, start);
     size_t end = skipDigits(text, first);
     size_t digits = end - first;
@@ -39,13 +41,15 @@ std::string decimalPrefix(const std::string& text)
         end = skipDigits(text, fraction);
         digits += end - fraction;
     }
-    if (digits == 0)
+    if (digits == 0) {
         return std::string();
+    }
     if (end < text.size() && (text[end] == 'e' || text[end] == 'E')) {
         const size_t exponent = skipSign(text, end + 1);
         const size_t exponentEnd = skipDigits(text, exponent);
-        if (exponentEnd > exponent)
+        if (exponentEnd > exponent) {
             end = exponentEnd;
+        }
     }
     return text.substr(start, end - start);
 }
@@ -111,9 +115,11 @@ std::string afterFractionPart(const std::string& text)
 std::string digitsOnly(const std::string& text, bool hexadecimal)
 {
     std::string digits;
-    for (char c : text)
-        if ((c >= '0' && c <= '9') || (hexadecimal && ((c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F'))))
+    for (char c : text) {
+        if ((c >= '0' && c <= '9') || (hexadecimal && ((c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F')))) {
             digits += c;
+        }
+    }
     return digits;
 }
 
@@ -122,8 +128,9 @@ std::list<std::string> split(const std::string& text, char separator, bool skipE
     std::list<std::string> pieces;
     for (size_t start = 0, end = 0; end != std::string::npos; start = end + 1) {
         end = text.find(separator, start);
-        if (!skipEmpty || (end == std::string::npos ? text.size() : end) > start)
+        if (!skipEmpty || (end == std::string::npos ? text.size() : end) > start) {
             pieces.push_back(text.substr(start, end - start));
+        }
     }
     return pieces;
 }
@@ -137,8 +144,9 @@ void setLoggingHandler(LoggingHandler handler)
 void logMessage(std::string message, int level)
 {
     const thread_scoped_criticalsection lock(loggingLock);
-    if (loggingHandler)
+    if (loggingHandler) {
         loggingHandler(message, level);
+    }
 }
 
 void toStream(std::ostream& stream, const void* data, unsigned int size)
@@ -185,13 +193,15 @@ void fromStream(std::istream& stream, void* data, unsigned int size)
     uint8_t* bytes = static_cast<uint8_t*>(data);
     std::fill(bytes, bytes + size, uint8_t(0));
     const std::istream::sentry sentry(stream, true);
-    if (!sentry)
+    if (!sentry) {
         return;
+    }
     std::streambuf& buffer = *stream.rdbuf();
     const auto next = [&buffer] {
         int c = buffer.sbumpc();
-        while (c == ' ' || (c >= '\t' && c <= '\r'))
+        while (c == ' ' || (c >= '\t' && c <= '\r')) {
             c = buffer.sbumpc();
+        }
         return c;
     };
     for (unsigned i = 0; i < size; ++i) {

@@ -34,8 +34,9 @@ Value::Value(Value&& other) noexcept
 
 Value& Value::operator=(const Value& other)
 {
-    if (this != &other)
+    if (this != &other) {
         setData(other._size, other.data());
+    }
     return *this;
 }
 
@@ -58,8 +59,9 @@ void Value::take(Value& other)
 
 void Value::purge()
 {
-    if (!isInline())
+    if (!isInline()) {
         delete[] _buffer;
+    }
     _size = _capacity = 0;
 }
 
@@ -68,8 +70,9 @@ void Value::allocate(uint32_t size)
     purge();
     if (size > sizeof _bytes) {
         uint8_t* buffer = new (std::nothrow) uint8_t[size]();
-        if (!buffer)
+        if (!buffer) {
             throw Exception("Value::allocate", "out of memory");
+        }
         _buffer = buffer;
     } else {
         memset(_bytes, 0, sizeof _bytes);
@@ -79,19 +82,21 @@ void Value::allocate(uint32_t size)
 
 void Value::setSize(uint32_t size)
 {
-    if (size > _capacity)
+    if (size > _capacity) {
         allocate(size);
-    else if (size == 0)
+    } else if (size == 0) {
         purge();
-    else
+    } else {
         _size = size;
+    }
 }
 
 void Value::setData(uint32_t size, const uint8_t* bytes)
 {
     setSize(size);
-    if (size && bytes)
+    if (size && bytes) {
         memcpy(data(), bytes, size);
+    }
 }
 
 void Value::setData(const std::string& text)
@@ -121,8 +126,9 @@ void Value::fromStream(std::istream& stream)
     Tagwood_Utils::fromStream(stream, capacity);
     Tagwood_Utils::fromStream(stream, size);
     Tagwood_Utils::fromStream(stream, holdsData);
-    if (!holdsData)
+    if (!holdsData) {
         return;
+    }
     // The size may be a lie: memory is taken as the bytes come in.
     std::string bytes;
     while (stream && bytes.size() < size) {
@@ -130,16 +136,18 @@ void Value::fromStream(std::istream& stream)
         bytes.resize(have + std::min<size_t>(size - have, std::max<size_t>(have, 1 << 20)));
         Tagwood_Utils::fromStream(stream, &bytes[have], unsigned(bytes.size() - have));
     }
-    if (stream)
+    if (stream) {
         setData(size, reinterpret_cast<const uint8_t*>(bytes.data()));
+    }
 }
 
 void Value::serializeX(Tagwood_Serialization::Sink& sink) const
 {
     writeRecord(sink, RecordType::UInt, _size);
     writeRecord(sink, RecordType::UInt, _capacity);
-    if (_size)
+    if (_size) {
         sink.writeX(data(), _size);
+    }
 }
 
 void Value::deserializeX(Tagwood_Serialization::Source& source)
@@ -149,8 +157,9 @@ void Value::deserializeX(Tagwood_Serialization::Source& source)
     readRecord(source, RecordType::UInt); // the capacity that it had
     if (size <= 1 << 20) {
         allocate(size);
-        if (size)
+        if (size) {
             source.readX(data(), size);
+        }
     } else {
         setData(size, readBytes(source, size).data());
     }

@@ -49,8 +49,7 @@ private:
     uint32_t _size = 0;
     uint32_t _capacity = 0;
     // Most values are short and need no memory of their own.
-    union
-    {
+    union {
         uint8_t* _buffer;
         uint8_t _bytes[16];
     };

@@ -13,8 +13,9 @@ namespace {
 constexpr uint32_t classes(std::initializer_list<VRCType> types)
 {
     uint32_t bits = 0;
-    for (VRCType type : types)
+    for (VRCType type : types) {
         bits |= 1u << type;
+    }
     return bits;
 }
 
@@ -59,9 +60,11 @@ static_assert(std::size(vrTable) == UN + 1);
 
 const VrEntry* findVr(const std::string& text)
 {
-    for (const VrEntry& entry : vrTable)
-        if (text == entry.name)
+    for (const VrEntry& entry : vrTable) {
+        if (text == entry.name) {
             return &entry;
+        }
+    }
     return nullptr;
 }
 } // namespace
@@ -74,8 +77,9 @@ std::string toString(Vr vr)
 Vr toVr(const std::string& text)
 {
     const VrEntry* entry = findVr(text);
-    if (!entry)
+    if (!entry) {
         throw Exception("toVr", "cannot convert to vr vrstr was " + text);
+    }
     return Vr(entry - vrTable);
 }
 

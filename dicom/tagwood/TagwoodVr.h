@@ -8,9 +8,32 @@ namespace Tagwood {
 
 /// Value representations: what the bytes of an attribute's values mean.
 enum Vr {
-    AE, AS, CS, DA, DS, DT, IS, LO, LT, PN, SH, ST, TM, UT, UI, // texts
-    SS, US, AT, SL, UL, FL, FD,
-    OB, OW, OL, OF,
+    AE,
+    AS,
+    CS,
+    DA,
+    DS,
+    DT,
+    IS,
+    LO,
+    LT,
+    PN,
+    SH,
+    ST,
+    TM,
+    UT,
+    UI, // texts
+    SS,
+    US,
+    AT,
+    SL,
+    UL,
+    FL,
+    FD,
+    OB,
+    OW,
+    OL,
+    OF,
     SQ,
     UN
 };

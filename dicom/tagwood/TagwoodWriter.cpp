@@ -8,8 +8,9 @@ boost::shared_ptr<const Writer> Writer::_prototype;
 
 boost::shared_ptr<Writer> Writer::create(const boost::shared_ptr<const Dict>& dict)
 {
-    if (!_prototype)
+    if (!_prototype) {
         throw Exception("Writer::create", "no DICOM writer is registered");
+    }
     return _prototype->cloneForDict(dict);
 }
 

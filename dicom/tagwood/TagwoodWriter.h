@@ -13,8 +13,8 @@ public:
     Writer& operator=(const Writer&) = default;
     virtual ~Writer() = default;
     /// Throws when the file could not be written whole.
-    virtual void writeMessage(const boost::shared_ptr<const IOParameter>& parameters,
-                              boost::shared_ptr<Message> message) = 0;
+    virtual void
+    writeMessage(const boost::shared_ptr<const IOParameter>& parameters, boost::shared_ptr<Message> message) = 0;
     virtual boost::shared_ptr<Writer> cloneForDict(const boost::shared_ptr<const Dict>& dict) const = 0;
 
     static boost::shared_ptr<Writer> create(const boost::shared_ptr<const Dict>& dict);

@@ -39,11 +39,9 @@
 
 namespace {
 
-template <class Control>
-void add(const char* tag)
+template <class Control> void add(const char* tag)
 {
-    ORVAWidgetControlFactory::addWidgetControlCreator(
-        QString::fromLatin1(tag), new ORVAWidgetControlCreator<Control>);
+    ORVAWidgetControlFactory::addWidgetControlCreator(QString::fromLatin1(tag), new ORVAWidgetControlCreator<Control>);
 }
 
 } // namespace

@@ -10,11 +10,9 @@ int toChannel(double component)
     return static_cast<int>(std::floor(component * 255 + 0.5));
 }
 
-}
+} // namespace
 
-ORVAColorField::ORVAColorField(QObject* parent) : ORVAVector3fField(parent)
-{
-}
+ORVAColorField::ORVAColorField(QObject* parent) : ORVAVector3fField(parent) {}
 
 void ORVAColorField::setColorValue(const QColor& color)
 {

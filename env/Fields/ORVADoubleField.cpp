@@ -1,13 +1,11 @@
 #include "ORVADoubleField.h"
 
-#include "ORVAFieldValidator.h"
 #include "numberText.h"
+#include "ORVAFieldValidator.h"
 
 #include "kxValueCast.h"
 
-ORVADoubleField::ORVADoubleField(QObject* parent) : ORVANumberField(parent)
-{
-}
+ORVADoubleField::ORVADoubleField(QObject* parent) : ORVANumberField(parent) {}
 
 double ORVADoubleField::value()
 {

@@ -5,9 +5,7 @@ ORVAEngineOutputField::ORVAEngineOutputField(QObject* parent) : ORVAField(parent
     mark(EngineOutput, true);
 }
 
-void ORVAEngineOutputField::setStringValue(const QString&)
-{
-}
+void ORVAEngineOutputField::setStringValue(const QString&) {}
 
 QString ORVAEngineOutputField::stringValue()
 {
@@ -24,13 +22,9 @@ bool ORVAEngineOutputField::isConnectionPossible(ORVAField*)
     return false;
 }
 
-void ORVAEngineOutputField::getValueFromInventor()
-{
-}
+void ORVAEngineOutputField::getValueFromInventor() {}
 
-void ORVAEngineOutputField::updateInventorField()
-{
-}
+void ORVAEngineOutputField::updateInventorField() {}
 
 QString ORVAEngineOutputField::valueKey()
 {

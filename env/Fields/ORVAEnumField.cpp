@@ -22,8 +22,9 @@ QByteArray titleOfMixedName(const QByteArray& name)
 {
     QByteArray title;
     for (int i = 0; i < name.size(); ++i) {
-        if (i > 0 && isUpper(name[i]) && isLower(name[i - 1]))
+        if (i > 0 && isUpper(name[i]) && isLower(name[i - 1])) {
             title += ' ';
+        }
         title += i > 0 && name[i] == '_' ? ' ' : name[i];
     }
     return title;
@@ -35,19 +36,18 @@ QByteArray titleOfUpperName(const QByteArray& name)
     QByteArray title;
     for (int i = 0; i < name.size(); ++i) {
         const bool startsWord = i == 0 || name[i - 1] == '_';
-        if (name[i] == '_')
+        if (name[i] == '_') {
             title += ' ';
-        else
+        } else {
             title += isUpper(name[i]) && !startsWord ? char(name[i] - 'A' + 'a') : name[i];
+        }
     }
     return title;
 }
 
-}
+} // namespace
 
-ORVAEnumField::ORVAEnumField(QObject* parent) : ORVAField(parent)
-{
-}
+ORVAEnumField::ORVAEnumField(QObject* parent) : ORVAField(parent) {}
 
 ORVAEnumField::~ORVAEnumField()
 {
@@ -58,7 +58,8 @@ ORVAEnumField::~ORVAEnumField()
 
 ORVAEnumItem* ORVAEnumField::findItem(const QString& name) const
 {
-    const auto found = std::find_if(_items.begin(), _items.end(), [&](const ORVAEnumItem* item) { return item->name() == name; });
+    const auto found =
+        std::find_if(_items.begin(), _items.end(), [&](const ORVAEnumItem* item) { return item->name() == name; });
     return found == _items.end() ? nullptr : *found;
 }
 
@@ -66,10 +67,12 @@ void ORVAEnumField::updateEnumEntry(const QString& name, bool* deprecated, bool*
 {
     ORVAEnumItem* const item = findItem(name);
     ORVAEnumItem* const renamed = item ? nullptr : _deprecatedNames.value(name);
-    if (deprecated)
+    if (deprecated) {
         *deprecated = renamed;
-    if (valid)
+    }
+    if (valid) {
         *valid = item || renamed;
+    }
 
     if (item) {
         _current = item;
@@ -79,7 +82,8 @@ void ORVAEnumField::updateEnumEntry(const QString& name, bool* deprecated, bool*
             << ": setStringValue with a deprecated value " << orvaValString(name) << ", please use "
             << orvaValString(renamed->name()) << " instead";
     } else {
-        (orvaWarning(metaObject()->className()).escaped(fullName()) << ": ").escaped(name) << " is not a valid enum item";
+        (orvaWarning(metaObject()->className()).escaped(fullName()) << ": ").escaped(name)
+            << " is not a valid enum item";
     }
 }
 
@@ -123,9 +127,11 @@ int ORVAEnumField::intValue()
 
 int ORVAEnumField::intValue(bool warn)
 {
-    if (warn)
+    if (warn) {
         orvaWarning(metaObject()->className()).escaped(fullName())
-            << " : using deprecated intValue() is not recommended, because it leads to using ints instead of enum string items";
+            << " : using deprecated intValue() is not recommended, because it leads to using ints instead of enum "
+               "string items";
+    }
     const ORVAEnumItem* const item = currentEnum();
     return item ? item->value() : 0;
 }
@@ -137,14 +143,18 @@ void ORVAEnumField::setIntValue(int value)
 
 void ORVAEnumField::setIntValue(int value, bool warn)
 {
-    if (warn)
+    if (warn) {
         orvaWarning(metaObject()->className()).escaped(fullName())
-            << " : using deprecated setIntValue() is not recommended, because it leads to using ints instead of enum string items";
-    const auto found = std::find_if(_items.begin(), _items.end(), [=](const ORVAEnumItem* item) { return item->value() == value; });
-    if (found != _items.end())
+            << " : using deprecated setIntValue() is not recommended, because it leads to using ints instead of enum "
+               "string items";
+    }
+    const auto found =
+        std::find_if(_items.begin(), _items.end(), [=](const ORVAEnumItem* item) { return item->value() == value; });
+    if (found != _items.end()) {
         _current = *found;
-    else
+    } else {
         orvaWarning(metaObject()->className()).escaped(fullName()) << ": unkown int value " << value;
+    }
     notify();
 }
 
@@ -158,18 +168,22 @@ QList<ORVAEnumItem*> ORVAEnumField::enums()
 QStringList ORVAEnumField::items()
 {
     QStringList names;
-    for (const ORVAEnumItem* item : qAsConst(_items))
+    for (const ORVAEnumItem* item : qAsConst(_items)) {
         names += item->name();
+    }
     return names;
 }
 
 QStringList ORVAEnumField::info()
 {
     QStringList lines;
-    for (const ORVAEnumItem* item : qAsConst(_items))
-        lines += QStringLiteral("item: %1 title:\"%2\" int:%3").arg(item->name(), item->title(), QString::number(item->value()));
-    for (auto entry = _deprecatedNames.cbegin(); entry != _deprecatedNames.cend(); ++entry)
+    for (const ORVAEnumItem* item : qAsConst(_items)) {
+        lines += QStringLiteral("item: %1 title:\"%2\" int:%3")
+                     .arg(item->name(), item->title(), QString::number(item->value()));
+    }
+    for (auto entry = _deprecatedNames.cbegin(); entry != _deprecatedNames.cend(); ++entry) {
         lines += QStringLiteral("deprecated: %1 -> %2").arg(entry.key(), entry.value()->name());
+    }
     return lines;
 }
 
@@ -190,8 +204,9 @@ void ORVAEnumField::addEnumEntry(ORVAEnumItem* entry)
 {
     _items.append(entry);
     adjustAutomaticTitle(entry);
-    if (!_current && _items.size() == 1)
+    if (!_current && _items.size() == 1) {
         _current = entry;
+    }
 }
 
 void ORVAEnumField::updateStateFromField(ORVAField* field)
@@ -201,13 +216,16 @@ void ORVAEnumField::updateStateFromField(ORVAField* field)
     clearEnums();
     if (field->metaObject() == &ORVAEnumField::staticMetaObject) {
         const auto* const source = static_cast<ORVAEnumField*>(field);
-        for (const ORVAEnumItem* item : source->_items)
+        for (const ORVAEnumItem* item : source->_items) {
             addEnumEntry(item->clone());
-        for (auto entry = source->_deprecatedNames.cbegin(); entry != source->_deprecatedNames.cend(); ++entry)
+        }
+        for (auto entry = source->_deprecatedNames.cbegin(); entry != source->_deprecatedNames.cend(); ++entry) {
             addDeprecatedName(entry.value()->name(), entry.key());
+        }
     }
-    if (hadValue)
+    if (hadValue) {
         updateEnumEntry(value, nullptr, nullptr);
+    }
 }
 
 // ---- titles ----
@@ -215,8 +233,9 @@ void ORVAEnumField::updateStateFromField(ORVAField* field)
 ORVAEnumItem* ORVAEnumField::findItemOrWarn(const QString& name)
 {
     ORVAEnumItem* const item = findItem(name);
-    if (!item)
+    if (!item) {
         (orvaWarning(metaObject()->className()).escaped(fullName()) << ": ").escaped(name) << " is not a valid item";
+    }
     return item;
 }
 
@@ -235,8 +254,9 @@ QString ORVAEnumField::titleForItem(const QString& item)
 bool ORVAEnumField::setTitleForItem(const QString& item, const QString& title)
 {
     ORVAEnumItem* const found = findItemOrWarn(item);
-    if (!found)
+    if (!found) {
         return false;
+    }
     found->setTitle(title);
     found->setAutomaticTitle(title.isEmpty());
     return true;
@@ -244,12 +264,14 @@ bool ORVAEnumField::setTitleForItem(const QString& item, const QString& title)
 
 void ORVAEnumField::adjustAutomaticTitle(ORVAEnumItem* e)
 {
-    if (!e->title().isEmpty())
+    if (!e->title().isEmpty()) {
         return;
+    }
     e->setAutomaticTitle(true);
     const QByteArray name = e->name().toLatin1();
-    if (name.isEmpty())
+    if (name.isEmpty()) {
         return;
+    }
     const bool isMixed = std::any_of(name.begin(), name.end(), isLower);
     e->setTitle(QString::fromLatin1(isMixed ? titleOfMixedName(name) : titleOfUpperName(name)));
 }
@@ -264,19 +286,23 @@ void ORVAEnumField::removeTitles()
 
 void ORVAEnumField::removeTitlePrefix()
 {
-    if (_items.size() < 2)
+    if (_items.size() < 2) {
         return;
+    }
     for (;;) {
         const int blank = _items.first()->title().indexOf(QLatin1Char(' '));
-        if (blank < 2)
+        if (blank < 2) {
             return;
+        }
         const QString prefix = _items.first()->title().left(blank + 1);
-        const bool isCommon = std::all_of(_items.cbegin(), _items.cend(),
-            [&](const ORVAEnumItem* item) { return item->title().startsWith(prefix); });
-        if (!isCommon)
+        const bool isCommon = std::all_of(
+            _items.cbegin(), _items.cend(), [&](const ORVAEnumItem* item) { return item->title().startsWith(prefix); });
+        if (!isCommon) {
             return;
-        for (ORVAEnumItem* item : qAsConst(_items))
+        }
+        for (ORVAEnumItem* item : qAsConst(_items)) {
             item->setTitle(item->title().mid(prefix.size()));
+        }
     }
 }
 
@@ -285,10 +311,11 @@ void ORVAEnumField::removeTitlePrefix()
 void ORVAEnumField::addDeprecatedName(const QString& itemName, const QString& deprecatedName)
 {
     ORVAEnumItem* const item = findItem(itemName);
-    if (item)
+    if (item) {
         _deprecatedNames.insert(deprecatedName, item);
-    else
+    } else {
         (orvaWarning(metaObject()->className()).escaped(fullName()) << ": item unkown").escaped(itemName);
+    }
 }
 
 void ORVAEnumField::removeDeprecatedNames()
@@ -304,17 +331,20 @@ QVariantList ORVAEnumField::deprecatedItemNames(const QString& itemName)
 QVariantList ORVAEnumField::deprecatedItemNames(ORVAEnumItem* item)
 {
     QVariantList names;
-    for (auto entry = _deprecatedNames.cbegin(); entry != _deprecatedNames.cend(); ++entry)
-        if (entry.value() == item)
+    for (auto entry = _deprecatedNames.cbegin(); entry != _deprecatedNames.cend(); ++entry) {
+        if (entry.value() == item) {
             names += entry.key();
+        }
+    }
     return names;
 }
 
 QVariantMap ORVAEnumField::deprecatedItemNames()
 {
     QVariantMap names;
-    for (ORVAEnumItem* item : qAsConst(_items))
+    for (ORVAEnumItem* item : qAsConst(_items)) {
         names.insert(item->name(), deprecatedItemNames(item));
+    }
     return names;
 }
 

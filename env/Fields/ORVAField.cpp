@@ -1,9 +1,9 @@
 #include "ORVAField.h"
 
+#include "numberText.h"
 #include "ORVAFieldMonitor.h"
 #include "ORVAFieldOwner.h"
 #include "ORVAFieldValidator.h"
-#include "numberText.h"
 
 #include "kxCAPI.h"
 #include "sceneBridge.h"
@@ -16,8 +16,7 @@ namespace {
 
 using NumberReader = int (*)(void* field, double* numbers);
 
-template <void (*Read)(void* field, float* numbers), int Count>
-int readVector(void* field, double* numbers)
+template <void (*Read)(void* field, float* numbers), int Count> int readVector(void* field, double* numbers)
 {
     float floats[Count];
     Read(field, floats);
@@ -25,8 +24,7 @@ int readVector(void* field, double* numbers)
     return Count;
 }
 
-template <class Number, Number (*Read)(void* field)>
-int readNumber(void* field, double* numbers)
+template <class Number, Number (*Read)(void* field)> int readNumber(void* field, double* numbers)
 {
     *numbers = Read(field);
     return 1;
@@ -48,7 +46,8 @@ int readNothing(void*, double*)
 /// How the numbers of a scene-graph field type are read without their text.
 NumberReader inventorNumberReader(const char* type)
 {
-    static const struct {
+    static const struct
+    {
         const char* type;
         NumberReader read;
     } readers[] = {
@@ -66,18 +65,21 @@ NumberReader inventorNumberReader(const char* type)
         {"SFRotation", readVector<InvSFRotationGetValue, 4>},
         {"SFPlane", readVector<InvSFPlaneGetValue, 4>},
     };
-    for (const auto& reader : readers)
-        if (std::strcmp(reader.type, type) == 0)
+    for (const auto& reader : readers) {
+        if (std::strcmp(reader.type, type) == 0) {
             return reader.read;
+        }
+    }
     return readNothing;
 }
 
-}
+} // namespace
 
 ORVAField::Watch::~Watch()
 {
-    if (_field)
+    if (_field) {
         _field->_watch = _outer;
+    }
 }
 
 ORVAField::ORVAField(QObject* parent)
@@ -87,8 +89,9 @@ ORVAField::ORVAField(QObject* parent)
 
 ORVAField::~ORVAField()
 {
-    for (Watch* watch = _watch; watch; watch = watch->_outer)
+    for (Watch* watch = _watch; watch; watch = watch->_outer) {
         watch->_field = nullptr;
+    }
     releaseFromAll();
     _validator.reset();
     deleteInventorSensor();
@@ -142,12 +145,14 @@ void ORVAField::setComment(const QString& comment)
 QString ORVAField::toolTipInfo()
 {
     QString text;
-    if (!_comment.isEmpty())
+    if (!_comment.isEmpty()) {
         text = _comment + QLatin1Char('\n');
+    }
     text += shortClassName() + QLatin1Char(' ') + objectName();
     const QString additional = additionalToolTipInfo();
-    if (!additional.isNull())
+    if (!additional.isNull()) {
         text += QLatin1Char('\n') + additional;
+    }
     return text;
 }
 
@@ -159,8 +164,9 @@ QString ORVAField::additionalToolTipInfo()
 QString ORVAField::infoString()
 {
     return QStringLiteral("%1 %2.%3 value: %4")
-        .arg(getClassName(), _owner ? _owner->fullName() : QStringLiteral("<null>"), objectName(),
-             has(Secret) ? QStringLiteral("***") : stringValue());
+        .arg(
+            getClassName(), _owner ? _owner->fullName() : QStringLiteral("<null>"), objectName(),
+            has(Secret) ? QStringLiteral("***") : stringValue());
 }
 
 ORVAFieldOwner* ORVAField::owner() const
@@ -317,13 +323,9 @@ QString ORVAField::internalStringValue()
     return QLatin1String("");
 }
 
-void ORVAField::setStringValue(const QString&)
-{
-}
+void ORVAField::setStringValue(const QString&) {}
 
-void ORVAField::takeNumbers(const double*, int)
-{
-}
+void ORVAField::takeNumbers(const double*, int) {}
 
 QString ORVAField::valueKey()
 {
@@ -367,10 +369,11 @@ bool ORVAField::isKXField() const
 
 void ORVAField::updateValue()
 {
-    if (has(WrapsKX))
+    if (has(WrapsKX)) {
         getValueFromKX();
-    else if (has(WrapsInventor))
+    } else if (has(WrapsInventor)) {
         getValueFromInventor();
+    }
 }
 
 void ORVAField::getValueFromKX()
@@ -391,8 +394,9 @@ void ORVAField::getValueFromInventor()
         pullText(InvFieldGetValue);
         return;
     }
-    if (!_readInventorNumbers)
+    if (!_readInventorNumbers) {
         _readInventorNumbers = inventorNumberReader(InvFieldGetType(_wrappedField));
+    }
     double numbers[4];
     if (const int count = _readInventorNumbers(_wrappedField, numbers)) {
         takeNumbers(numbers, count);
@@ -413,8 +417,9 @@ void ORVAField::pullText(int (*read)(void* field, char* buffer, int size))
     int size = 0;
     while (needed > size) {
         size = needed;
-        if (size > int(sizeof shared))
+        if (size > int(sizeof shared)) {
             own.reset(new char[size]);
+        }
         buffer = own ? own.get() : shared;
         needed = read(_wrappedField, buffer, size);
     }
@@ -422,8 +427,9 @@ void ORVAField::pullText(int (*read)(void* field, char* buffer, int size))
 
     mark(NotifyEnabled, false);
     // A field whose kernel module has gone answers 0.
-    if (needed > 0)
+    if (needed > 0) {
         setStringValue(has(Utf8Text) ? QString::fromUtf8(buffer, needed - 1) : QString::fromLatin1(buffer, needed - 1));
+    }
     mark(NotifyEnabled, true);
 }
 
@@ -451,8 +457,9 @@ bool ORVAField::isIgnored() const
 
 void ORVAField::setIgnored(bool flag)
 {
-    if (has(WrapsInventor) && !has(EngineOutput))
+    if (has(WrapsInventor) && !has(EngineOutput)) {
         InvFieldSetIgnored(_wrappedField, flag);
+    }
 }
 
 // ---- sensors on the wrapped field ----
@@ -464,11 +471,13 @@ int ORVAField::priority() const
 
 void ORVAField::setPriority(int aPriority)
 {
-    if (aPriority == _priority)
+    if (aPriority == _priority) {
         return;
+    }
     _priority = static_cast<qint16>(aPriority);
-    if (inventorSensor())
+    if (inventorSensor()) {
         InvFieldSensorSetPriority(_sensor, _priority);
+    }
 }
 
 void* ORVAField::inventorSensor() const
@@ -483,26 +492,30 @@ void* ORVAField::KXSensor() const
 
 void ORVAField::createInventorSensor()
 {
-    if (!_sensor)
+    if (!_sensor) {
         _sensor = InvCreateFieldSensor(this, inventorFieldChangedCB, _priority);
+    }
 }
 
 void ORVAField::createKXSensor()
 {
-    if (!_sensor)
+    if (!_sensor) {
         _sensor = KXCreateFieldSensor(this, KXFieldChangedCB);
+    }
 }
 
 void ORVAField::deleteInventorSensor()
 {
-    if (inventorSensor())
+    if (inventorSensor()) {
         InvDeleteFieldSensor(std::exchange(_sensor, nullptr));
+    }
 }
 
 void ORVAField::deleteKXSensor()
 {
-    if (KXSensor())
+    if (KXSensor()) {
         KXDeleteFieldSensor(std::exchange(_sensor, nullptr));
+    }
 }
 
 void ORVAField::attachSensor()
@@ -518,10 +531,11 @@ void ORVAField::attachSensor()
 
 void ORVAField::detachSensor()
 {
-    if (inventorSensor())
+    if (inventorSensor()) {
         InvFieldSensorDetach(_sensor);
-    else if (KXSensor())
+    } else if (KXSensor()) {
         KXFieldSensorDetach(_sensor);
+    }
 }
 
 void ORVAField::inventorFieldChangedCB(void* user, void*)
@@ -545,8 +559,9 @@ void ORVAField::inventorFieldChanged()
     const Change change = lateChange();
     const Change* const outer = std::exchange(_runningChange, &change);
     wrappedFieldChanged();
-    if (watch.alive())
+    if (watch.alive()) {
         _runningChange = outer;
+    }
 }
 
 void ORVAField::KXFieldChanged()
@@ -559,8 +574,9 @@ void ORVAField::wrappedFieldChanged()
     const Watch watch(this);
     mark(WriteThrough, false);
     touch();
-    if (watch.alive())
+    if (watch.alive()) {
         mark(WriteThrough, true);
+    }
 }
 
 // ---- notification ----
@@ -572,20 +588,23 @@ void ORVAField::touch()
 
 void ORVAField::notify()
 {
-    if (!has(NotifyEnabled))
+    if (!has(NotifyEnabled)) {
         return;
+    }
     // Only this one notification stays out of the wrapped field: what observers now store must reach it.
     const bool writeThrough = has(WriteThrough);
     mark(WriteThrough, true);
     if (writeThrough && (has(WrapsInventor) || has(WrapsKX))) {
         const bool sensorReports = _observerCount > 0;
         const Watch watch(this);
-        if (has(WrapsInventor))
+        if (has(WrapsInventor)) {
             updateInventorField();
-        else
+        } else {
             updateKXField();
-        if (sensorReports || !watch.alive())
+        }
+        if (sensorReports || !watch.alive()) {
             return;
+        }
     }
     emitValueChanged();
 }
@@ -598,11 +617,13 @@ void ORVAField::emitValueChanged()
     // By index: observers may add others, which are told as well.
     for (size_t i = 0; i < _observers.size(); ++i) {
         const Observer observer = _observers[i];
-        if (!observer.callback)
+        if (!observer.callback) {
             continue;
+        }
         observer.callback(observer.user, this);
-        if (!watch.alive())
+        if (!watch.alive()) {
             return;
+        }
     }
     if (outermost && has(ObserversRemoved)) {
         const auto isRemoved = [](const Observer& observer) { return !observer.callback; };
@@ -611,10 +632,12 @@ void ORVAField::emitValueChanged()
     }
     if (has(ChangedFromGUI)) {
         ORVAFieldMonitor* const monitor = ORVAFieldMonitor::self();
-        if (monitor && monitor->fieldChangedFromGUICount() > 0)
+        if (monitor && monitor->fieldChangedFromGUICount() > 0) {
             monitor->emitFieldChangedFromGUI(this);
-        if (!watch.alive())
+        }
+        if (!watch.alive()) {
             return;
+        }
         mark(ChangedFromGUI, false);
     }
     mark(Notifying, !outermost);
@@ -623,24 +646,28 @@ void ORVAField::emitValueChanged()
 void ORVAField::addObserver(void* listener, ORVAFieldNotifyCB* functionToCall)
 {
     _observers.push_back({functionToCall, listener});
-    if (++_observerCount == 1)
+    if (++_observerCount == 1) {
         attachSensor();
+    }
 }
 
 void ORVAField::removeObserver(void* listener)
 {
-    const auto entry = std::find_if(_observers.begin(), _observers.end(),
-        [listener](const Observer& observer) { return observer.callback && observer.user == listener; });
-    if (entry == _observers.end())
+    const auto entry = std::find_if(_observers.begin(), _observers.end(), [listener](const Observer& observer) {
+        return observer.callback && observer.user == listener;
+    });
+    if (entry == _observers.end()) {
         return;
+    }
     if (has(Notifying)) {
         *entry = Observer{nullptr, nullptr};
         mark(ObserversRemoved, true);
     } else {
         _observers.erase(entry);
     }
-    if (--_observerCount == 0)
+    if (--_observerCount == 0) {
         detachSensor();
+    }
 }
 
 void ORVAField::emitMinMaxValueChanged()
@@ -663,8 +690,9 @@ void ORVAField::removeValidator()
 void ORVAField::setValidator(ORVAFieldValidator* val)
 {
     removeValidator();
-    if (!val)
+    if (!val) {
         return;
+    }
     // Another parent would delete it a second time.
     val->setParent(this);
     _validator.reset(val);

@@ -96,7 +96,8 @@ public slots:
     /// Marks the next change as the user's own; lasts for one notification.
     void setChangedFromGUI(bool flag = true);
     bool isChangedFromGUI() const;
-    /// The kernel output at the start of the connection chain; null when the chain starts with anything else or is a ring.
+    /// The kernel output at the start of the connection chain; null when the chain starts with anything else or is a
+    /// ring.
     ORVAField* getInputField();
 
     void addObserver(void* listener, ORVAFieldNotifyCB* functionToCall);
@@ -268,8 +269,7 @@ private:
     };
 
     /// The first field of the connection chain, from this one on, that is wanted, or else its start; null for a ring.
-    template <class Predicate>
-    ORVAField* findUpstream(Predicate isWanted);
+    template <class Predicate> ORVAField* findUpstream(Predicate isWanted);
     bool isEcho(const Change& change, ORVAField* source, const void* guard);
     /// The copied change that a late sensor reports, or a new one when the scene graph has changed the value itself.
     Change lateChange();

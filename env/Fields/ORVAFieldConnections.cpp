@@ -3,8 +3,8 @@
 #include "ORVAFieldOwner.h"
 #include "ORVAImageField.h"
 
-#include "ORVAMessage.h"
 #include "kxCAPI.h"
+#include "ORVAMessage.h"
 #include "sceneBridge.h"
 
 #include <algorithm>
@@ -40,17 +40,19 @@ QList<ORVAField*>* ORVAField::outputFields()
 
 void ORVAField::addOutput(ORVAField* field)
 {
-    if (!_outputs)
+    if (!_outputs) {
         _outputs = std::make_unique<QList<ORVAField*>>();
+    }
     _outputs->append(field);
 }
 
 void ORVAField::removeOutput(ORVAField* field)
 {
-    if (_outputs)
+    if (_outputs) {
         _outputs->removeOne(field);
-    else
+    } else {
         orvaWarning(metaObject()->className()).escaped(fullName()) << " trying to remove output field from empty list";
+    }
 }
 
 // ---- what can be connected ----
@@ -64,24 +66,30 @@ bool ORVAField::isConnectionPossible(ORVAField* field, bool messages)
 {
     const auto refuse = [&](const char* before, const char* after) {
         if (messages) {
-            const QString names = field && field != this ? fullName() + QLatin1String(" from ") + field->fullName() : fullName();
+            const QString names =
+                field && field != this ? fullName() + QLatin1String(" from ") + field->fullName() : fullName();
             (orvaError(metaObject()->className()) << before).escaped(names) << after;
         }
         return false;
     };
-    if (!field)
+    if (!field) {
         return refuse("", " : connectFrom called with NULL pointer");
-    if (field == this)
+    }
+    if (field == this) {
         return refuse("", " : can't connect field to itself");
-    if (has(EngineOutput))
+    }
+    if (has(EngineOutput)) {
         return refuse("can't connect ", " (mismatching input/output)");
+    }
     if (isInOut() && field->isInOut()) {
-        if (field->has(EngineOutput) && !has(WrapsInventor))
+        if (field->has(EngineOutput) && !has(WrapsInventor)) {
             return refuse("can't connect non inventor fields to engine outputs: ", "");
+        }
         return true;
     }
-    if (metaObject() != field->metaObject())
+    if (metaObject() != field->metaObject()) {
         return refuse("can't connect ", " (mismatching types)");
+    }
     const bool receives = has(Input) || has(Proxy);
     const bool gives = field->has(Output) || field->has(Proxy);
     return (receives && gives) || refuse("can't connect ", " (mismatching input/output)");
@@ -103,9 +111,11 @@ bool ORVAField::makeConnection(ORVAField* source)
         InvKXImageFieldConnectFromKX(_wrappedField, source->_wrappedField);
     } else if (!isImage && has(WrapsInventor) && source->has(WrapsInventor)) {
         const bool fromEngine = source->has(EngineOutput);
-        if (!(fromEngine ? InvFieldConnectFromEngineOutput : InvFieldConnectFrom)(_wrappedField, source->_wrappedField)) {
+        if (!(fromEngine ? InvFieldConnectFromEngineOutput
+                         : InvFieldConnectFrom)(_wrappedField, source->_wrappedField)) {
             (orvaWarning(metaObject()->className()).escaped(fullName())
-                << (fromEngine ? " connection not possible: " : " inventor connection not possible: ")).escaped(source->fullName());
+             << (fromEngine ? " connection not possible: " : " inventor connection not possible: "))
+                .escaped(source->fullName());
             return false;
         }
     } else {
@@ -121,14 +131,17 @@ bool ORVAField::connectFrom(ORVAField* field)
         orvaError(metaObject()->className()) << "can't connect a field while disconnecting/connecting the same field";
         return false;
     }
-    if (!isConnectionPossible(field, true))
+    if (!isConnectionPossible(field, true)) {
         return false;
+    }
     const Watch watch(this);
     const Watch sourceWatch(field);
-    if (_connectedField)
+    if (_connectedField) {
         disconnect();
-    if (!watch.alive() || !sourceWatch.alive())
+    }
+    if (!watch.alive() || !sourceWatch.alive()) {
         return false;
+    }
 
     mark(Connecting, true);
     _connectedField = field;
@@ -142,16 +155,21 @@ bool ORVAField::connectFrom(ORVAField* field)
         mark(Connecting, false);
         return false;
     }
-    if (isStillConnected() && _owner)
+    if (isStillConnected() && _owner) {
         _owner->fieldConnected(this);
-    if (isStillConnected())
+    }
+    if (isStillConnected()) {
         delegateConnected();
-    if (isStillConnected())
+    }
+    if (isStillConnected()) {
         emit stateChanged(this);
-    if (isStillConnected())
+    }
+    if (isStillConnected()) {
         emit field->stateChanged(this);
-    if (!isStillConnected())
+    }
+    if (!isStillConnected()) {
         return false;
+    }
     mark(Connecting, false);
     return true;
 }
@@ -159,12 +177,14 @@ bool ORVAField::connectFrom(ORVAField* field)
 void ORVAField::disconnect()
 {
     if (has(Connecting) || has(Disconnecting)) {
-        orvaError(metaObject()->className()) << "can't disconnect a field while disconnecting/connecting the same field";
+        orvaError(metaObject()->className())
+            << "can't disconnect a field while disconnecting/connecting the same field";
         return;
     }
     ORVAField* const source = _connectedField;
-    if (!source)
+    if (!source) {
         return;
+    }
     const Watch watch(this);
     const Watch sourceWatch(source);
     const bool sourceIsInventor = source->has(WrapsInventor);
@@ -176,32 +196,42 @@ void ORVAField::disconnect()
         source->removeObserver(this);
         mark(ConnectedByCopy, false);
     }
-    if (_owner)
+    if (_owner) {
         _owner->fieldDisconnecting(this);
-    if (!watch.alive())
+    }
+    if (!watch.alive()) {
         return;
-    if (has(WrapsInventor) && sourceIsInventor)
+    }
+    if (has(WrapsInventor) && sourceIsInventor) {
         InvFieldDisconnect(_wrappedField);
-    else if (has(WrapsKX) && sourceIsKX)
+    } else if (has(WrapsKX) && sourceIsKX) {
         KXFieldDisconnect(_wrappedField);
-    else if (has(WrapsInventor) && sourceIsKX && !has(Proxy) && metaObject() == &ORVAImageField::staticMetaObject)
+    } else if (has(WrapsInventor) && sourceIsKX && !has(Proxy) && metaObject() == &ORVAImageField::staticMetaObject) {
         InvKXImageFieldDisconnectFromKX(_wrappedField);
-    if (watch.alive() && !sourceWatch.alive())
+    }
+    if (watch.alive() && !sourceWatch.alive()) {
         _connectedField = nullptr;
-    if (watch.alive())
+    }
+    if (watch.alive()) {
         delegateDisconnecting();
-    if (!watch.alive())
+    }
+    if (!watch.alive()) {
         return;
+    }
     _connectedField = nullptr;
     delegateDisconnected();
-    if (watch.alive() && _owner)
+    if (watch.alive() && _owner) {
         _owner->fieldDisconnected(this);
-    if (watch.alive())
+    }
+    if (watch.alive()) {
         emit stateChanged(this);
-    if (watch.alive() && sourceWatch.alive())
+    }
+    if (watch.alive() && sourceWatch.alive()) {
         emit source->stateChanged(this);
-    if (watch.alive())
+    }
+    if (watch.alive()) {
         mark(Disconnecting, false);
+    }
 }
 
 void ORVAField::disconnectOutputs()
@@ -211,8 +241,9 @@ void ORVAField::disconnectOutputs()
     while (watch.alive() && refused < outputCount()) {
         ORVAField* const output = _outputs->at(refused);
         output->disconnect();
-        if (watch.alive() && _outputs->value(refused) == output)
+        if (watch.alive() && _outputs->value(refused) == output) {
             ++refused;
+        }
     }
 }
 
@@ -220,8 +251,9 @@ void ORVAField::disconnectAll()
 {
     const Watch watch(this);
     disconnect();
-    if (watch.alive())
+    if (watch.alive()) {
         disconnectOutputs();
+    }
 }
 
 void ORVAField::releaseFromAll()
@@ -233,8 +265,9 @@ void ORVAField::releaseFromAll()
         field->disconnect();
     };
     release(this);
-    while (outputCount() > 0)
+    while (outputCount() > 0) {
         release(_outputs->first());
+    }
 }
 
 // ---- the same through the owner, who records it for undo ----
@@ -245,17 +278,19 @@ bool ORVAField::connectFromUndoable(ORVAField* field)
         disconnect();
         return connectFrom(field);
     }
-    if (_connectedField)
+    if (_connectedField) {
         _owner->disconnectUndoable(this, _connectedField);
+    }
     return _owner->connectUndoable(this, field);
 }
 
 void ORVAField::disconnectUndoable()
 {
-    if (!_owner)
+    if (!_owner) {
         disconnect();
-    else if (_connectedField)
+    } else if (_connectedField) {
         _owner->disconnectUndoable(this, _connectedField);
+    }
 }
 
 void ORVAField::disconnectOutputsUndoable()
@@ -265,8 +300,9 @@ void ORVAField::disconnectOutputsUndoable()
     while (watch.alive() && refused < outputCount()) {
         ORVAField* const output = _outputs->at(refused);
         output->disconnectUndoable();
-        if (watch.alive() && _outputs->value(refused) == output)
+        if (watch.alive() && _outputs->value(refused) == output) {
             ++refused;
+        }
     }
 }
 
@@ -274,24 +310,26 @@ void ORVAField::disconnectAllUndoable()
 {
     const Watch watch(this);
     disconnectUndoable();
-    if (watch.alive())
+    if (watch.alive()) {
         disconnectOutputsUndoable();
+    }
 }
 
 // ---- values along connections ----
 
-template <class Predicate>
-ORVAField* ORVAField::findUpstream(Predicate isWanted)
+template <class Predicate> ORVAField* ORVAField::findUpstream(Predicate isWanted)
 {
     // A second walker at half the pace is met only in a ring.
     ORVAField* field = this;
     ORVAField* behind = this;
     for (bool stepBehind = false; field->_connectedField && !isWanted(field); stepBehind = !stepBehind) {
         field = field->_connectedField;
-        if (stepBehind)
+        if (stepBehind) {
             behind = behind->_connectedField;
-        if (field == behind)
+        }
+        if (field == behind) {
             return nullptr;
+        }
     }
     return field;
 }
@@ -303,8 +341,9 @@ void ORVAField::connectedFieldChangedCB(void* user, ORVAField*)
 
 void ORVAField::connectedFieldChanged()
 {
-    if (has(Copying) || !_connectedField)
+    if (has(Copying) || !_connectedField) {
         return;
+    }
     const Watch watch(this);
     // A field that copies without a guard has just found that no ring lies before it.
     const bool isInRing = !findUpstream([](const ORVAField* field) {
@@ -312,8 +351,9 @@ void ORVAField::connectedFieldChanged()
     });
     mark(Copying, true);
     copyChange(_connectedField, isInRing ? this : nullptr);
-    if (watch.alive())
+    if (watch.alive()) {
         mark(Copying, false);
+    }
 }
 
 void ORVAField::copyChange(ORVAField* source, const void* guard)
@@ -323,16 +363,18 @@ void ORVAField::copyChange(ORVAField* source, const void* guard)
         [](const ORVAField* field) { return field->_runningChange || field->has(ConnectedByCopy); });
     Change change = sender && sender->_runningChange ? *sender->_runningChange : Change();
     if (guard) {
-        if (isEcho(change, source, guard))
+        if (isEcho(change, source, guard)) {
             return;
+        }
         change.passedGuards.push_back(guard);
     }
 
     const Watch watch(this);
     const Change* const outer = std::exchange(_runningChange, &change);
     setFromField(source);
-    if (!watch.alive())
+    if (!watch.alive()) {
         return;
+    }
     _runningChange = outer;
     if (has(WrapsInventor) && has(NotifyEnabled) && !change.passedGuards.empty()) {
         change.value = valueKey();
@@ -342,12 +384,14 @@ void ORVAField::copyChange(ORVAField* source, const void* guard)
 
 bool ORVAField::isEcho(const Change& change, ORVAField* source, const void* guard)
 {
-    if (!change.isLate)
+    if (!change.isLate) {
         return false;
+    }
     const auto passes = std::count(change.passedGuards.begin(), change.passedGuards.end(), guard);
     const QString value = valueKey();
-    if (value.isNull())
+    if (value.isNull()) {
         return passes > 0;
+    }
     // A value may come back once, as the scene graph has stored it. Rotations and values of different types would go on
     // for ever without becoming the same.
     return passes > 1 || value == source->valueKey();
@@ -356,15 +400,17 @@ bool ORVAField::isEcho(const Change& change, ORVAField* source, const void* guar
 ORVAField::Change ORVAField::lateChange()
 {
     Change change;
-    ORVAField* const written = findUpstream(
-        [](const ORVAField* field) { return field->_writtenChange || field->has(ConnectedByCopy); });
+    ORVAField* const written =
+        findUpstream([](const ORVAField* field) { return field->_writtenChange || field->has(ConnectedByCopy); });
     if (written && written->_writtenChange) {
         const bool isUnchanged = written->valueKey() == written->_writtenChange->value;
-        if (isUnchanged)
+        if (isUnchanged) {
             change = *written->_writtenChange;
+        }
         // A value's change is kept for the sensors of the fields behind; an event can't be told from the next one.
-        if (!isUnchanged || change.value.isNull())
+        if (!isUnchanged || change.value.isNull()) {
             written->_writtenChange.reset();
+        }
     }
     change.isLate = true;
     return change;
@@ -375,25 +421,20 @@ void ORVAField::setFromField(ORVAField* field)
     setStringValue(field->stringValue());
 }
 
-void ORVAField::updateStateFromField(ORVAField*)
-{
-}
+void ORVAField::updateStateFromField(ORVAField*) {}
 
 void ORVAField::delegateConnected()
 {
-    const bool isCarriedOutside = (has(WrapsInventor) && _connectedField->has(WrapsInventor))
-        || (has(WrapsKX) && _connectedField->has(WrapsKX));
-    if (!isCarriedOutside)
+    const bool isCarriedOutside =
+        (has(WrapsInventor) && _connectedField->has(WrapsInventor)) || (has(WrapsKX) && _connectedField->has(WrapsKX));
+    if (!isCarriedOutside) {
         setFromField(_connectedField);
+    }
 }
 
-void ORVAField::delegateDisconnected()
-{
-}
+void ORVAField::delegateDisconnected() {}
 
-void ORVAField::delegateDisconnecting()
-{
-}
+void ORVAField::delegateDisconnecting() {}
 
 ORVAField* ORVAField::chainStart()
 {

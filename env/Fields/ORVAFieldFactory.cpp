@@ -35,8 +35,7 @@ FieldCreators& fieldCreators()
     return creators;
 }
 
-template <class Field>
-ORVAFieldCreatorBase* makeCreator(int kind)
+template <class Field> ORVAFieldCreatorBase* makeCreator(int kind)
 {
     return new ORVAFieldCreator<Field>(kind);
 }
@@ -44,20 +43,22 @@ ORVAFieldCreatorBase* makeCreator(int kind)
 using Creator = ORVAFieldCreatorBase;
 
 /// Names of the definition language, this library's classes, the kernel's field types and the scene graph's.
-const struct {
+const struct
+{
     Creator* (*make)(int kind);
     Creator::Kind kind;
     const char* names;
 } fieldTypes[] = {
     {makeCreator<ORVAStringField>, Creator::ValueField,
-        "string orvastringfield stringfield s_stringfield mtdatatypefield sfstring"
-        " mfshort mfushort mfint32 mfuint32 somfdouble mfbool mffloat mfplane mfcolor mfrotation mfmatrix"
-        " mfvec2f mfvec3f mfvec4f mfenum mfstring"},
+     "string orvastringfield stringfield s_stringfield mtdatatypefield sfstring"
+     " mfshort mfushort mfint32 mfuint32 somfdouble mfbool mffloat mfplane mfcolor mfrotation mfmatrix"
+     " mfvec2f mfvec3f mfvec4f mfenum mfstring"},
     {makeCreator<ORVAStringField>, Creator::Trigger, "mftrigger"},
     {makeCreator<ORVAIntegerField>, Creator::ValueField,
-        "int integer orvaintegerfield intfield sfshort sfushort sfint32 sfuint32"},
+     "int integer orvaintegerfield intfield sfshort sfushort sfint32 sfuint32"},
     {makeCreator<ORVAFloatField>, Creator::ValueField, "float orvafloatfield floatfield progressfield sffloat"},
-    {makeCreator<ORVADoubleField>, Creator::ValueField, "double orvadoublefield doublefield longdoublefield sosfdouble"},
+    {makeCreator<ORVADoubleField>, Creator::ValueField,
+     "double orvadoublefield doublefield longdoublefield sosfdouble"},
     {makeCreator<ORVABoolField>, Creator::ValueField, "bool orvaboolfield boolfield togglefield sfbool"},
     {makeCreator<ORVATriggerField>, Creator::Trigger, "trigger orvatriggerfield notifyfield sftrigger"},
     {makeCreator<ORVAVector2fField>, Creator::ValueField, "vec2f vector2f orvavector2ffield vec2ffield sfvec2f"},
@@ -77,15 +78,18 @@ const struct {
     {makeCreator<ORVAEngineOutputField>, Creator::ValueField, "engineoutput"},
 };
 
-}
+} // namespace
 
 void ORVAFieldFactory::init()
 {
-    if (!fieldCreators().isEmpty())
+    if (!fieldCreators().isEmpty()) {
         return;
-    for (const auto& type : fieldTypes)
-        for (const QString& name : QString::fromLatin1(type.names).split(QLatin1Char(' ')))
+    }
+    for (const auto& type : fieldTypes) {
+        for (const QString& name : QString::fromLatin1(type.names).split(QLatin1Char(' '))) {
             fieldCreators().insert(name, type.make(type.kind));
+        }
+    }
 
     // Scripts reach slots by the names of their types.
     qRegisterMetaType<ORVAField*>();

@@ -33,8 +33,7 @@ public:
     int fieldKind;
 };
 
-template <class Field>
-class ORVAFieldCreator : public ORVAFieldCreatorBase
+template <class Field> class ORVAFieldCreator : public ORVAFieldCreatorBase
 {
 public:
     using ORVAFieldCreatorBase::ORVAFieldCreatorBase;

@@ -24,11 +24,12 @@ QString capitalsKey(const QString& lowerCaseName)
 void forAll(const QList<ORVAField*>& fields, void (ORVAField::*operation)())
 {
     const QList<ORVAField*> copy = fields;
-    for (ORVAField* field : copy)
+    for (ORVAField* field : copy) {
         (field->*operation)();
+    }
 }
 
-}
+} // namespace
 
 ORVAFieldList::ORVAFieldList() = default;
 
@@ -36,21 +37,24 @@ ORVAFieldList::~ORVAFieldList() = default;
 
 void ORVAFieldList::setUseHash()
 {
-    if (_index)
+    if (_index) {
         return;
+    }
     _index = std::make_unique<QHash<QString, ORVAField*>>();
     _index->reserve(37);
 }
 
 void ORVAFieldList::enterInIndex(ORVAField* field)
 {
-    if (!_index)
+    if (!_index) {
         return;
+    }
     const QString name = field->objectName();
     const QString lowerCaseName = name.toLower();
     _index->insert(name, field);
-    if (lowerCaseName != name)
+    if (lowerCaseName != name) {
         _index->insert(capitalsKey(lowerCaseName), field);
+    }
 }
 
 void ORVAFieldList::append(ORVAField* field)
@@ -68,26 +72,31 @@ void ORVAFieldList::prepend(ORVAField* field)
 ORVAField* ORVAFieldList::findFieldByName(const QString& name, bool& caseDiffers) const
 {
     caseDiffers = false;
-    if (name.isEmpty())
+    if (name.isEmpty()) {
         return nullptr;
+    }
     // Scene-graph nodes have fields whose names differ in nothing but case.
     if (_index) {
-        if (ORVAField* exact = _index->value(name))
+        if (ORVAField* exact = _index->value(name)) {
             return exact;
+        }
         const QString lowerCaseName = name.toLower();
         ORVAField* similar = _index->value(capitalsKey(lowerCaseName));
-        if (!similar)
+        if (!similar) {
             similar = _index->value(lowerCaseName);
+        }
         caseDiffers = similar;
         return similar;
     }
     ORVAField* similar = nullptr;
     for (ORVAField* field : *this) {
         const QString fieldName = field->objectName();
-        if (fieldName == name)
+        if (fieldName == name) {
             return field;
-        if (!similar && isSameName(fieldName, name))
+        }
+        if (!similar && isSameName(fieldName, name)) {
             similar = field;
+        }
     }
     caseDiffers = similar;
     return similar;
@@ -96,16 +105,18 @@ ORVAField* ORVAFieldList::findFieldByName(const QString& name, bool& caseDiffers
 QStringList ORVAFieldList::fieldNames() const
 {
     QStringList names;
-    for (const ORVAField* field : *this)
+    for (const ORVAField* field : *this) {
         names += field->objectName();
+    }
     return names;
 }
 
 void ORVAFieldList::takeInterfaceFields(ORVAFieldList& target)
 {
     target.clear();
-    if (target._index)
+    if (target._index) {
         target._index->clear();
+    }
     QList<ORVAField*> others;
     for (ORVAField* field : qAsConst(*this)) {
         if (!field->isInterfaceField()) {
@@ -123,8 +134,9 @@ void ORVAFieldList::takeInterfaceFields(ORVAFieldList& target)
 
 void ORVAFieldList::setOwner(ORVAFieldOwner* owner)
 {
-    for (ORVAField* field : qAsConst(*this))
+    for (ORVAField* field : qAsConst(*this)) {
         field->setOwner(owner);
+    }
 }
 
 void ORVAFieldList::removeValidators()
@@ -156,8 +168,9 @@ void ORVAFieldList::print(const QString& title)
 {
     (orvaInfo() << "-- ").escaped(title) << " --";
     const QList<ORVAField*> copy = *this;
-    for (ORVAField* field : copy)
+    for (ORVAField* field : copy) {
         orvaInfo().escaped(field->infoString());
+    }
 }
 
 void ORVAFieldList::setGlobalFieldList(ORVAFieldList* list)
@@ -167,8 +180,10 @@ void ORVAFieldList::setGlobalFieldList(ORVAFieldList* list)
 
 ORVAField* ORVAFieldList::findGlobalField(const QString& name)
 {
-    for (int i = 1; globalFields && i < globalFields->size(); ++i)
-        if (isSameName(globalFields->at(i)->objectName(), name))
+    for (int i = 1; globalFields && i < globalFields->size(); ++i) {
+        if (isSameName(globalFields->at(i)->objectName(), name)) {
             return globalFields->at(i);
+        }
+    }
     return nullptr;
 }

@@ -10,14 +10,13 @@ ORVAFieldMonitor* monitorInstance = nullptr;
 
 }
 
-ORVAFieldMonitor::ORVAFieldMonitor(QObject* parent) : QObject(parent)
-{
-}
+ORVAFieldMonitor::ORVAFieldMonitor(QObject* parent) : QObject(parent) {}
 
 void ORVAFieldMonitor::init()
 {
-    if (!monitorInstance)
+    if (!monitorInstance) {
         monitorInstance = new ORVAFieldMonitor(orvaGlobalParent());
+    }
 }
 
 void ORVAFieldMonitor::cleanup()

@@ -1,6 +1,7 @@
 #include "ORVAFieldSynchronizer.h"
 
-ORVAFieldSynchronizer::ORVAFieldSynchronizer(QObject*, ORVAField* first, ORVAField* second) : _first(first), _second(second)
+ORVAFieldSynchronizer::ORVAFieldSynchronizer(QObject*, ORVAField* first, ORVAField* second)
+    : _first(first), _second(second)
 {
     first->addObserver(this, fieldChangedCB);
     second->addObserver(this, fieldChangedCB);
@@ -8,12 +9,15 @@ ORVAFieldSynchronizer::ORVAFieldSynchronizer(QObject*, ORVAField* first, ORVAFie
 
 ORVAFieldSynchronizer::~ORVAFieldSynchronizer()
 {
-    if (_deleted)
+    if (_deleted) {
         *_deleted = true;
-    if (_first)
+    }
+    if (_first) {
         _first->removeObserver(this);
-    if (_second)
+    }
+    if (_second) {
         _second->removeObserver(this);
+    }
 }
 
 void ORVAFieldSynchronizer::fieldChangedCB(void* user, ORVAField* field)
@@ -24,14 +28,16 @@ void ORVAFieldSynchronizer::fieldChangedCB(void* user, ORVAField* field)
 void ORVAFieldSynchronizer::fieldChanged(ORVAField* field)
 {
     ORVAField* const other = field == _first ? _second : _first;
-    if (_copying || !other)
+    if (_copying || !other) {
         return;
+    }
     bool deleted = false;
     _deleted = &deleted;
     _copying = true;
     other->copyChange(field, this);
-    if (deleted)
+    if (deleted) {
         return;
+    }
     _copying = false;
     _deleted = nullptr;
 }

@@ -1,14 +1,10 @@
 #include "ORVAFieldValidator.h"
 
-ORVAFieldValidator::ORVAFieldValidator(QObject* parent) : QObject(parent)
-{
-}
+ORVAFieldValidator::ORVAFieldValidator(QObject* parent) : QObject(parent) {}
 
 ORVAFieldValidator::~ORVAFieldValidator() = default;
 
-void ORVAFieldValidator::validate()
-{
-}
+void ORVAFieldValidator::validate() {}
 
 void ORVAFieldValidator::setField(ORVAField* field)
 {

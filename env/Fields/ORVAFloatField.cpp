@@ -1,13 +1,11 @@
 #include "ORVAFloatField.h"
 
-#include "ORVAFieldValidator.h"
 #include "numberText.h"
+#include "ORVAFieldValidator.h"
 
 #include "kxValueCast.h"
 
-ORVAFloatField::ORVAFloatField(QObject* parent) : ORVANumberField(parent)
-{
-}
+ORVAFloatField::ORVAFloatField(QObject* parent) : ORVANumberField(parent) {}
 
 double ORVAFloatField::value()
 {

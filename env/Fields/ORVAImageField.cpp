@@ -1,7 +1,7 @@
 #include "ORVAImageField.h"
 
-#include "ORVAMessage.h"
 #include "kxCAPI.h"
+#include "ORVAMessage.h"
 #include "sceneBridge.h"
 
 #include <array>
@@ -12,25 +12,27 @@ namespace {
 std::array<int, 6> extents(void* image, decltype(KXImageGetSize6D)* query = KXImageGetSize6D)
 {
     std::array<int, 6> n{};
-    if (image)
+    if (image) {
         query(image, &n[0], &n[1], &n[2], &n[3], &n[4], &n[5]);
+    }
     return n;
 }
 
 std::array<float, 3> voxelSizes(void* image)
 {
     std::array<float, 3> size{};
-    if (image)
+    if (image) {
         KXImageGetVoxelSize(image, &size[0], &size[1], &size[2]);
+    }
     return size;
 }
 
-template <class Numbers>
-QVariantList toList(const Numbers& numbers, size_t count)
+template <class Numbers> QVariantList toList(const Numbers& numbers, size_t count)
 {
     QVariantList list;
-    for (size_t i = 0; i < count; ++i)
+    for (size_t i = 0; i < count; ++i) {
         list += numbers[i];
+    }
     return list;
 }
 
@@ -44,7 +46,7 @@ QString typeName(int type)
     return QString::fromLatin1(KXNameFromDataType(type));
 }
 
-}
+} // namespace
 
 ORVAImageField::ORVAImageField(QObject* parent) : ORVAField(parent)
 {
@@ -58,9 +60,7 @@ ORVAImageField::~ORVAImageField()
     releaseFromAll();
 }
 
-void ORVAImageField::setStringValue(const QString&)
-{
-}
+void ORVAImageField::setStringValue(const QString&) {}
 
 bool ORVAImageField::needsToBeStored()
 {
@@ -88,20 +88,23 @@ qint64 ORVAImageField::usedMemImg()
 
 void ORVAImageField::clearPages()
 {
-    if (void* const image = getInputKXField())
+    if (void* const image = getInputKXField()) {
         KXClearPages(image);
+    }
 }
 
 void ORVAImageField::clearMemImg()
 {
-    if (void* const image = getInputKXField())
+    if (void* const image = getInputKXField()) {
         KXClearMemoryImg(image);
+    }
 }
 
 void ORVAImageField::clear()
 {
-    if (void* const image = getInputKXField())
+    if (void* const image = getInputKXField()) {
         KXClearPagesAndMemoryImg(image);
+    }
 }
 
 // ---- properties ----
@@ -162,8 +165,9 @@ QString ORVAImageField::dataType()
     void* const image = getInputKXField();
     int type = -1;
     int unused = 0;
-    if (!image || KXImageGetType(image, &type, &unused) != 0 || type == -1)
+    if (!image || KXImageGetType(image, &type, &unused) != 0 || type == -1) {
         return QStringLiteral("invalid");
+    }
     return typeName(type);
 }
 
@@ -191,16 +195,18 @@ QVariantList ORVAImageField::voxelSize()
 double ORVAImageField::minValue()
 {
     double value = 0;
-    if (void* const image = getInputKXField())
+    if (void* const image = getInputKXField()) {
         KXImageGetMinValue(image, &value);
+    }
     return value;
 }
 
 double ORVAImageField::maxValue()
 {
     double value = 0;
-    if (void* const image = getInputKXField())
+    if (void* const image = getInputKXField()) {
         KXImageGetMaxValue(image, &value);
+    }
     return value;
 }
 
@@ -209,39 +215,45 @@ double ORVAImageField::maxValue()
 QVariantList ORVAImageField::arrayToValueList(const float* matrix)
 {
     QVariantList rows;
-    for (const float* row = matrix; row < matrix + 16; row += 4)
+    for (const float* row = matrix; row < matrix + 16; row += 4) {
         rows.append(QVariant(QVariantList{double(row[0]), double(row[1]), double(row[2]), double(row[3])}));
+    }
     return rows;
 }
 
 QVariantList ORVAImageField::worldToVoxelMatrix()
 {
     float matrix[16] = {};
-    if (void* const image = getInputKXField())
+    if (void* const image = getInputKXField()) {
         KXImageGetWorldToVoxelMatrix(image, matrix);
+    }
     return arrayToValueList(matrix);
 }
 
 QVariantList ORVAImageField::voxelToWorldMatrix()
 {
     float matrix[16] = {};
-    if (void* const image = getInputKXField())
+    if (void* const image = getInputKXField()) {
         KXImageGetVoxelToWorldMatrix(image, matrix);
+    }
     return arrayToValueList(matrix);
 }
 
-QVariantList ORVAImageField::map(const QVariantList& vector, int (*kernelMap)(void*, float, float, float, float*, float*, float*),
-    const char* name)
+QVariantList ORVAImageField::map(
+    const QVariantList& vector, int (*kernelMap)(void*, float, float, float, float*, float*, float*), const char* name)
 {
-    if (vector.size() != 3)
+    if (vector.size() != 3) {
         return {};
+    }
     void* const image = getInputKXField();
     if (!image) {
         orvaWarning(metaObject()->className()) << name << " can't find a valid input image to do mapping";
         return {};
     }
     float to[3] = {};
-    kernelMap(image, float(vector[0].toDouble()), float(vector[1].toDouble()), float(vector[2].toDouble()), &to[0], &to[1], &to[2]);
+    kernelMap(
+        image, float(vector[0].toDouble()), float(vector[1].toDouble()), float(vector[2].toDouble()), &to[0], &to[1],
+        &to[2]);
     return {double(to[0]), double(to[1]), double(to[2])};
 }
 
@@ -259,10 +271,12 @@ QVariantList ORVAImageField::mapVoxelToWorld(const QVariantList& vector)
 
 QString ORVAImageField::stringFromLong(qint64 size)
 {
-    if (size >= 1024 * 1024)
+    if (size >= 1024 * 1024) {
         return QString::asprintf("%.2f Mb", double(size) / (1024 * 1024));
-    if (size >= 1024)
+    }
+    if (size >= 1024) {
         return QString::asprintf("%.2f Kb", double(size) / 1024);
+    }
     return size > 0 ? QStringLiteral("%1 Bytes").arg(size) : QStringLiteral("0");
 }
 
@@ -273,8 +287,9 @@ QString ORVAImageField::additionalToolTipInfo()
         return start && start != this ? start->additionalToolTipInfo() : QStringLiteral("no data");
     }
     void* const image = KXField();
-    if (!image)
+    if (!image) {
         return QStringLiteral("no info");
+    }
     const std::array<int, 6> size = extents(image);
     if (size[0] == 0) {
         const QString state = QString::fromLatin1(KXGetImageStateString(image));
@@ -289,19 +304,24 @@ QString ORVAImageField::additionalToolTipInfo()
 QString ORVAImageField::debugString()
 {
     void* const image = getInputKXField();
-    if (!image)
+    if (!image) {
         return objectName() + QLatin1String(" not KX");
-    if (extents(image)[0] <= 0)
+    }
+    if (extents(image)[0] <= 0) {
         return QLatin1String("");
+    }
     const std::array<float, 3> voxel = voxelSizes(image);
-    QString text = QString::asprintf("voxelsize %g,%g,%g\npagesize ", double(voxel[0]), double(voxel[1]), double(voxel[2]))
-        + commaSeparated(extents(image, KXImageGetPageSize6D))
-        + QString::asprintf("\nmin %g max %g\n", minValue(), maxValue());
-    if (isProxy())
+    QString text =
+        QString::asprintf("voxelsize %g,%g,%g\npagesize ", double(voxel[0]), double(voxel[1]), double(voxel[2])) +
+        commaSeparated(extents(image, KXImageGetPageSize6D)) +
+        QString::asprintf("\nmin %g max %g\n", minValue(), maxValue());
+    if (isProxy()) {
         text += QLatin1String("(proxy) ");
+    }
     text += QLatin1String("pages ") + stringFromLong(usedPages());
-    if (usedMemImg() > 0)
+    if (usedMemImg() > 0) {
         text += QLatin1String(" memimg ") + stringFromLong(usedMemImg());
+    }
     return text;
 }
 
@@ -341,31 +361,38 @@ void ORVAImageField::delegateDisconnecting()
 void ORVAImageField::forInputsBehindProxies(void (ORVAImageField::*operation)(void* output))
 {
     ORVAField* const source = connectedField();
-    if (source && source->isProxy())
-        if (void* const output = source->getInputKXField())
+    if (source && source->isProxy()) {
+        if (void* const output = source->getInputKXField()) {
             (this->*operation)(output);
+        }
+    }
     // Proxies that are connected in a ring have no kernel output to offer.
-    if (!isProxy() || !chainStart())
+    if (!isProxy() || !chainStart()) {
         return;
-    for (int i = 0; i < outputCount(); ++i)
-        if (auto* const output = qobject_cast<ORVAImageField*>(outputField(i)))
+    }
+    for (int i = 0; i < outputCount(); ++i) {
+        if (auto* const output = qobject_cast<ORVAImageField*>(outputField(i))) {
             output->forInputsBehindProxies(operation);
+        }
+    }
 }
 
 void ORVAImageField::connectDirectly(void* output)
 {
-    if (isKXField())
+    if (isKXField()) {
         KXImageFieldConnectFromNoNotify(KXField(), output);
-    else if (isInventorField())
+    } else if (isInventorField()) {
         InvKXImageFieldConnectFromKX(inventorField(), output);
+    }
 }
 
 void ORVAImageField::disconnectDirectly(void*)
 {
-    if (isKXField())
+    if (isKXField()) {
         KXFieldDisconnect(KXField());
-    else if (isInventorField())
+    } else if (isInventorField()) {
         InvKXImageFieldDisconnectFromKX(inventorField());
+    }
 }
 
 void ORVAImageField::doDirectConnect()

@@ -9,7 +9,7 @@
 namespace Tagwood {
 class Tag;
 class Tree;
-}
+} // namespace Tagwood
 
 /// An image connector. Holds no image: it asks the kernel about the output at the start of its connection chain.
 ///
@@ -91,7 +91,8 @@ protected:
     QVariantMap createMapFromTag(const boost::shared_ptr<const Tagwood::Tag>& tag);
 
 private:
-    QVariantList map(const QVariantList& vector, int (*kernelMap)(void*, float, float, float, float*, float*, float*),
+    QVariantList
+    map(const QVariantList& vector, int (*kernelMap)(void*, float, float, float, float*, float*, float*),
         const char* name);
     void forInputsBehindProxies(void (ORVAImageField::*operation)(void* output));
     void connectDirectly(void* output);

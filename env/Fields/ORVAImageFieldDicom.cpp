@@ -2,10 +2,10 @@
 
 #include "ORVAMessage.h"
 
-#include "TagwoodException.h"
 #include "kxCAPI.h"
 #include "kxDicomTree.h"
 #include "kxUtilsAPI.h"
+#include "TagwoodException.h"
 
 #include <iostream>
 
@@ -14,8 +14,7 @@ namespace {
 using TagPointer = boost::shared_ptr<const Tagwood::Tag>;
 
 /// What read returns, or an empty result when the DICOM library can't give it.
-template <class Read>
-auto orEmpty(Read read) -> decltype(read())
+template <class Read> auto orEmpty(Read read) -> decltype(read())
 {
     try {
         return read();
@@ -27,16 +26,18 @@ auto orEmpty(Read read) -> decltype(read())
 /// Null when the image has no such tag.
 TagPointer findDicomTag(const boost::shared_ptr<const Tagwood::Tree>& tree, const QString& name)
 {
-    if (!tree)
+    if (!tree) {
         return TagPointer();
+    }
     return orEmpty([&]() -> TagPointer { return tree->getTag(name.toLatin1().toStdString(), Tagwood::ALL_TAGS); });
 }
 
-TagPointer findDicomTagByKey(const boost::shared_ptr<const Tagwood::Tree>& tree, const QString& key,
-    const char* complaint)
+TagPointer
+findDicomTagByKey(const boost::shared_ptr<const Tagwood::Tree>& tree, const QString& key, const char* complaint)
 {
-    if (!tree)
+    if (!tree) {
         return TagPointer();
+    }
     Tagwood::TagId id;
     if (!kx::getTagIdByATString(key.toLatin1().toStdString(), id)) {
         (orvaError("ORVAImageField") << complaint).escaped(key);
@@ -45,17 +46,19 @@ TagPointer findDicomTagByKey(const boost::shared_ptr<const Tagwood::Tree>& tree,
     return orEmpty([&]() -> TagPointer { return tree->getTag(id, Tagwood::ALL_TAGS); });
 }
 
-}
+} // namespace
 
 boost::shared_ptr<const Tagwood::Tree> ORVAImageField::getDicomTree()
 {
     void* const image = getInputKXField();
-    if (!image)
+    if (!image) {
         return {};
+    }
     const void* extension = nullptr;
     const char* const type = kx::DicomTreeImagePropertyExtension::getClassTypeId()->getName();
     if (const int code = KXImageGetFirstImagePropertyExtensionByType(image, type, &extension)) {
-        std::cerr << "Failed to get dicom image property extension (" << KXGetErrorCodeDescription(code) << ")" << std::endl;
+        std::cerr << "Failed to get dicom image property extension (" << KXGetErrorCodeDescription(code) << ")"
+                  << std::endl;
         return {};
     }
     return kx::getDicomTreeFromImagePropertyExtension(static_cast<const kx::ImagePropertyExtension*>(extension));
@@ -87,8 +90,9 @@ QVariantMap ORVAImageField::createMapFromTag(const boost::shared_ptr<const Tagwo
 {
     using namespace Tagwood;
 
-    if (!tag)
+    if (!tag) {
         return {{QStringLiteral("valid"), 0}};
+    }
     const Vr vr = tag->info().vr();
     const bool isInteger = isType(vr, VRC_INT) || isType(vr, VRC_UINT);
     const bool isNumeric = isInteger || isType(vr, VRC_DOUBLE);
@@ -100,15 +104,17 @@ QVariantMap ORVAImageField::createMapFromTag(const boost::shared_ptr<const Tagwo
         map[QStringLiteral("isString")] = isType(vr, VRC_STRING);
         map[QStringLiteral("isNumeric")] = isNumeric;
         map[QStringLiteral("isInteger")] = isInteger;
-        if (!isNumeric)
+        if (!isNumeric) {
             return map;
+        }
         const auto number = [&](unsigned index) {
             return isInteger ? QVariant(tag->toInt(index)) : QVariant(tag->toDouble(index));
         };
         const QVariant first = number(0);
         QVariantList values;
-        for (unsigned i = 0; i < tag->numberOfValues(); ++i)
+        for (unsigned i = 0; i < tag->numberOfValues(); ++i) {
             values.append(number(i));
+        }
         map[QStringLiteral("value")] = first;
         map[QStringLiteral("values")] = values;
     } catch (const Exception&) {

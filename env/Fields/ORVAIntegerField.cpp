@@ -1,13 +1,11 @@
 #include "ORVAIntegerField.h"
 
-#include "ORVAFieldValidator.h"
 #include "numberText.h"
+#include "ORVAFieldValidator.h"
 
 #include "kxValueCast.h"
 
-ORVAIntegerField::ORVAIntegerField(QObject* parent) : ORVANumberField(parent)
-{
-}
+ORVAIntegerField::ORVAIntegerField(QObject* parent) : ORVANumberField(parent) {}
 
 int ORVAIntegerField::value()
 {

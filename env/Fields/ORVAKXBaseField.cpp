@@ -1,7 +1,7 @@
 #include "ORVAKXBaseField.h"
 
-#include "ORVAMessage.h"
 #include "kxCAPI.h"
+#include "ORVAMessage.h"
 #include "sceneBridge.h"
 
 ORVAKXBaseField::ORVAKXBaseField(QObject* parent) : ORVAField(parent)
@@ -35,8 +35,9 @@ QStringList ORVAKXBaseField::getKXBaseAncestors()
 {
     QStringList names;
     const void* type = value() ? KXBaseGetTypeObject(_value) : nullptr;
-    while (type && (type = KXTypeGetParentType(type)))
+    while (type && (type = KXTypeGetParentType(type))) {
         names += QString::fromLatin1(KXTypeGetName(type));
+    }
     return names;
 }
 
@@ -44,8 +45,9 @@ QString ORVAKXBaseField::persistentString()
 {
     void* const input = value() ? getInputKXField() : nullptr;
     char* const state = input ? KXBaseFieldGetPersistentState(input) : nullptr;
-    if (!state)
+    if (!state) {
         return QLatin1String("");
+    }
     const QString text = QString::fromLatin1(state);
     KXBaseFieldClearPersistentState(input, state);
     return text;
@@ -53,8 +55,9 @@ QString ORVAKXBaseField::persistentString()
 
 void ORVAKXBaseField::setPersistentString(const QString& string)
 {
-    if (!value())
+    if (!value()) {
         return;
+    }
     void* const input = getInputKXField();
     if (!input) {
         orvaWarning(metaObject()->className()) << "setPersistentString: Can't find kx field";
@@ -64,9 +67,7 @@ void ORVAKXBaseField::setPersistentString(const QString& string)
     touch();
 }
 
-void ORVAKXBaseField::setStringValue(const QString&)
-{
-}
+void ORVAKXBaseField::setStringValue(const QString&) {}
 
 QString ORVAKXBaseField::stringValue()
 {

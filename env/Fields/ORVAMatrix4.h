@@ -9,8 +9,9 @@ class ORVAFIELDS_EXPORT ORVAMatrix4
 {
 public:
     ORVAMatrix4() = default;
-    ORVAMatrix4(double a00, double a01, double a02, double a03, double a10, double a11, double a12, double a13,
-        double a20, double a21, double a22, double a23, double a30, double a31, double a32, double a33);
+    ORVAMatrix4(
+        double a00, double a01, double a02, double a03, double a10, double a11, double a12, double a13, double a20,
+        double a21, double a22, double a23, double a30, double a31, double a32, double a33);
     /// 16 numbers, row by row.
     explicit ORVAMatrix4(const double* numbers);
 

@@ -4,9 +4,7 @@
 
 #include <algorithm>
 
-ORVAMatrixField::ORVAMatrixField(QObject* parent) : ORVAField(parent)
-{
-}
+ORVAMatrixField::ORVAMatrixField(QObject* parent) : ORVAField(parent) {}
 
 ORVAMatrix4 ORVAMatrixField::value()
 {
@@ -30,8 +28,9 @@ void ORVAMatrixField::setMatrixValue(const QVariantList& value)
     ORVAMatrix4 matrix;
     for (int i = 0; i < std::min(4, value.size()); ++i) {
         const QVariantList row = value[i].toList();
-        for (int j = 0; j < std::min(4, row.size()); ++j)
+        for (int j = 0; j < std::min(4, row.size()); ++j) {
             matrix[i][j] = row[j].toDouble();
+        }
     }
     setValue(matrix);
 }
@@ -45,8 +44,9 @@ QVariantList ORVAMatrixField::matrixValue()
 {
     updateValue();
     QVariantList rows;
-    for (int i = 0; i < 4; ++i)
+    for (int i = 0; i < 4; ++i) {
         rows.append(QVariant(QVariantList{_value[i][0], _value[i][1], _value[i][2], _value[i][3]}));
+    }
     return rows;
 }
 
@@ -65,8 +65,9 @@ void ORVAMatrixField::setStringValue(const QString& value)
 QString ORVAMatrixField::internalStringValue()
 {
     QStringList rows;
-    for (int i = 0; i < 4; ++i)
+    for (int i = 0; i < 4; ++i) {
         rows += orvaNumbersText(_value[i], 4);
+    }
     return rows.join(QLatin1Char('\n'));
 }
 

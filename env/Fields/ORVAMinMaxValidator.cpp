@@ -6,9 +6,7 @@
 
 // Checking the field's value runs its observers, which may delete the field and this validator with it.
 
-ORVAMinMaxValidator::ORVAMinMaxValidator(QObject* parent) : ORVAFieldValidator(parent)
-{
-}
+ORVAMinMaxValidator::ORVAMinMaxValidator(QObject* parent) : ORVAFieldValidator(parent) {}
 
 ORVAMinMaxValidator::~ORVAMinMaxValidator()
 {
@@ -39,46 +37,56 @@ bool ORVAMinMaxValidator::hasMax() const
 QVariant ORVAMinMaxValidator::validate(const QVariant& value, bool* changed)
 {
     const double number = value.toDouble();
-    for (Limit* limit : {&_min, &_max})
-        if (limit->field)
+    for (Limit* limit : {&_min, &_max}) {
+        if (limit->field) {
             limit->value = limit->field->doubleValue();
+        }
+    }
 
     QVariant result = value;
     const bool isBelow = _min.inForce && number < _min.value;
     const bool isAbove = _max.inForce && number > _max.value;
-    if (isBelow)
+    if (isBelow) {
         result = _min.value;
-    if (isAbove)
+    }
+    if (isAbove) {
         result = _max.value;
-    if (changed)
+    }
+    if (changed) {
         *changed = isBelow || isAbove;
+    }
     return result;
 }
 
 void ORVAMinMaxValidator::validate()
 {
     auto* const number = qobject_cast<ORVANumberField*>(field());
-    if (!number || !isActive())
+    if (!number || !isActive()) {
         return;
+    }
     bool changed = false;
     validate(number->doubleValue(), &changed);
     // The field's own setter stores the corrected value.
-    if (changed)
+    if (changed) {
         number->setDoubleValue(number->doubleValue());
+    }
 }
 
 void ORVAMinMaxValidator::informField()
 {
-    if (field())
+    if (field()) {
         field()->emitMinMaxValueChanged();
+    }
 }
 
 void ORVAMinMaxValidator::stopFollowing(Limit& limit)
 {
-    if (!limit.field)
+    if (!limit.field) {
         return;
+    }
     limit.field->removeObserver(&limit);
-    QObject::disconnect(limit.field, &QObject::destroyed, this,
+    QObject::disconnect(
+        limit.field, &QObject::destroyed, this,
         &limit == &_min ? &ORVAMinMaxValidator::minFieldDestroyed : &ORVAMinMaxValidator::maxFieldDestroyed);
     limit.field = nullptr;
 }
@@ -86,63 +94,75 @@ void ORVAMinMaxValidator::stopFollowing(Limit& limit)
 void ORVAMinMaxValidator::setMinValue(double min)
 {
     const QPointer<ORVAMinMaxValidator> self(this);
-    if (_min.field)
+    if (_min.field) {
         unsetMin();
+    }
     _min.value = min;
     _min.inForce = true;
     validate();
-    if (self)
+    if (self) {
         emit minValueChanged(true, min);
-    if (self)
+    }
+    if (self) {
         informField();
+    }
 }
 
 void ORVAMinMaxValidator::setMaxValue(double max)
 {
     const QPointer<ORVAMinMaxValidator> self(this);
-    if (_max.field)
+    if (_max.field) {
         unsetMax();
+    }
     _max.value = max;
     _max.inForce = true;
     validate();
-    if (self)
+    if (self) {
         emit maxValueChanged(true, max);
-    if (self)
+    }
+    if (self) {
         informField();
+    }
 }
 
 void ORVAMinMaxValidator::setMinField(ORVANumberField* min)
 {
     const QPointer<ORVAMinMaxValidator> self(this);
-    if (_min.field)
+    if (_min.field) {
         unsetMin();
-    if (!min)
+    }
+    if (!min) {
         return;
+    }
     _min.field = min;
     _min.value = min->doubleValue();
     min->addObserver(&_min, minFieldChangedCB);
     connect(min, &QObject::destroyed, this, &ORVAMinMaxValidator::minFieldDestroyed);
     _min.inForce = true;
     validate();
-    if (self)
+    if (self) {
         emit minFieldSet(min);
+    }
 }
 
 void ORVAMinMaxValidator::setMaxField(ORVANumberField* max)
 {
     const QPointer<ORVAMinMaxValidator> self(this);
-    if (_max.field)
+    if (_max.field) {
         unsetMax();
-    if (!max)
+    }
+    if (!max) {
         return;
+    }
     _max.field = max;
     _max.value = max->doubleValue();
     max->addObserver(&_max, maxFieldChangedCB);
     connect(max, &QObject::destroyed, this, &ORVAMinMaxValidator::maxFieldDestroyed);
     _max.inForce = true;
     validate();
-    if (self)
+    if (self) {
         emit maxFieldSet(max);
+    }
 }
 
 void ORVAMinMaxValidator::unsetMin()
@@ -186,8 +206,9 @@ void ORVAMinMaxValidator::maxFieldChangedCB(void* user, ORVAField*)
 
 void ORVAMinMaxValidator::minFieldChanged()
 {
-    if (!_min.field)
+    if (!_min.field) {
         return;
+    }
     _min.value = _min.field->doubleValue();
     informField();
     validate();
@@ -195,8 +216,9 @@ void ORVAMinMaxValidator::minFieldChanged()
 
 void ORVAMinMaxValidator::maxFieldChanged()
 {
-    if (!_max.field)
+    if (!_max.field) {
         return;
+    }
     _max.value = _max.field->doubleValue();
     informField();
     validate();
@@ -204,30 +226,36 @@ void ORVAMinMaxValidator::maxFieldChanged()
 
 void ORVAMinMaxValidator::updateMinValue(bool set, double v)
 {
-    if (set)
+    if (set) {
         setMinValue(v);
-    else
+    } else {
         unsetMin();
+    }
 }
 
 void ORVAMinMaxValidator::updateMaxValue(bool set, double v)
 {
-    if (set)
+    if (set) {
         setMaxValue(v);
-    else
+    } else {
         unsetMax();
+    }
 }
 
 void ORVAMinMaxValidator::connectFrom(ORVAMinMaxValidator* v)
 {
-    if (v->hasMin())
+    if (v->hasMin()) {
         setMinValue(v->minValue());
-    if (v->hasMax())
+    }
+    if (v->hasMax()) {
         setMaxValue(v->maxValue());
-    if (v->_min.field)
+    }
+    if (v->_min.field) {
         setMinField(v->_min.field);
-    if (v->_max.field)
+    }
+    if (v->_max.field) {
         setMaxField(v->_max.field);
+    }
     connect(v, &ORVAMinMaxValidator::minValueChanged, this, &ORVAMinMaxValidator::updateMinValue);
     connect(v, &ORVAMinMaxValidator::maxValueChanged, this, &ORVAMinMaxValidator::updateMaxValue);
     connect(v, &ORVAMinMaxValidator::minFieldSet, this, &ORVAMinMaxValidator::setMinField);

@@ -1,7 +1,7 @@
 #include "ORVANumberField.h"
 
-#include "ORVAMinMaxValidator.h"
 #include "numberText.h"
+#include "ORVAMinMaxValidator.h"
 
 #include <cmath>
 
@@ -24,8 +24,9 @@ ORVAMinMaxValidator* ORVANumberField::minMaxValidator()
 
 ORVAMinMaxValidator* ORVANumberField::ensureMinMaxValidator()
 {
-    if (!minMaxValidator())
+    if (!minMaxValidator()) {
         setValidator(new ORVAMinMaxValidator(this));
+    }
     return minMaxValidator();
 }
 
@@ -67,8 +68,9 @@ void ORVANumberField::setMinMaxValue(double min, double max)
 {
     const Watch watch(this);
     setMinValue(min);
-    if (watch.alive())
+    if (watch.alive()) {
         setMaxValue(max);
+    }
 }
 
 void ORVANumberField::setMinField(ORVANumberField* min)
@@ -83,14 +85,16 @@ void ORVANumberField::setMaxField(ORVANumberField* max)
 
 void ORVANumberField::removeMinValue()
 {
-    if (validator())
+    if (validator()) {
         ensureMinMaxValidator()->unsetMin();
+    }
 }
 
 void ORVANumberField::removeMaxValue()
 {
-    if (validator())
+    if (validator()) {
         ensureMinMaxValidator()->unsetMax();
+    }
 }
 
 void ORVANumberField::removeMinMaxValue()
@@ -102,8 +106,9 @@ double ORVANumberField::calcAutomaticSnapValue(int steps)
 {
     const double range = std::fabs(maxValue() - minValue());
     const double step = range > 0 && steps > 0 ? std::pow(10.0, std::floor(std::log10(range / steps))) : 0.0;
-    if (!isIntegral())
+    if (!isIntegral()) {
         return step;
+    }
     return step < 1 ? 1.0 : std::floor(step + 0.5);
 }
 
@@ -115,8 +120,9 @@ bool ORVANumberField::isValidFormat(const QString& cformat, bool integral)
 void ORVANumberField::updateStateFromField(ORVAField* field)
 {
     auto* const source = qobject_cast<ORVANumberField*>(field);
-    if (!validator() && source && source->minMaxValidator())
+    if (!validator() && source && source->minMaxValidator()) {
         ensureMinMaxValidator()->connectFrom(source->minMaxValidator());
+    }
 }
 
 #include "moc_ORVANumberField.cpp"

@@ -1,7 +1,5 @@
 #include "ORVAPlaneField.h"
 
-ORVAPlaneField::ORVAPlaneField(QObject* parent) : ORVAVector4fField(parent)
-{
-}
+ORVAPlaneField::ORVAPlaneField(QObject* parent) : ORVAVector4fField(parent) {}
 
 #include "moc_ORVAPlaneField.cpp"

@@ -1,7 +1,5 @@
 #include "ORVARotationField.h"
 
-ORVARotationField::ORVARotationField(QObject* parent) : ORVAVector4fField(parent)
-{
-}
+ORVARotationField::ORVARotationField(QObject* parent) : ORVAVector4fField(parent) {}
 
 #include "moc_ORVARotationField.cpp"

@@ -32,8 +32,9 @@ QString ORVASoNodeField::nodeType()
 
 QString ORVASoNodeField::persistentString()
 {
-    if (!value())
+    if (!value()) {
         return QLatin1String("");
+    }
     void* const action = InvCreateWriteAction();
     InvWriteActionUseBuffer(action);
     InvWriteActionApplyNode(action, _value);
@@ -47,15 +48,14 @@ QString ORVASoNodeField::persistentString()
 void ORVASoNodeField::setPersistentString(const QString& string)
 {
     auto* const target = qobject_cast<ORVASoNodeField*>(getInputField());
-    if (!target)
+    if (!target) {
         return;
+    }
     const QByteArray text = string.toLatin1();
     target->setValue(static_cast<SoNode*>(InvCreateSceneFromBuffer(text.constData(), size_t(text.size()))));
 }
 
-void ORVASoNodeField::setStringValue(const QString&)
-{
-}
+void ORVASoNodeField::setStringValue(const QString&) {}
 
 QString ORVASoNodeField::stringValue()
 {

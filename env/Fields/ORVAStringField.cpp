@@ -17,8 +17,9 @@ QString ORVAStringField::value()
 void ORVAStringField::setValue(const QString& value)
 {
     _value = validator() && has(NotifyEnabled) ? validator()->validate(value).toString() : value;
-    if (_value.isNull())
+    if (_value.isNull()) {
         _value = QLatin1String("");
+    }
     notify();
 }
 
@@ -32,8 +33,9 @@ void ORVAStringField::setStringValue(const QString& value)
     const Watch watch(this);
     mark(SettingUndoable, true);
     owner()->fieldSetStringValueUndoable(this, value);
-    if (watch.alive())
+    if (watch.alive()) {
         mark(SettingUndoable, false);
+    }
 }
 
 QString ORVAStringField::internalStringValue()

@@ -3,9 +3,7 @@
 #include "kxCAPI.h"
 #include "sceneBridge.h"
 
-ORVATriggerField::ORVATriggerField(QObject* parent) : ORVAField(parent)
-{
-}
+ORVATriggerField::ORVATriggerField(QObject* parent) : ORVAField(parent) {}
 
 void* ORVATriggerField::representedKXField()
 {
@@ -17,9 +15,7 @@ QString ORVATriggerField::stringValue()
     return QLatin1String("");
 }
 
-void ORVATriggerField::setStringValue(const QString&)
-{
-}
+void ORVATriggerField::setStringValue(const QString&) {}
 
 bool ORVATriggerField::needsToBeStored()
 {
@@ -33,8 +29,9 @@ void ORVATriggerField::setFromField(ORVAField*)
 
 void ORVATriggerField::updateStateFromField(ORVAField* field)
 {
-    if (field->metaObject() == &ORVATriggerField::staticMetaObject)
+    if (field->metaObject() == &ORVATriggerField::staticMetaObject) {
         _representedKXField = static_cast<ORVATriggerField*>(field)->representedKXField();
+    }
 }
 
 void ORVATriggerField::updateKXField()
@@ -47,25 +44,15 @@ void ORVATriggerField::updateInventorField()
     InvFieldTouch(inventorField());
 }
 
-void ORVATriggerField::getValueFromKX()
-{
-}
+void ORVATriggerField::getValueFromKX() {}
 
-void ORVATriggerField::getValueFromInventor()
-{
-}
+void ORVATriggerField::getValueFromInventor() {}
 
-void ORVATriggerField::delegateConnected()
-{
-}
+void ORVATriggerField::delegateConnected() {}
 
-void ORVATriggerField::delegateDisconnected()
-{
-}
+void ORVATriggerField::delegateDisconnected() {}
 
-void ORVATriggerField::delegateDisconnecting()
-{
-}
+void ORVATriggerField::delegateDisconnecting() {}
 
 QString ORVATriggerField::valueKey()
 {

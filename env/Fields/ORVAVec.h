@@ -3,8 +3,7 @@
 #include <type_traits>
 
 /// N doubles, all 0 unless given.
-template <int N>
-struct ORVAVec
+template <int N> struct ORVAVec
 {
     ORVAVec() = default;
     template <typename... Numbers, typename = std::enable_if_t<sizeof...(Numbers) == N>>

@@ -1,8 +1,6 @@
 #include "ORVAVector2fField.h"
 
-ORVAVector2fField::ORVAVector2fField(QObject* parent) : ORVAVectorField(parent, 2)
-{
-}
+ORVAVector2fField::ORVAVector2fField(QObject* parent) : ORVAVectorField(parent, 2) {}
 
 ORVAVec2f ORVAVector2fField::vec2Value()
 {

@@ -1,8 +1,6 @@
 #include "ORVAVector3fField.h"
 
-ORVAVector3fField::ORVAVector3fField(QObject* parent) : ORVAVectorField(parent, 3)
-{
-}
+ORVAVector3fField::ORVAVector3fField(QObject* parent) : ORVAVectorField(parent, 3) {}
 
 ORVAVec3f ORVAVector3fField::vec3Value()
 {

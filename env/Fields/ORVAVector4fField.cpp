@@ -1,8 +1,6 @@
 #include "ORVAVector4fField.h"
 
-ORVAVector4fField::ORVAVector4fField(QObject* parent) : ORVAVectorField(parent, 4)
-{
-}
+ORVAVector4fField::ORVAVector4fField(QObject* parent) : ORVAVectorField(parent, 4) {}
 
 ORVAVec4f ORVAVector4fField::vec4Value()
 {

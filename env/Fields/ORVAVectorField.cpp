@@ -41,8 +41,9 @@ QVariantList ORVAVectorField::vectorValue()
 {
     updateValue();
     QVariantList numbers;
-    for (int i = 0; i < _size; ++i)
+    for (int i = 0; i < _size; ++i) {
         numbers += _components[i];
+    }
     return numbers;
 }
 
@@ -54,8 +55,9 @@ QVariantList ORVAVectorField::constVectorValue()
 void ORVAVectorField::setVectorValue(const QVariantList& value)
 {
     ORVAVec4f numbers;
-    for (int i = 0; i < std::min(_size, value.size()); ++i)
+    for (int i = 0; i < std::min(_size, value.size()); ++i) {
         numbers[i] = value[i].toDouble();
+    }
     store(numbers);
 }
 

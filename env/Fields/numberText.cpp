@@ -16,16 +16,19 @@ bool isBlank(char c)
 /// Skips what C's scanner accepts before a number and from_chars doesn't.
 const char* numberStart(const char* at, const char* end)
 {
-    while (at < end && isBlank(*at))
+    while (at < end && isBlank(*at)) {
         ++at;
+    }
     return end - at > 1 && at[0] == '+' && at[1] != '-' ? at + 1 : at;
 }
 
 QRegularExpression formatShape(const QString& kinds)
 {
     // Three digits bound the length of the result.
-    return QRegularExpression(QStringLiteral("^((?:[^%]|%%)*%[-+ #0]*\\d{0,3}(?:\\.\\d{0,3})?)(?:hh|h|ll|l|L)?([")
-        + kinds + QStringLiteral("](?:[^%]|%%)*)$"), QRegularExpression::DotMatchesEverythingOption);
+    return QRegularExpression(
+        QStringLiteral("^((?:[^%]|%%)*%[-+ #0]*\\d{0,3}(?:\\.\\d{0,3})?)(?:hh|h|ll|l|L)?([") + kinds +
+            QStringLiteral("](?:[^%]|%%)*)$"),
+        QRegularExpression::DotMatchesEverythingOption);
 }
 
 /// The format with one conversion for whole or for other numbers, without length modifiers; null for any other.
@@ -37,7 +40,7 @@ QByteArray safeFormat(const QString& cformat, bool integral)
     return match.hasMatch() ? (match.captured(1) + match.captured(2)).toUtf8() : QByteArray();
 }
 
-}
+} // namespace
 
 int orvaScanNumbers(const QString& text, double* numbers, int count)
 {
@@ -47,8 +50,9 @@ int orvaScanNumbers(const QString& text, double* numbers, int count)
     for (int i = 0; i < count; ++i) {
         at = numberStart(at, end);
         const std::from_chars_result read = std::from_chars(at, end, numbers[i]);
-        if (read.ec == std::errc::invalid_argument)
+        if (read.ec == std::errc::invalid_argument) {
             return i;
+        }
         if (read.ec == std::errc::result_out_of_range) {
             // Too large or too small for a double: the wider type tells which.
             long double wide = 0;
@@ -66,8 +70,9 @@ int orvaScanInteger(const QString& text)
     const char* const end = latin.constData() + latin.size();
     const char* const start = numberStart(latin.constData(), end);
     int number = 0;
-    if (std::from_chars(start, end, number).ec == std::errc::result_out_of_range)
+    if (std::from_chars(start, end, number).ec == std::errc::result_out_of_range) {
         return *start == '-' ? std::numeric_limits<int>::min() : std::numeric_limits<int>::max();
+    }
     return number;
 }
 
@@ -79,8 +84,9 @@ QString orvaNumberText(double number)
 QString orvaNumbersText(const double* numbers, int count)
 {
     QString text = orvaNumberText(numbers[0]);
-    for (int i = 1; i < count; ++i)
+    for (int i = 1; i < count; ++i) {
         text += QLatin1Char(' ') + orvaNumberText(numbers[i]);
+    }
     return text;
 }
 

@@ -4,7 +4,8 @@
 
 // Numbers to and from text, the same in every locale. For the fields' own use.
 
-/// Reads up to count numbers from the start of the text; those it doesn't hold keep their value. Returns how many it read.
+/// Reads up to count numbers from the start of the text; those it doesn't hold keep their value. Returns how many it
+/// read.
 int orvaScanNumbers(const QString& text, double* numbers, int count);
 /// The whole number at the start of the text, 0 without one.
 int orvaScanInteger(const QString& text);

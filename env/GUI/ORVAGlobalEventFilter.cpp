@@ -2,8 +2,8 @@
 
 #include "kxCAPI.h"
 #include "ORVABasics.h"
-#include "ORVAGLWidgets.h"
 #include "ORVAGlobalResources.h"
+#include "ORVAGLWidgets.h"
 #include "ORVAPushButton.h"
 #include "ORVASecureTimer.h"
 #include "ORVAWidgetControl.h"
@@ -31,25 +31,109 @@ constexpr int clicked = 1;
 
 // Indexed by event type. Panel definitions name events by it.
 const char* const names[] = {
-    "None", "Timer", "MouseButtonPress", "MouseButtonRelease", "MouseButtonDblClick", "MouseMove", "KeyPress",
-    "KeyRelease", "FocusIn", "FocusOut", "Enter", "Leave", "Paint", "Move", "Resize", "Create", "Destroy", "Show",
-    "Hide", "Close", "Quit", "Reparent", "ShowMinimized", "ShowNormal", "WindowActivate", "WindowDeactivate",
-    "ShowToParent", "HideToParent", "ShowMaximized", "ShowFullScreen", "Accel", "Wheel", "AccelAvailable",
-    "CaptionChange", "IconChange", "ParentFontChange", "ApplicationFontChange", "ParentPaletteChange",
-    "ApplicationPaletteChange", "PaletteChange", "Clipboard", nullptr, "Speech", nullptr, nullptr, nullptr, nullptr,
-    nullptr, nullptr, nullptr, "SockAct", "AccelOverride", "DeferredDelete", nullptr, nullptr, nullptr, nullptr,
-    nullptr, nullptr, nullptr, "DragEnter", "DragMove", "DragLeave", "Drop", "DragResponse", nullptr, nullptr, nullptr,
-    nullptr, nullptr, "ChildInserted", "ChildRemoved", "LayoutHint", "ShowWindowRequest", "WindowBlocked",
-    "WindowUnblocked", nullptr, nullptr, nullptr, nullptr, "ActivateControl", "DeactivateControl", "ContextMenu",
-    "IMStart", "IMCompose", "IMEnd", "Accessibility", "TabletMove", "LocaleChange", "LanguageChange",
-    "LayoutDirectionChange", "Style", "TabletPress", "TabletRelease", "OkRequest", "HelpRequest"};
+    "None",
+    "Timer",
+    "MouseButtonPress",
+    "MouseButtonRelease",
+    "MouseButtonDblClick",
+    "MouseMove",
+    "KeyPress",
+    "KeyRelease",
+    "FocusIn",
+    "FocusOut",
+    "Enter",
+    "Leave",
+    "Paint",
+    "Move",
+    "Resize",
+    "Create",
+    "Destroy",
+    "Show",
+    "Hide",
+    "Close",
+    "Quit",
+    "Reparent",
+    "ShowMinimized",
+    "ShowNormal",
+    "WindowActivate",
+    "WindowDeactivate",
+    "ShowToParent",
+    "HideToParent",
+    "ShowMaximized",
+    "ShowFullScreen",
+    "Accel",
+    "Wheel",
+    "AccelAvailable",
+    "CaptionChange",
+    "IconChange",
+    "ParentFontChange",
+    "ApplicationFontChange",
+    "ParentPaletteChange",
+    "ApplicationPaletteChange",
+    "PaletteChange",
+    "Clipboard",
+    nullptr,
+    "Speech",
+    nullptr,
+    nullptr,
+    nullptr,
+    nullptr,
+    nullptr,
+    nullptr,
+    nullptr,
+    "SockAct",
+    "AccelOverride",
+    "DeferredDelete",
+    nullptr,
+    nullptr,
+    nullptr,
+    nullptr,
+    nullptr,
+    nullptr,
+    nullptr,
+    "DragEnter",
+    "DragMove",
+    "DragLeave",
+    "Drop",
+    "DragResponse",
+    nullptr,
+    nullptr,
+    nullptr,
+    nullptr,
+    nullptr,
+    "ChildInserted",
+    "ChildRemoved",
+    "LayoutHint",
+    "ShowWindowRequest",
+    "WindowBlocked",
+    "WindowUnblocked",
+    nullptr,
+    nullptr,
+    nullptr,
+    nullptr,
+    "ActivateControl",
+    "DeactivateControl",
+    "ContextMenu",
+    "IMStart",
+    "IMCompose",
+    "IMEnd",
+    "Accessibility",
+    "TabletMove",
+    "LocaleChange",
+    "LanguageChange",
+    "LayoutDirectionChange",
+    "Style",
+    "TabletPress",
+    "TabletRelease",
+    "OkRequest",
+    "HelpRequest"};
 constexpr int nameCount = sizeof(names) / sizeof(names[0]);
 static_assert(nameCount == 96, "one name for each event type up to HelpRequest");
 
 bool isMouseEvent(QEvent::Type type)
 {
-    return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease
-        || type == QEvent::MouseButtonDblClick || type == QEvent::MouseMove;
+    return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease ||
+           type == QEvent::MouseButtonDblClick || type == QEvent::MouseMove;
 }
 
 /// Timers of these fire after the computation: what they run may change the network.
@@ -58,11 +142,11 @@ bool isTimerHeld(QObject* watched)
     static const char* const heldClasses[] = {
         "QSingleShotTimer", "ORVASecureTimer", "ORVAScriptTimer", "BackgroundTaskManagerPrivate"};
     const char* const name = watched->metaObject()->className();
-    return !watched->parent() || orvaIsGLWidget(watched)
-        || std::any_of(std::begin(heldClasses), std::end(heldClasses), [name](const char* held) {
-               return qstrcmp(name, held) == 0;
-           })
-        || watched->parent()->property(orvaSceneViewerProperty).toBool();
+    return !watched->parent() || orvaIsGLWidget(watched) ||
+           std::any_of(
+               std::begin(heldClasses), std::end(heldClasses),
+               [name](const char* held) { return qstrcmp(name, held) == 0; }) ||
+           watched->parent()->property(orvaSceneViewerProperty).toBool();
 }
 
 /// A held timer may have been stopped since.
@@ -375,9 +459,10 @@ bool ORVAGlobalEventFilter::holdWhileComputing(QObject* watched, QEvent* event)
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseMove: {
         const auto* mouse = static_cast<QMouseEvent*>(event);
-        hold(watched, new QMouseEvent(
-                          mouse->type(), mouse->localPos(), mouse->windowPos(), mouse->screenPos(), mouse->button(),
-                          mouse->buttons(), mouse->modifiers(), mouse->source()));
+        hold(
+            watched, new QMouseEvent(
+                         mouse->type(), mouse->localPos(), mouse->windowPos(), mouse->screenPos(), mouse->button(),
+                         mouse->buttons(), mouse->modifiers(), mouse->source()));
         checkStopButton(watched, event);
         return true;
     }
@@ -388,18 +473,19 @@ bool ORVAGlobalEventFilter::holdWhileComputing(QObject* watched, QEvent* event)
     }
     case QEvent::Wheel: {
         const auto* wheel = static_cast<QWheelEvent*>(event);
-        hold(watched, new QWheelEvent(
-                          wheel->position(), wheel->globalPosition(), wheel->pixelDelta(), wheel->angleDelta(),
-                          wheel->buttons(), wheel->modifiers(), wheel->phase(), wheel->inverted(), wheel->source()));
+        hold(
+            watched, new QWheelEvent(
+                         wheel->position(), wheel->globalPosition(), wheel->pixelDelta(), wheel->angleDelta(),
+                         wheel->buttons(), wheel->modifiers(), wheel->phase(), wheel->inverted(), wheel->source()));
         return true;
     }
     case QEvent::KeyPress:
     case QEvent::KeyRelease: {
         const auto* key = static_cast<QKeyEvent*>(event);
-        hold(watched, new QKeyEvent(
-                          key->type(), key->key(), key->modifiers(), key->nativeScanCode(), key->nativeVirtualKey(),
-                          key->nativeModifiers(), key->text(), key->isAutoRepeat(),
-                          static_cast<ushort>(key->count())));
+        hold(
+            watched, new QKeyEvent(
+                         key->type(), key->key(), key->modifiers(), key->nativeScanCode(), key->nativeVirtualKey(),
+                         key->nativeModifiers(), key->text(), key->isAutoRepeat(), static_cast<ushort>(key->count())));
         return true;
     }
     case QEvent::InputMethod: // accented letters come this way

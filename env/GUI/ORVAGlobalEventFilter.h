@@ -3,13 +3,13 @@
 #include "ORVAGUICoreExport.h"
 
 #include <memory>
-#include <vector>
 #include <QCursor>
 #include <QElapsedTimer>
 #include <QObject>
 #include <QPointer>
 #include <QStringList>
 #include <QVector>
+#include <vector>
 
 class QEventLoop;
 class QTimer;

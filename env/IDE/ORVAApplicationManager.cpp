@@ -53,8 +53,8 @@ ORVAMacroModule* ORVAApplicationManager::instance(const QString& name)
 bool ORVAApplicationManager::hasCommand(const ORVAMacroModule* macro, const char* tag)
 {
     const ORVATree* const commands = macro->odlTree()->findLocal(QStringLiteral("Commands"));
-    return (commands && commands->findLocal(QString::fromLatin1(tag)))
-        || fail(tr("%1 has no %2").arg(macro->type(), QString::fromLatin1(tag)));
+    return (commands && commands->findLocal(QString::fromLatin1(tag))) ||
+           fail(tr("%1 has no %2").arg(macro->type(), QString::fromLatin1(tag)));
 }
 
 bool ORVAApplicationManager::run(ORVAMacroModule* macro, Command command, const QStringList& arguments)
@@ -82,8 +82,8 @@ ORVAWindowControl* ORVAApplicationManager::runApplication(const QString& name, c
 bool ORVAApplicationManager::runApplicationCommand(const QString& name, const QStringList& arguments)
 {
     ORVAMacroModule* const macro = instance(name);
-    return macro && hasCommand(macro, "runApplicationCommand")
-        && run(macro, &ORVAModule::runApplicationCommand, arguments);
+    return macro && hasCommand(macro, "runApplicationCommand") &&
+           run(macro, &ORVAModule::runApplicationCommand, arguments);
 }
 
 bool ORVAApplicationManager::runConsoleCommand(const QString& name, const QStringList& arguments)

@@ -39,10 +39,9 @@ bool holdsNewerWork(const QString& copy, const QString& networkFile)
 
 } // namespace
 
-ORVAAutoSave::ORVAAutoSave(ORVANetwork* network) :
-    _network(network),
-    _stem(autoSaveFolder() + QLatin1Char('/') + QUuid::createUuid().toString(QUuid::Id128)),
-    _note(_stem + noteExtension)
+ORVAAutoSave::ORVAAutoSave(ORVANetwork* network)
+    : _network(network), _stem(autoSaveFolder() + QLatin1Char('/') + QUuid::createUuid().toString(QUuid::Id128)),
+      _note(_stem + noteExtension)
 {
     _timer.setSingleShot(true);
     _timer.setInterval(autoSaveDelay);

@@ -5,8 +5,25 @@
 namespace {
 
 enum class Option {
-    Help, Preferences, IgnorePreferences, NoIDE, NoWelcome, NoSplash, Scan, NoScan, Install, Console, Diagnosis,
-    RunApplication, RunApplicationCommand, RunMacro, FullScreen, Maximized, SingleInstance, LogMessage, Style
+    Help,
+    Preferences,
+    IgnorePreferences,
+    NoIDE,
+    NoWelcome,
+    NoSplash,
+    Scan,
+    NoScan,
+    Install,
+    Console,
+    Diagnosis,
+    RunApplication,
+    RunApplicationCommand,
+    RunMacro,
+    FullScreen,
+    Maximized,
+    SingleInstance,
+    LogMessage,
+    Style
 };
 
 const struct OptionEntry
@@ -54,8 +71,8 @@ const OptionEntry* findOption(const QString& name, bool standalone)
 
 QString ORVACommandLine::usage() const
 {
-    QString text = isStandalone ? QStringLiteral("Options:\n")
-                                : QStringLiteral("Usage: orvane [options] [network.orva ...]\n");
+    QString text =
+        isStandalone ? QStringLiteral("Options:\n") : QStringLiteral("Usage: orvane [options] [network.orva ...]\n");
     for (const OptionEntry& entry : options) {
         if (!(isStandalone && entry.isOnlyForIDE)) {
             const QString call = QStringLiteral("%1 %2").arg(QLatin1String(entry.name), QLatin1String(entry.value));

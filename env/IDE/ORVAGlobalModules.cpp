@@ -43,9 +43,9 @@ ORVAGlobalModules::ORVAGlobalModules() : _network(std::make_unique<ORVANetwork>(
         _preferences = _network->createModule(preferencesModule);
     }
     connect(orvaPrefs, &ORVAPrefs::settingsChanged, this, &ORVAGlobalModules::syncPreferences);
-    connect(
-        orvaPrefs, &ORVAPrefs::globalScreenshotCreated, this,
-        [this](const QString& file) { setField("globalScreenshotFileWritten", file); });
+    connect(orvaPrefs, &ORVAPrefs::globalScreenshotCreated, this, [this](const QString& file) {
+        setField("globalScreenshotFileWritten", file);
+    });
     connect(ORVAGlobalEventFilter::self(), &ORVAGlobalEventFilter::message, this, [this](const QString& text) {
         setField("globalStatus", text);
     });

@@ -1,8 +1,8 @@
 #include "ORVAIDEMainWindow.h"
 
 #include "ORVADiagnosisConsole.h"
-#include "ORVAGlobalEventFilter.h"
 #include "ORVAGLNetworkView.h"
+#include "ORVAGlobalEventFilter.h"
 #include "ORVAMacroModule.h"
 #include "ORVAMain.h"
 #include "ORVAMenuCreator.h"
@@ -45,7 +45,8 @@ const QString recentModulesSetting = QStringLiteral("RecentModules");
 const QString geometrySetting = QStringLiteral("MainWindow/geometry");
 const QString stateSetting = QStringLiteral("MainWindow/state");
 
-const struct {
+const struct
+{
     const char* action;
     bool isOnAtFirst;
     void (ORVANetworkPrefs::*set)(bool);
@@ -72,9 +73,9 @@ QString withoutMnemonic(QString text)
 
 } // namespace
 
-ORVAIDEMainWindow::ORVAIDEMainWindow() :
-    _workspace(new ORVATabbedWorkspace(nullptr, this)), _quickSearch(new ORVAQuickSearch(this)),
-    _messages(new QDockWidget(tr("Messages"), this)), _statusBar(new ORVAStatusBar(this))
+ORVAIDEMainWindow::ORVAIDEMainWindow()
+    : _workspace(new ORVATabbedWorkspace(nullptr, this)), _quickSearch(new ORVAQuickSearch(this)),
+      _messages(new QDockWidget(tr("Messages"), this)), _statusBar(new ORVAStatusBar(this))
 {
     setWindowTitle(QStringLiteral("Orvane"));
     setAcceptDrops(true);
@@ -239,8 +240,9 @@ void ORVAIDEMainWindow::updateActions()
             found->setEnabled(on);
         }
     };
-    for (const char* name : {"saveNetwork", "saveNetworkAs", "closeNetwork", "paste", "selectAll", "invertSelection",
-                             "zoomIn", "zoomOut", "zoomNormal", "showAll", "runNetworkScript"}) {
+    for (const char* name :
+         {"saveNetwork", "saveNetworkAs", "closeNetwork", "paste", "selectAll", "invertSelection", "zoomIn", "zoomOut",
+          "zoomNormal", "showAll", "runNetworkScript"}) {
         enable(name, network != nullptr);
     }
     for (const char* name : {"cut", "copy", "duplicate", "removeSelection", "showSelection", "showModuleHelp"}) {
@@ -467,9 +469,10 @@ void ORVAIDEMainWindow::offerLostDocuments()
     }
     QStringList lines;
     for (const ORVAAutoSave::LostDocument& lost : documents) {
-        lines += tr("%1, from %2").arg(
-            lost.networkFile.isEmpty() ? tr("An unnamed network") : QFileInfo(lost.networkFile).fileName(),
-            locale().toString(QFileInfo(lost.copy).lastModified(), QLocale::ShortFormat));
+        lines += tr("%1, from %2")
+                     .arg(
+                         lost.networkFile.isEmpty() ? tr("An unnamed network") : QFileInfo(lost.networkFile).fileName(),
+                         locale().toString(QFileInfo(lost.copy).lastModified(), QLocale::ShortFormat));
     }
     QMessageBox box(
         QMessageBox::Question, QStringLiteral("Orvane"),

@@ -198,8 +198,8 @@ void ORVAIDEServiceImpl::showFieldContextMenu(ORVAField* field)
     paste->setEnabled(!QApplication::clipboard()->text().isEmpty() && !field->isOutput());
     QAction* const touch = menu.addAction(QObject::tr("Touch"));
     menu.addSeparator();
-    QAction* const connect = menu.addAction(
-        source ? QObject::tr("Connect from %1").arg(source->fullName()) : QObject::tr("Connect"));
+    QAction* const connect =
+        menu.addAction(source ? QObject::tr("Connect from %1").arg(source->fullName()) : QObject::tr("Connect"));
     connect->setEnabled(source && source != field && field->isConnectionPossible(source));
     QAction* const disconnect = menu.addAction(QObject::tr("Disconnect"));
     disconnect->setEnabled(field->isConnected());
@@ -234,8 +234,10 @@ void ORVAIDEServiceImpl::runModuleTestWizard(const QStringList& moduleTypes)
         ORVADiagnosis::self()->clearErrorState();
         const ORVAModule* const module = network.createModule(type);
         const bool isGood = module && module->isValid() && !ORVADiagnosis::self()->hadError();
-        results += QStringLiteral("%1: %2").arg(type, isGood ? QObject::tr("good") : QObject::tr("errors, see the messages"));
+        results +=
+            QStringLiteral("%1: %2").arg(type, isGood ? QObject::tr("good") : QObject::tr("errors, see the messages"));
     }
     QMessageBox::information(
-        window(), QStringLiteral("Orvane"), QObject::tr("Modules created for a test:\n\n%1").arg(results.join(QLatin1Char('\n'))));
+        window(), QStringLiteral("Orvane"),
+        QObject::tr("Modules created for a test:\n\n%1").arg(results.join(QLatin1Char('\n'))));
 }

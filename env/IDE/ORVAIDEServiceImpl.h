@@ -22,8 +22,8 @@ public:
     void setActionChecked(const QString& action, bool checked) override;
     void showMainWindow() override;
     QMenu* createMenu(
-        ORVATree* definition, QWidget* parent, QObject* receiver, QHash<QString, QAction*>* actions,
-        ORVAModule* module, int id) override;
+        ORVATree* definition, QWidget* parent, QObject* receiver, QHash<QString, QAction*>* actions, ORVAModule* module,
+        int id) override;
     void fillMenu(
         QMenu* menu, ORVATree* definition, QWidget* parent, QObject* receiver, QHash<QString, QAction*>* actions,
         ORVAModule* module, int id) override;

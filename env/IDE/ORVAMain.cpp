@@ -84,8 +84,8 @@ QStringList argumentList(int argc, char** argv)
 
 bool isDisplayNamed()
 {
-    return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")
-        || !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
+    return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") ||
+           !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
 }
 
 /// Empty when it fits.
@@ -161,8 +161,8 @@ ORVAMain* ORVAMain::create(int& argc, char** argv, bool& goOn)
     return _self;
 }
 
-ORVAMain::ORVAMain(std::unique_ptr<QApplication> application, const QStringList& arguments, bool hasDisplay) :
-    _application(std::move(application)), _arguments(arguments), _commandLine(arguments), _hasDisplay(hasDisplay)
+ORVAMain::ORVAMain(std::unique_ptr<QApplication> application, const QStringList& arguments, bool hasDisplay)
+    : _application(std::move(application)), _arguments(arguments), _commandLine(arguments), _hasDisplay(hasDisplay)
 {
 }
 
@@ -322,8 +322,8 @@ void ORVAMain::loadDefinitions()
     const QString modulePath = ORVAUtils::cleanupPath(orvaPrefs->variable(QStringLiteral("ModulePath")));
     const bool isInstalled = modulePath.compare(ownModules, Qt::CaseInsensitive) == 0;
     const bool scan = _commandLine.scan == ORVACommandLine::Scan::AsNeeded
-        ? !isInstalled
-        : _commandLine.scan == ORVACommandLine::Scan::Always;
+                          ? !isInstalled
+                          : _commandLine.scan == ORVACommandLine::Scan::Always;
     orvaPrefs->setScanFiles(scan || _commandLine.install);
     if (isInstalled && !_commandLine.isStandalone) {
         orvaPrefs->setVariable(QStringLiteral("ORVANE_SDK"), ORVAPrefs::VALUE_TRUE);

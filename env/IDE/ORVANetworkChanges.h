@@ -13,8 +13,8 @@ class ORVANetwork;
 
 /// Knows whether a network differs from its file.
 ///
-/// The undo manager knows that of the steps it records. Values typed into panels and boxes moved in the view are no such
-/// steps, yet they are work that must not be lost without a question.
+/// The undo manager knows that of the steps it records. Values typed into panels and boxes moved in the view are no
+/// such steps, yet they are work that must not be lost without a question.
 class ORVAIDE_EXPORT ORVANetworkChanges : public QObject
 {
     Q_OBJECT

@@ -20,18 +20,18 @@
 namespace {
 
 /// In steps from the middle of the view. Data flows upwards, so that is where the next module is expected.
-const QPoint placesForModules[] = {{0, 0},  {0, -1},  {0, -2},  {1, 0}, {1, -1}, {1, -2}, {-1, 0}, {-1, -1},
-                                   {-1, -2}, {0, 1},  {1, 1},   {-1, 1}, {0, 2},  {1, 2},  {-1, 2}, {2, 0},
-                                   {2, -1}, {2, -2},  {-2, 0},  {-2, -1}, {-2, -2}, {2, 1}, {-2, 1}};
+const QPoint placesForModules[] = {{0, 0},   {0, -1}, {0, -2}, {1, 0},   {1, -1},  {1, -2}, {-1, 0}, {-1, -1},
+                                   {-1, -2}, {0, 1},  {1, 1},  {-1, 1},  {0, 2},   {1, 2},  {-1, 2}, {2, 0},
+                                   {2, -1},  {2, -2}, {-2, 0}, {-2, -1}, {-2, -2}, {2, 1},  {-2, 1}};
 /// With room for an image preview between two modules.
 constexpr QSize placeSize(208, 136);
 
 } // namespace
 
-ORVANetworkWindow::ORVANetworkWindow(ORVAMacroModule* macro) :
-    _ownNetwork(macro ? nullptr : std::make_unique<ORVANetwork>()),
-    _network(macro ? macro->network() : _ownNetwork.get()), _macro(macro), _view(new ORVANetworkView(this)),
-    _changes(std::make_unique<ORVANetworkChanges>(_network, _view->glView())), _autoSave(_network)
+ORVANetworkWindow::ORVANetworkWindow(ORVAMacroModule* macro)
+    : _ownNetwork(macro ? nullptr : std::make_unique<ORVANetwork>()),
+      _network(macro ? macro->network() : _ownNetwork.get()), _macro(macro), _view(new ORVANetworkView(this)),
+      _changes(std::make_unique<ORVANetworkChanges>(_network, _view->glView())), _autoSave(_network)
 {
     if (macro) {
         connect(macro, &ORVAModule::moduleInstanceNameChanged, this, &ORVANetworkWindow::updateTitle);

@@ -48,8 +48,8 @@ bool ORVAQApplication::nativeEventFilter(const QByteArray& eventType, void* mess
     for (const EventFilter& filter : filters) {
         const bool takesAll = filter.firstMessage == 0 && filter.lastMessage == 0;
         const bool isInRange = id >= filter.firstMessage && id <= filter.lastMessage;
-        if ((takesAll || isInRange)
-            && reinterpret_cast<EventFilterCallback>(filter.callback)(filter.userData, message) == 1) {
+        if ((takesAll || isInRange) &&
+            reinterpret_cast<EventFilterCallback>(filter.callback)(filter.userData, message) == 1) {
             *result = 0;
             return true;
         }

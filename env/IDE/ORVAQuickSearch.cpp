@@ -4,8 +4,8 @@
 #include "ORVAModuleTexts.h"
 #include "ORVAPrefs.h"
 
-#include <QKeyEvent>
 #include <QCoreApplication>
+#include <QKeyEvent>
 #include <QTreeWidget>
 
 namespace {
@@ -29,8 +29,9 @@ ORVAQuickSearch::ORVAQuickSearch(QWidget* parent) : QLineEdit(parent), _results(
     _results->setUniformRowHeights(true);
     _results->setAllColumnsShowFocus(true);
     _results->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    _results->setStyleSheet(QStringLiteral("QTreeView { border: 1px solid palette(mid) } QTreeView::item { border: none; padding: 3px 6px }"
-                                           "QTreeView::item:selected { background: #2f6fae; color: white }"));
+    _results->setStyleSheet(
+        QStringLiteral("QTreeView { border: 1px solid palette(mid) } QTreeView::item { border: none; padding: 3px 6px }"
+                       "QTreeView::item:selected { background: #2f6fae; color: white }"));
     connect(this, &QLineEdit::textChanged, this, &ORVAQuickSearch::search);
     connect(_results, &QTreeWidget::itemClicked, this, &ORVAQuickSearch::choose);
 }

@@ -34,8 +34,8 @@ bool ORVASingleInstance::sendMessage(const QByteArray& message, int timeoutMilli
         return false;
     }
     socket.write(message + '\n');
-    return socket.waitForBytesWritten(timeoutMilliseconds) && socket.waitForReadyRead(timeoutMilliseconds)
-        && socket.readAll() == received;
+    return socket.waitForBytesWritten(timeoutMilliseconds) && socket.waitForReadyRead(timeoutMilliseconds) &&
+           socket.readAll() == received;
 }
 
 void ORVASingleInstance::receive()

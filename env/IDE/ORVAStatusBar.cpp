@@ -18,8 +18,8 @@ ORVAField* cacheField()
 
 } // namespace
 
-ORVAStatusBar::ORVAStatusBar(QWidget* parent) :
-    QStatusBar(parent), _hint(new QLabel(this)), _errors(new QToolButton(this)), _cache(new QLabel(this))
+ORVAStatusBar::ORVAStatusBar(QWidget* parent)
+    : QStatusBar(parent), _hint(new QLabel(this)), _errors(new QToolButton(this)), _cache(new QLabel(this))
 {
     setStyleSheet(QStringLiteral("QStatusBar::item { border: none }"));
     _hint->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
@@ -60,7 +60,8 @@ void ORVAStatusBar::showHintFor(const ORVANetwork* network)
     if (!network) {
         _hint->clear();
     } else if (network->modules().isEmpty()) {
-        _hint->setText(tr("Start typing to find a module, pick one from the Modules menu, or drop an image file here."));
+        _hint->setText(
+            tr("Start typing to find a module, pick one from the Modules menu, or drop an image file here."));
     } else {
         _hint->setText(tr("Drag from an output on top of a module to an input below another. A double click opens a "
                           "module's panel."));

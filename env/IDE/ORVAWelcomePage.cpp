@@ -41,8 +41,7 @@ const char* const pageStyle = R"(
 )";
 
 /// The role names its rules in the page's style.
-template <class Widget>
-Widget* addStyled(QBoxLayout* layout, const QString& text, const char* role)
+template <class Widget> Widget* addStyled(QBoxLayout* layout, const QString& text, const char* role)
 {
     auto widget = std::make_unique<Widget>(text);
     widget->setObjectName(QLatin1String(role));
@@ -133,9 +132,9 @@ void ORVAWelcomePage::listRecentFiles()
             addStyled<QPushButton>(_recentFiles, QString(name).replace(QLatin1Char('&'), QLatin1String("&&")), "file");
         button->setToolTip(file);
         button->setCursor(Qt::PointingHandCursor);
-        connect(button, &QPushButton::clicked, _mainWindow, [window = _mainWindow, file] {
-            window->openNetworkFile(file);
-        }, Qt::QueuedConnection);
+        connect(
+            button, &QPushButton::clicked, _mainWindow, [window = _mainWindow, file] { window->openNetworkFile(file); },
+            Qt::QueuedConnection);
     }
 }
 

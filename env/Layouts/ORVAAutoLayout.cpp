@@ -20,8 +20,8 @@ using Parts = QVector<QVector<int>>;
 const QVector<int>& simpleControls()
 {
     static const QVector<int> types = {
-        Type::ButtonType, Type::CheckBoxType, Type::ColorEditType, Type::ComboBoxType, Type::LabelType,
-        Type::LineEditType, Type::NumberType, Type::ProgressBarType, Type::SliderType, Type::ToolButtonType};
+        Type::ButtonType,   Type::CheckBoxType, Type::ColorEditType,   Type::ComboBoxType, Type::LabelType,
+        Type::LineEditType, Type::NumberType,   Type::ProgressBarType, Type::SliderType,   Type::ToolButtonType};
     return types;
 }
 
@@ -33,10 +33,10 @@ const Parts& horizontalParts()
 
 const Parts& verticalParts()
 {
-    static const Parts parts = {
-        simpleControls(), {Type::ButtonBarType}, {Type::FieldType}, {Type::VectorFieldType}, {Type::FrameType},
-        {Type::GridType}, {Type::HBoxType}, {Type::VBoxType}, {Type::VectorType}, {Type::ListViewType},
-        {Type::PathBrowserType}};
+    static const Parts parts = {simpleControls(),        {Type::ButtonBarType},  {Type::FieldType},
+                                {Type::VectorFieldType}, {Type::FrameType},      {Type::GridType},
+                                {Type::HBoxType},        {Type::VBoxType},       {Type::VectorType},
+                                {Type::ListViewType},    {Type::PathBrowserType}};
     return parts;
 }
 
@@ -127,15 +127,15 @@ bool ORVAAutoLayout::alignGroups(const Groups& groups, bool vertical)
     const auto depth = [vertical](const Group* group) {
         return vertical ? group->first()->layoutYDepth() : group->first()->layoutXDepth();
     };
-    std::stable_sort(deepestFirst.begin(), deepestFirst.end(), [&](const Group* a, const Group* b) {
-        return depth(a) > depth(b);
-    });
+    std::stable_sort(
+        deepestFirst.begin(), deepestFirst.end(), [&](const Group* a, const Group* b) { return depth(a) > depth(b); });
 
     bool changed = false;
     for (const Group* group : qAsConst(deepestFirst)) {
         const ORVAWidgetControl* first = group->first();
         const QString name = vertical ? first->alignGroupY() : first->alignGroupX();
-        changed |= name.startsWith(QLatin1Char('_')) ? alignPrivateGroup(*group, vertical) : alignGroup(*group, vertical);
+        changed |=
+            name.startsWith(QLatin1Char('_')) ? alignPrivateGroup(*group, vertical) : alignGroup(*group, vertical);
     }
     return changed;
 }

@@ -7,25 +7,29 @@
 
 ORVAListViewItem::ORVAListViewItem(
     Q3ListView* parent, Q3ListViewItem* after, const QString& text0, const QString& text1, const QString& text2,
-    const QString& text3) :
-    Q3ListViewItem(parent, after, {text0, text1, text2, text3})
-{}
+    const QString& text3)
+    : Q3ListViewItem(parent, after, {text0, text1, text2, text3})
+{
+}
 
 ORVAListViewItem::ORVAListViewItem(
     Q3ListViewItem* parent, Q3ListViewItem* after, const QString& text0, const QString& text1, const QString& text2,
-    const QString& text3) :
-    Q3ListViewItem(parent, after, {text0, text1, text2, text3})
-{}
+    const QString& text3)
+    : Q3ListViewItem(parent, after, {text0, text1, text2, text3})
+{
+}
 
 ORVAListViewItem::ORVAListViewItem(
-    Q3ListView* parent, const QString& text0, const QString& text1, const QString& text2, const QString& text3) :
-    ORVAListViewItem(parent, nullptr, text0, text1, text2, text3)
-{}
+    Q3ListView* parent, const QString& text0, const QString& text1, const QString& text2, const QString& text3)
+    : ORVAListViewItem(parent, nullptr, text0, text1, text2, text3)
+{
+}
 
 ORVAListViewItem::ORVAListViewItem(
-    Q3ListViewItem* parent, const QString& text0, const QString& text1, const QString& text2, const QString& text3) :
-    ORVAListViewItem(parent, nullptr, text0, text1, text2, text3)
-{}
+    Q3ListViewItem* parent, const QString& text0, const QString& text1, const QString& text2, const QString& text3)
+    : ORVAListViewItem(parent, nullptr, text0, text1, text2, text3)
+{
+}
 
 void ORVAListViewItem::updateBackColor()
 {

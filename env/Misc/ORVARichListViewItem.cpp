@@ -7,29 +7,31 @@
 namespace {
 constexpr int widthWithoutRow = 8;
 constexpr int leastHeight = 4;
-}
+} // namespace
 
 ORVARichListViewItem::ORVARichListViewItem(
-    Q3ListView* parent, Q3ListViewItem* after, const QString& text0, const QString& text1) :
-    ORVAScriptListViewItem(parent, after, text0, text1)
+    Q3ListView* parent, Q3ListViewItem* after, const QString& text0, const QString& text1)
+    : ORVAScriptListViewItem(parent, after, text0, text1)
 {
     setRichText(1);
 }
 
 ORVARichListViewItem::ORVARichListViewItem(
-    Q3ListViewItem* parent, Q3ListViewItem* after, const QString& text0, const QString& text1) :
-    ORVAScriptListViewItem(parent, after, text0, text1)
+    Q3ListViewItem* parent, Q3ListViewItem* after, const QString& text0, const QString& text1)
+    : ORVAScriptListViewItem(parent, after, text0, text1)
 {
     setRichText(1);
 }
 
-ORVARichListViewItem::ORVARichListViewItem(Q3ListView* parent, const QString& text0, const QString& text1) :
-    ORVARichListViewItem(parent, nullptr, text0, text1)
-{}
+ORVARichListViewItem::ORVARichListViewItem(Q3ListView* parent, const QString& text0, const QString& text1)
+    : ORVARichListViewItem(parent, nullptr, text0, text1)
+{
+}
 
-ORVARichListViewItem::ORVARichListViewItem(Q3ListViewItem* parent, const QString& text0, const QString& text1) :
-    ORVARichListViewItem(parent, nullptr, text0, text1)
-{}
+ORVARichListViewItem::ORVARichListViewItem(Q3ListViewItem* parent, const QString& text0, const QString& text1)
+    : ORVARichListViewItem(parent, nullptr, text0, text1)
+{
+}
 
 void ORVARichListViewItem::setText(int column, const QString& text)
 {

@@ -43,8 +43,8 @@ bool showsText(float zoom)
 
 } // namespace
 
-ORVAConnectorDetail::ORVAConnectorDetail(ORVAField* field, ORVAModule* owner) :
-    ORVASmallQObject(owner), _field(field), _owner(owner)
+ORVAConnectorDetail::ORVAConnectorDetail(ORVAField* field, ORVAModule* owner)
+    : ORVASmallQObject(owner), _field(field), _owner(owner)
 {
     field->addObserver(this, &ORVAConnectorDetail::fieldObserver);
 }
@@ -95,8 +95,8 @@ QString ORVAConnectorDetail::detailText(float zoom) const
     }
     ORVAImageField* const image = asImage(_field);
     return image && zoom > ORVANetworkPrefs::self()->detailVerboseZoomFactor()
-        ? image->toolTipInfo() + QLatin1Char('\n') + image->debugString()
-        : _field->toolTipInfo();
+               ? image->toolTipInfo() + QLatin1Char('\n') + image->debugString()
+               : _field->toolTipInfo();
 }
 
 QSize ORVAConnectorDetail::layoutSize(float zoom) const
@@ -204,8 +204,8 @@ bool ORVAConnectorDetail::hitThumbnail(const QPoint& position) const
 {
     // Below the zoom for details the rectangle is only a point.
     const QPoint point = position - center();
-    return ORVANetworkPrefs::self()->showConnectorImagePreview() && _rect.contains(point)
-        && thumbnailRect().contains(point);
+    return ORVANetworkPrefs::self()->showConnectorImagePreview() && _rect.contains(point) &&
+           thumbnailRect().contains(point);
 }
 
 bool ORVAConnectorDetail::handleEvent(ORVAGLNetworkView* view, QEvent* event)

@@ -22,10 +22,10 @@ bool areOfOneClass(const ORVAField* a, const ORVAField* b)
 
 } // namespace
 
-ORVAFieldConnector::ORVAFieldConnector(ORVAField* field, State state) :
-    _field(field), _state(state),
-    _texture(ORVASharedTextures::loadTexture(field->getClassName() + QStringLiteral(".tif"))),
-    _highlightTexture(ORVASharedTextures::loadTexture(field->getClassName() + QStringLiteral("High.tif")))
+ORVAFieldConnector::ORVAFieldConnector(ORVAField* field, State state)
+    : _field(field), _state(state),
+      _texture(ORVASharedTextures::loadTexture(field->getClassName() + QStringLiteral(".tif"))),
+      _highlightTexture(ORVASharedTextures::loadTexture(field->getClassName() + QStringLiteral("High.tif")))
 {
 }
 
@@ -57,8 +57,8 @@ ORVAConnectorDetail* ORVAFieldConnector::detail()
 
 bool ORVAFieldConnector::canConnectTo(const ORVAFieldConnector* other) const
 {
-    return _field->owner() != other->_field->owner() && _field->isInput() != other->_field->isInput()
-        && areOfOneClass(_field, other->_field);
+    return _field->owner() != other->_field->owner() && _field->isInput() != other->_field->isInput() &&
+           areOfOneClass(_field, other->_field);
 }
 
 void ORVAFieldConnector::draw(const QPoint& frameOrigin) const

@@ -13,8 +13,8 @@ QImage withBorder(const QImage& picture)
     const QImage source = picture.convertToFormat(QImage::Format_ARGB32_Premultiplied);
     QImage result(source.width() + 2 * border, source.height() + 2 * border, QImage::Format_ARGB32_Premultiplied);
     for (int y = 0; y < result.height(); ++y) {
-        const auto* from = reinterpret_cast<const QRgb*>(
-            source.constScanLine(std::clamp(y - border, 0, source.height() - 1)));
+        const auto* from =
+            reinterpret_cast<const QRgb*>(source.constScanLine(std::clamp(y - border, 0, source.height() - 1)));
         auto* to = reinterpret_cast<QRgb*>(result.scanLine(y));
         std::copy_n(from, source.width(), to + border);
         to[0] = from[0];

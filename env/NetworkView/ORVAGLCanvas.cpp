@@ -127,9 +127,9 @@ void ORVAGLCanvas::invalidate(const QRect& world)
 void ORVAGLCanvas::begin(const View& view)
 {
     const auto distance = [&view](double from, double to) { return std::round((to - from) * view.scale); };
-    if (view.size != _size || view.background != _background || view.scale != _scale
-        || std::abs(distance(_anchorX, view.originX)) > farthestPixel
-        || std::abs(distance(_anchorY, view.originY)) > farthestPixel) {
+    if (view.size != _size || view.background != _background || view.scale != _scale ||
+        std::abs(distance(_anchorX, view.originX)) > farthestPixel ||
+        std::abs(distance(_anchorY, view.originY)) > farthestPixel) {
         _size = view.size;
         _background = view.background;
         _scale = view.scale;
@@ -208,8 +208,8 @@ void ORVAGLCanvas::wantTiles()
             const auto touches = [&](const QRect& change) { return toPixels(change).intersects(place); };
             tile.content = 0;
             tile.surfaces.clear();
-            tile.wanted = _allChanged || !kept.valid || kept.column != _firstColumn + column
-                || kept.row != _firstRow + row || std::any_of(_changes.begin(), _changes.end(), touches);
+            tile.wanted = _allChanged || !kept.valid || kept.column != _firstColumn + column ||
+                          kept.row != _firstRow + row || std::any_of(_changes.begin(), _changes.end(), touches);
             if (tile.wanted) {
                 wanted |= place;
             }
@@ -217,9 +217,10 @@ void ORVAGLCanvas::wantTiles()
     }
     const double margin = 2 * _pixelRatio;
     const QRectF pixels = QRectF(wanted).adjusted(-margin, -margin, margin, margin);
-    _wantedWorld = wanted.isNull()
-        ? QRect()
-        : QRectF(QPointF(_anchorX, _anchorY) + pixels.topLeft() / _scale, pixels.size() / _scale).toAlignedRect();
+    _wantedWorld =
+        wanted.isNull()
+            ? QRect()
+            : QRectF(QPointF(_anchorX, _anchorY) + pixels.topLeft() / _scale, pixels.size() / _scale).toAlignedRect();
 }
 
 void ORVAGLCanvas::setColor(QRgb color)
@@ -355,8 +356,8 @@ void ORVAGLCanvas::bezier(const QPointF points[4])
         const QPointF second = p[i] - 2 * p[i + 1] + p[i + 2];
         return std::hypot(second.x(), second.y());
     };
-    const int pieces = std::clamp(
-        int(std::ceil(std::sqrt(0.75 * std::max(bend(0), bend(1)) / curveTolerance))), 1, mostCurvePieces);
+    const int pieces =
+        std::clamp(int(std::ceil(std::sqrt(0.75 * std::max(bend(0), bend(1)) / curveTolerance))), 1, mostCurvePieces);
     QPointF course[mostCurvePieces + 1];
     QPointF normals[mostCurvePieces + 1];
     for (int i = 0; i <= pieces; ++i) {
@@ -457,7 +458,8 @@ QRect ORVAGLCanvas::difference(const std::vector<Trace>& before, const std::vect
 {
     const auto contentsOf = [](const std::vector<Trace>& traces) {
         std::vector<quint64> contents(traces.size());
-        std::transform(traces.begin(), traces.end(), contents.begin(), [](const Trace& trace) { return trace.content; });
+        std::transform(
+            traces.begin(), traces.end(), contents.begin(), [](const Trace& trace) { return trace.content; });
         std::sort(contents.begin(), contents.end());
         return contents;
     };

@@ -23,9 +23,9 @@ constexpr float largestZoom = 100;
 
 } // namespace
 
-ORVAGLNetworkView::ORVAGLNetworkView(QWidget* parent) :
-    ORVASharedGLWidget(parent), _canvas(std::make_unique<ORVAGLCanvas>()), _tip(new ORVAGLNetworkViewTip(this)),
-    _navigator(this)
+ORVAGLNetworkView::ORVAGLNetworkView(QWidget* parent)
+    : ORVASharedGLWidget(parent), _canvas(std::make_unique<ORVAGLCanvas>()), _tip(new ORVAGLNetworkViewTip(this)),
+      _navigator(this)
 {
     setAcceptDrops(true);
     setMouseTracking(true);
@@ -49,8 +49,7 @@ void ORVAGLNetworkView::setNetwork(ORVANetwork* network)
     _index.invalidate();
     if (network) {
         network->createVisuals();
-        connect(
-            network, &ORVANetwork::needsRedraw, this, &ORVAGLNetworkView::updateView, Qt::UniqueConnection);
+        connect(network, &ORVANetwork::needsRedraw, this, &ORVAGLNetworkView::updateView, Qt::UniqueConnection);
     }
     updateView();
 }
@@ -182,7 +181,11 @@ void ORVAGLNetworkView::paintGL()
         index();
     }
     const double ratio = devicePixelRatioF();
-    const ORVAGLCanvas::View view = {size() * ratio, double(_originX), double(_originY), double(_zoom) * ratio, ratio,
+    const ORVAGLCanvas::View view = {size() * ratio,
+                                     double(_originX),
+                                     double(_originY),
+                                     double(_zoom) * ratio,
+                                     ratio,
                                      ORVANetworkPrefs::networkBgColor()};
     do {
         _canvas->begin(view);
@@ -227,8 +230,8 @@ void ORVAGLNetworkView::drawOverlay()
         drawItems({_index.movingItems().begin(), _index.movingItems().end()});
     }
     ORVAModule* const module = _mode == Mode::Connecting
-        ? ORVAModuleVisualImpl::moduleOf(_targetField ? _targetField : _sourceField)
-        : _index.singleSelectedModule();
+                                   ? ORVAModuleVisualImpl::moduleOf(_targetField ? _targetField : _sourceField)
+                                   : _index.singleSelectedModule();
     if (shows(module)) {
         module->visual()->drawOverlayGL(this);
     }
@@ -250,9 +253,9 @@ void ORVAGLNetworkView::drawSelection()
         const ORVAFieldConnector* const source = connectorOf(_sourceField);
         const ORVAFieldConnector* const target = connectorOf(_targetField);
         _canvas->setColor(
-            !source || !target              ? ORVANetworkPrefs::networkConnectionLineColor()
-                : source->canConnectTo(target) ? ORVANetworkPrefs::networkConnectionPossibleColor()
-                                               : ORVANetworkPrefs::networkConnectionNotPossibleColor());
+            !source || !target             ? ORVANetworkPrefs::networkConnectionLineColor()
+            : source->canConnectTo(target) ? ORVANetworkPrefs::networkConnectionPossibleColor()
+                                           : ORVANetworkPrefs::networkConnectionNotPossibleColor());
         _canvas->setLineWidth(2.2 / double(_zoom));
         _canvas->polyline({_lineStart, _lineEnd});
     }

@@ -59,8 +59,8 @@ ORVAFieldConnector* ORVAGLNetworkView::getHitConnector(const QPoint& worldPoint)
     return module ? module->visual()->getHitConnector(worldPoint) : nullptr;
 }
 
-ORVAFieldConnector* ORVAGLNetworkView::getNearestConnectorForConnector(
-    const QPoint& worldPoint, ORVAFieldConnector* source)
+ORVAFieldConnector*
+ORVAGLNetworkView::getNearestConnectorForConnector(const QPoint& worldPoint, ORVAFieldConnector* source)
 {
     if (ORVAFieldConnector* const hit = getHitConnector(worldPoint)) {
         return hit;

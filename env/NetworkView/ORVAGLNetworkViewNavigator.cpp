@@ -16,8 +16,8 @@ const char* const navigatorClass = "ORVAGLNetworkViewNavigator";
 
 // --- operations ------------------------------------------------------------------------------------------------------
 
-ORVAGLNetworkViewNavigatorOperation::ORVAGLNetworkViewNavigatorOperation(float speed, int steps) :
-    _speed(speed), _steps(steps)
+ORVAGLNetworkViewNavigatorOperation::ORVAGLNetworkViewNavigatorOperation(float speed, int steps)
+    : _speed(speed), _steps(steps)
 {
 }
 
@@ -63,8 +63,8 @@ void ORVAGLNetworkViewNavigatorOperation::operationStep()
     }
 }
 
-ORVAGLNetworkViewNavigatorZoom::ORVAGLNetworkViewNavigatorZoom(float targetZoom, float speed, int steps) :
-    ORVAGLNetworkViewNavigatorOperation(speed, steps), _targetZoom(targetZoom)
+ORVAGLNetworkViewNavigatorZoom::ORVAGLNetworkViewNavigatorZoom(float targetZoom, float speed, int steps)
+    : ORVAGLNetworkViewNavigatorOperation(speed, steps), _targetZoom(targetZoom)
 {
 }
 
@@ -79,8 +79,8 @@ void ORVAGLNetworkViewNavigatorZoom::moveView(float t)
 }
 
 ORVAGLNetworkViewNavigatorTranslation::ORVAGLNetworkViewNavigatorTranslation(
-    const QPointF& target, float speed, int steps) :
-    ORVAGLNetworkViewNavigatorOperation(speed, steps), _target(target)
+    const QPointF& target, float speed, int steps)
+    : ORVAGLNetworkViewNavigatorOperation(speed, steps), _target(target)
 {
 }
 
@@ -121,7 +121,8 @@ void ORVAGLNetworkViewNavigator::start()
     }
     ORVAGLNetworkViewNavigatorOperation* const operation = _operations.front().get();
     connect(
-        operation, &ORVAGLNetworkViewNavigatorOperation::finished, this, &ORVAGLNetworkViewNavigator::finishedOperation);
+        operation, &ORVAGLNetworkViewNavigatorOperation::finished, this,
+        &ORVAGLNetworkViewNavigator::finishedOperation);
     operation->setView(_view);
     operation->prepare();
     operation->start();

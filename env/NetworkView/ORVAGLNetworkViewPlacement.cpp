@@ -87,8 +87,8 @@ void ORVAGLNetworkView::pasteSelection()
 void ORVAGLNetworkView::dragEnterEvent(QDragEnterEvent* event)
 {
     const ORVAModule* const module = _network ? _network->getModuleAt(mapViewToWorld(event->pos())) : nullptr;
-    if ((module && module->acceptable(event->mimeData())) || ORVANewModuleMimeData::canDecode(event->mimeData())
-        || event->mimeData()->hasUrls()) {
+    if ((module && module->acceptable(event->mimeData())) || ORVANewModuleMimeData::canDecode(event->mimeData()) ||
+        event->mimeData()->hasUrls()) {
         event->acceptProposedAction();
     }
 }
@@ -129,8 +129,8 @@ bool ORVAGLNetworkView::addFileFormatLoaderModule(const QString& file, QPoint& w
     const QString extension = orvaStringGetFileExtension(file).toLower();
     for (const ORVATree* const loader : loaders) {
         const ORVATree* const extensions = loader->findLocalNoCase(QStringLiteral("extensions"));
-        if (!extensions || !extensions->getValue().split(ORVATree::listSeparator()).contains(extension)
-            || !ORVAModuleDatabase::self()->findModule(loader->getValue())) {
+        if (!extensions || !extensions->getValue().split(ORVATree::listSeparator()).contains(extension) ||
+            !ORVAModuleDatabase::self()->findModule(loader->getValue())) {
             continue;
         }
         ORVAModule* const module = addModuleAtPoint(loader->getValue(), worldPoint);
@@ -207,8 +207,8 @@ ORVAGLNetworkView::Position ORVAGLNetworkView::fittingPosition(const QRect& modu
     const auto centered = [zoom](int first, int length, int size) {
         return float(first) - std::max(0.0F, float(size) / zoom - float(length)) * 0.5F;
     };
-    return {zoom, centered(modules.left(), modules.width(), width()),
-            centered(modules.top(), modules.height(), height())};
+    return {
+        zoom, centered(modules.left(), modules.width(), width()), centered(modules.top(), modules.height(), height())};
 }
 
 void ORVAGLNetworkView::getTranslationAndZoomToShowModules(QPointF& origin, float& zoom, bool selectionOnly) const

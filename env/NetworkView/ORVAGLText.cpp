@@ -38,8 +38,7 @@ quint32 opacityOf(uchar coverage)
 class Glyph : public FTGlyph
 {
 public:
-    explicit Glyph(FT_GlyphSlot slot) :
-        FTGlyph(slot), _advance(double(slot->linearHoriAdvance) / 65536, 0)
+    explicit Glyph(FT_GlyphSlot slot) : FTGlyph(slot), _advance(double(slot->linearHoriAdvance) / 65536, 0)
     {
         if (slot->format != FT_GLYPH_FORMAT_OUTLINE) {
             return;
@@ -193,8 +192,8 @@ Fonts& fonts()
 QString systemFont()
 {
     QString result;
-    FcPattern* const wanted = FcPatternBuild(
-        nullptr, FC_FAMILY, FcTypeString, "Arial", FC_FAMILY, FcTypeString, "DejaVu Sans", nullptr);
+    FcPattern* const wanted =
+        FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, "Arial", FC_FAMILY, FcTypeString, "DejaVu Sans", nullptr);
     FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
     FcDefaultSubstitute(wanted);
     FcResult state = FcResultNoMatch;
@@ -257,8 +256,7 @@ const wchar_t* characters(const char* text, int length)
     return buffer;
 }
 
-template <class Function>
-void forEachLine(const char* text, Function function)
+template <class Function> void forEachLine(const char* text, Function function)
 {
     for (const char* line = text; line;) {
         const char* const end = std::strchr(line, '\n');
@@ -322,8 +320,7 @@ void ORVAGLText::textSize(float size, const char* text, int& width, int& height)
     });
 }
 
-void ORVAGLText::renderLine(
-    float x, float y, float size, const float* color, const char* text, int length, bool shadow)
+void ORVAGLText::renderLine(float x, float y, float size, const float* color, const char* text, int length, bool shadow)
 {
     ORVAGLCanvas* const canvas = ORVAGLCanvas::current();
     const int pixels = std::clamp(int(std::lround(size)), 1, largestDrawnSize);

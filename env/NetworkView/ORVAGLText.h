@@ -28,6 +28,6 @@ public:
     /// The baseline begins at (x, y).
     static void renderLine(float x, float y, float size, const float* color, const char* text, int length, bool shadow);
     /// The block's top left corner is (x, y).
-    static void renderText(
-        float x, float y, float size, const float* color, const char* text, AlignXMode mode, bool shadow);
+    static void
+    renderText(float x, float y, float size, const float* color, const char* text, AlignXMode mode, bool shadow);
 };

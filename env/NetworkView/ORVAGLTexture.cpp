@@ -167,7 +167,8 @@ void ORVAGLTexture::setData(void* data, int width, int height, int dataType, int
 void ORVAGLTexture::allocateData(int width, int height, int dataType, int components)
 {
     setData(
-        std::malloc(size_t(width) * height * components * bytesPerValue(dataType)), width, height, dataType, components);
+        std::malloc(size_t(width) * height * components * bytesPerValue(dataType)), width, height, dataType,
+        components);
 }
 
 void* ORVAGLTexture::getReallocedData(int width, int height, int dataType, int components)
@@ -257,7 +258,8 @@ const ORVAGLAtlas::Patch* ORVAGLTexture::patch(double wanted)
             std::max(1, int(std::lround(_width * factor))), std::max(1, int(std::lround(_height * factor))));
         const QImage scaled = source.convertToFormat(QImage::Format_ARGB32_Premultiplied);
         ORVAGLAtlas::self().place(
-            size == scaled.size() ? scaled : scaled.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation), patch);
+            size == scaled.size() ? scaled : scaled.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation),
+            patch);
     }
     return &patch;
 }

@@ -13,8 +13,8 @@
 /// An image in memory and in OpenGL, drawn into rectangles of the network.
 ///
 /// Its width and height are world units when it is drawn at its own size. A file of the same name with "@4x" before the
-/// extension holds the same image four times finer. Small images go to the views' shared texture, larger ones get one of
-/// their own. Drawing needs a current ORVAGLCanvas, whose colour tints the image.
+/// extension holds the same image four times finer. Small images go to the views' shared texture, larger ones get one
+/// of their own. Drawing needs a current ORVAGLCanvas, whose colour tints the image.
 class ORVANETWORKVIEW_EXPORT ORVAGLTexture
 {
 public:
@@ -27,12 +27,13 @@ public:
     bool loadImage(const QString& file);
     /// With the flag, a pixel is as opaque as it is bright.
     void setDataFromImage(const QImage& image, bool alphaFromColor);
-    /// One slice of the image behind a kernel output, reduced to at most so many pixels along its longer side. The kernel
-    /// may have to compute it. False when there is no image or it cannot be had; the texture then stays as it was.
+    /// One slice of the image behind a kernel output, reduced to at most so many pixels along its longer side. The
+    /// kernel may have to compute it. False when there is no image or it cannot be had; the texture then stays as it
+    /// was.
     bool setImageFromKX(void* output, int slice, int timePoint, int longestSide);
 
-    /// Takes over a buffer from malloc: rows from the top, 1 to 4 components a pixel (brightness, with alpha, RGB, RGBA).
-    /// The data type is the kernel's number; those of 8 and 16 bits can be drawn.
+    /// Takes over a buffer from malloc: rows from the top, 1 to 4 components a pixel (brightness, with alpha, RGB,
+    /// RGBA). The data type is the kernel's number; those of 8 and 16 bits can be drawn.
     void setData(void* data, int width, int height, int dataType, int components);
     void allocateData(int width, int height, int dataType, int components);
     /// The present buffer when it has that form, else a new one.
@@ -73,7 +74,8 @@ private:
     /// The place of the image on the shared texture, fine enough for that many screen pixels to one of its own; null
     /// when it doesn't go there.
     const ORVAGLAtlas::Patch* patch(double wanted);
-    /// drawModule's result for a box of that many pixels, on the shared texture; null when it is too large or has no room.
+    /// drawModule's result for a box of that many pixels, on the shared texture; null when it is too large or has no
+    /// room.
     const ORVAGLAtlas::Patch* boxPatch(const QSize& pixels, float borderX, float borderY);
     void bindTexture();
 

@@ -256,8 +256,8 @@ bool ORVAModuleVisualImpl::hasSelectedSource() const
         return source && source->isSelected();
     };
     const ORVAFieldList& parameters = _module->parameterFields();
-    return std::any_of(parameters.begin(), parameters.end(), isSelected)
-        || std::any_of(_inputs.begin(), _inputs.end(), [&](const auto& input) { return isSelected(input->field()); });
+    return std::any_of(parameters.begin(), parameters.end(), isSelected) ||
+           std::any_of(_inputs.begin(), _inputs.end(), [&](const auto& input) { return isSelected(input->field()); });
 }
 
 // --- connections -----------------------------------------------------------------------------------------------------
@@ -266,9 +266,9 @@ void ORVAModuleVisualImpl::setFieldConnectionColor(const ORVAField* field)
 {
     const QMetaObject* const type = field->metaObject();
     ORVAGLCanvas::current()->setColor(
-        type == &ORVAImageField::staticMetaObject        ? ORVANetworkPrefs::imageConnectionColor()
-            : type == &ORVAKXBaseField::staticMetaObject ? ORVANetworkPrefs::kxbaseConnectionColor()
-                                                         : ORVANetworkPrefs::inventorConnectionColor());
+        type == &ORVAImageField::staticMetaObject    ? ORVANetworkPrefs::imageConnectionColor()
+        : type == &ORVAKXBaseField::staticMetaObject ? ORVANetworkPrefs::kxbaseConnectionColor()
+                                                     : ORVANetworkPrefs::inventorConnectionColor());
 }
 
 void ORVAModuleVisualImpl::drawConnections(ORVAGLNetworkView* view)
@@ -309,10 +309,8 @@ void ORVAModuleVisualImpl::drawInputConnection(
         return;
     }
     setFieldConnectionColor(input->field());
-    const QPoint a(
-        from.left() + output->middle(), from.top() + int(ORVANetworkPrefs::connectorTopMargin()));
-    const QPoint b(
-        to.left() + input->middle(), to.bottom() - int(ORVANetworkPrefs::connectorBottomMargin()));
+    const QPoint a(from.left() + output->middle(), from.top() + int(ORVANetworkPrefs::connectorTopMargin()));
+    const QPoint b(to.left() + input->middle(), to.bottom() - int(ORVANetworkPrefs::connectorBottomMargin()));
     const QPoint start = a - QPoint(0, stub);
     const QPoint end = b + QPoint(0, stub);
     if (std::abs(start.y() - end.y()) < 2 * stub) {
@@ -374,9 +372,8 @@ void ORVAModuleVisualImpl::drawMacroInOut(
     const bool input = connector->field()->isInput();
     const QRect frame = _module->frame();
     const QPoint start(
-        frame.left() + connector->middle(),
-        input ? frame.bottom() - int(ORVANetworkPrefs::connectorBottomMargin())
-              : frame.top() + int(ORVANetworkPrefs::connectorTopMargin()));
+        frame.left() + connector->middle(), input ? frame.bottom() - int(ORVANetworkPrefs::connectorBottomMargin())
+                                                  : frame.top() + int(ORVANetworkPrefs::connectorTopMargin()));
     ++counter;
     const QPoint end = start + QPoint(0, (input ? lineLength : -lineLength) * counter);
     setFieldConnectionColor(connector->field());
@@ -391,8 +388,8 @@ void ORVAModuleVisualImpl::drawParameterConnections(ORVAGLNetworkView* view)
 {
     for (ORVAField* const field : _module->parameterFields()) {
         ORVAModule* const source = moduleOf(field->connectedField());
-        if (source && source->owner() == _module->owner()
-            && view->wants(
+        if (source && source->owner() == _module->owner() &&
+            view->wants(
                 parameterArea(source->frame(), _module->frame()), _module->isSelected() || source->isSelected())) {
             drawParameterConnection(field);
         }

@@ -51,8 +51,8 @@ QString badgeImage(const QString& status)
         return QStringLiteral("module-badge-triangle.png");
     }
     return status == QLatin1String("test") || status == QLatin1String("deprecated")
-        ? QStringLiteral("module-badge-circle.png")
-        : QString();
+               ? QStringLiteral("module-badge-circle.png")
+               : QString();
 }
 
 } // namespace
@@ -69,9 +69,9 @@ ORVAModuleVisual* ORVAModuleVisualImpl::createVisualCB(void* /*userData*/, ORVAM
     return new ORVAModuleVisualImpl(module);
 }
 
-ORVAModuleVisualImpl::ORVAModuleVisualImpl(ORVAModule* module) :
-    _module(module),
-    _backgroundColor(ORVANetworkPrefs::moduleBackgroundColor(QString::fromLatin1(module->metaObject()->className())))
+ORVAModuleVisualImpl::ORVAModuleVisualImpl(ORVAModule* module)
+    : _module(module),
+      _backgroundColor(ORVANetworkPrefs::moduleBackgroundColor(QString::fromLatin1(module->metaObject()->className())))
 {
     createConnectors();
 }
@@ -122,12 +122,11 @@ void ORVAModuleVisualImpl::updateLayout()
     int textHeight = 0;
     ORVAGLText::textSize(
         ORVANetworkPrefs::self()->defaultFontSize(), _module->getDrawText().toLatin1(), textWidth, textHeight);
-    const int width = std::max({getTotalConnectorsSize(_inputs).width(), getTotalConnectorsSize(_outputs).width(),
-                                textWidth})
-        + 2 * int(ORVANetworkPrefs::moduleBorderX());
+    const int width =
+        std::max({getTotalConnectorsSize(_inputs).width(), getTotalConnectorsSize(_outputs).width(), textWidth}) +
+        2 * int(ORVANetworkPrefs::moduleBorderX());
     const int height = textHeight + 2 * int(ORVANetworkPrefs::moduleBorderY());
-    _module->setFrame(
-        {old.left() - (width - old.width()) / 2, old.top() - (height - old.height()) / 2, width, height});
+    _module->setFrame({old.left() - (width - old.width()) / 2, old.top() - (height - old.height()) / 2, width, height});
     snapToGrid();
     redraw();
 }
@@ -288,9 +287,9 @@ void ORVAModuleVisualImpl::drawCenteredText(
     int height = 0;
     ORVAGLText::textSize(pixels, characters, width, height);
     const QPointF anchor = canvas->map(position);
-    const QPointF offset = mode == ORVAGLText::AlignXCenter ? QPointF(width / 2, height / 2)
-        : mode == ORVAGLText::AlignXRight                   ? QPointF(width, height)
-                                                            : QPointF();
+    const QPointF offset = mode == ORVAGLText::AlignXCenter  ? QPointF(width / 2, height / 2)
+                           : mode == ORVAGLText::AlignXRight ? QPointF(width, height)
+                                                             : QPointF();
     ORVAGLText::renderText(
         float(std::round(anchor.x() - offset.x())), float(std::round(anchor.y() - offset.y())), pixels, color,
         characters, mode, true);
@@ -316,7 +315,8 @@ void ORVAModuleVisualImpl::drawDevelopmentState()
 {
     const ORVANetworkPrefs* const prefs = ORVANetworkPrefs::self();
     const bool always = prefs->moduleShowDevelopmentStateAlways();
-    if (!_module->isValid() || !(always || (prefs->moduleShowDevelopmentStateInitially() && !_developmentStateStopped))) {
+    if (!_module->isValid() ||
+        !(always || (prefs->moduleShowDevelopmentStateInitially() && !_developmentStateStopped))) {
         return;
     }
     ORVAGLTexture* const badge = statusBadge();
@@ -326,9 +326,8 @@ void ORVAModuleVisualImpl::drawDevelopmentState()
     const QRect frame = _module->frame();
     const int freeWidth = frame.width() / 2;
     const int freeHeight = frame.height() / 2;
-    const QSize size = freeHeight >= freeWidth
-        ? QSize(freeWidth, badge->height() * freeWidth / badge->width())
-        : QSize(badge->width() * freeHeight / badge->height(), freeHeight);
+    const QSize size = freeHeight >= freeWidth ? QSize(freeWidth, badge->height() * freeWidth / badge->width())
+                                               : QSize(badge->width() * freeHeight / badge->height(), freeHeight);
     const float color[] = {1, 1, 1, _fadeAlpha};
     ORVAGLCanvas::current()->setColor(color);
     badge->draw(
@@ -377,9 +376,9 @@ void ORVAModuleVisualImpl::drawOverlayGL(ORVAGLNetworkView* view)
 
 bool ORVAModuleVisualImpl::handleOverlayEvent(ORVAGLNetworkView* view, QEvent* event, const QPoint& position)
 {
-    return ORVANetworkPrefs::self()->showConnectorDetails()
-        && (connectorDetailsHandleEvent(false, view, event, position)
-            || connectorDetailsHandleEvent(true, view, event, position));
+    return ORVANetworkPrefs::self()->showConnectorDetails() &&
+           (connectorDetailsHandleEvent(false, view, event, position) ||
+            connectorDetailsHandleEvent(true, view, event, position));
 }
 
 bool ORVAModuleVisualImpl::connectorDetailsHandleEvent(

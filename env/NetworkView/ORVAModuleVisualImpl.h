@@ -6,9 +6,9 @@
 #include "ORVANetworkViewExport.h"
 
 #include <QObject>
-#include <QtPlugin>
 #include <QRgb>
 #include <QSize>
+#include <QtPlugin>
 
 #include <memory>
 #include <vector>
@@ -59,8 +59,8 @@ public:
     void removeInputConnector(int index) override;
     void clearConnectorHighlights() override;
     bool handleOverlayEvent(ORVAGLNetworkView* view, QEvent* event, const QPoint& position) override;
-    bool connectorDetailsHandleEvent(bool inputs, ORVAGLNetworkView* view, QEvent* event,
-                                     const QPoint& position) override;
+    bool
+    connectorDetailsHandleEvent(bool inputs, ORVAGLNetworkView* view, QEvent* event, const QPoint& position) override;
     void drawConnectorDetails(ORVAGLNetworkView* view, bool inputs) override;
     void drawConnectorDetails(ORVAGLNetworkView* view) override;
     void layoutConnectorDetails(bool inputs, float zoom) override;
@@ -71,8 +71,8 @@ public:
     void drawParameterConnections(ORVAGLNetworkView* view) override;
     ORVAFieldConnector* getOutputConnectorForField(ORVAField* field) override;
     ORVAFieldConnector* getHitConnector(const QPoint& position) override;
-    ORVAFieldConnector* getNearestConnectorForConnector(const QPoint& position, ORVAFieldConnector* source,
-                                                        float& distance) override;
+    ORVAFieldConnector*
+    getNearestConnectorForConnector(const QPoint& position, ORVAFieldConnector* source, float& distance) override;
     void createConnectors() override;
     void setMultiInputs() override;
     void setHaloColor(float red, float green, float blue, float alpha) override;
@@ -90,8 +90,9 @@ public:
 
     /// Text in screen pixels at a world point. It follows the zoom, but is drawn no smaller than 9 pixels where the
     /// minimum is enforced, else not at all.
-    static void drawCenteredText(const QPoint& position, float size, const QString& text, const float* color,
-                                 ORVAGLNetworkView* view, bool enforceMinimum, ORVAGLText::AlignXMode mode);
+    static void drawCenteredText(
+        const QPoint& position, float size, const QString& text, const float* color, ORVAGLNetworkView* view,
+        bool enforceMinimum, ORVAGLText::AlignXMode mode);
     /// The world units that such a text covers.
     static QSize drawnTextSize(float size, const QString& text, float zoom);
 
@@ -118,10 +119,12 @@ private:
     /// The fields of the enclosing macro module that the output feeds, each after a blank.
     QString externalNames(ORVAField* output) const;
     static void setFieldConnectionColor(const ORVAField* field);
-    void drawInputConnection(const ORVAFieldConnector* input, ORVAField* source, ORVAModule* sourceModule,
-                             ORVAGLNetworkView* view, int& counter);
+    void drawInputConnection(
+        const ORVAFieldConnector* input, ORVAField* source, ORVAModule* sourceModule, ORVAGLNetworkView* view,
+        int& counter);
     void drawParameterConnection(ORVAField* field);
-    void drawMacroInOut(const ORVAFieldConnector* connector, const QString& text, ORVAGLNetworkView* view, int& counter);
+    void
+    drawMacroInOut(const ORVAFieldConnector* connector, const QString& text, ORVAGLNetworkView* view, int& counter);
     static void drawTriangleAt(const QPoint& tip, bool pointsRight);
 
     QString _developmentStatus;

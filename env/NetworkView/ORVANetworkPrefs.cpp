@@ -72,8 +72,8 @@ void ORVANetworkPrefs::setupFromPrefs()
     _detailZoomFactor = factor("NetworkDetailZoomFactor", 0.75F);
     _detailVerboseZoomFactor = factor("NetworkDetailVerboseZoomFactor", 1.5F);
     _detailThumbSize = number("NetworkDetailThumbSize", 64);
-    _showDevelopmentStateInitially = orvaPrefs->registryBool(QStringLiteral("ModuleShowDevelopmentStatusInitially"))
-        && orvaPrefs->variableIsTrue(QStringLiteral("StelmarInternal"));
+    _showDevelopmentStateInitially = orvaPrefs->registryBool(QStringLiteral("ModuleShowDevelopmentStatusInitially")) &&
+                                     orvaPrefs->variableIsTrue(QStringLiteral("StelmarInternal"));
     _developmentStateDisplayPeriod = orvaPrefs->registryFloat(QStringLiteral("ModuleDevelopmentStatusDisplayPeriod"));
 }
 

@@ -5,9 +5,9 @@
 #include <QGridLayout>
 #include <QScrollBar>
 
-ORVANetworkView::ORVANetworkView(QWidget* parent) :
-    QWidget(parent), _glView(new ORVAGLNetworkView(this)), _verticalBar(new QScrollBar(Qt::Vertical, this)),
-    _horizontalBar(new QScrollBar(Qt::Horizontal, this))
+ORVANetworkView::ORVANetworkView(QWidget* parent)
+    : QWidget(parent), _glView(new ORVAGLNetworkView(this)), _verticalBar(new QScrollBar(Qt::Vertical, this)),
+      _horizontalBar(new QScrollBar(Qt::Horizontal, this))
 {
     auto* const layout = new QGridLayout(this);
     layout->setSpacing(0);

@@ -31,8 +31,7 @@ protected:
 };
 
 /// A Qt widget with settable size hints.
-template <class Widget>
-class ORVAWithSizeHint : public Widget, public ORVAAccessibleSizeHint
+template <class Widget> class ORVAWithSizeHint : public Widget, public ORVAAccessibleSizeHint
 {
 public:
     explicit ORVAWithSizeHint(QWidget* parent) : Widget(parent) {}

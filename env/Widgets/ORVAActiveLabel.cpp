@@ -8,7 +8,7 @@
 namespace {
 constexpr int defaultWidth = 400;
 constexpr int widthAroundText = 8;
-}
+} // namespace
 
 ORVAActiveLabel::ORVAActiveLabel(QWidget* parent) : ORVAActiveTextBrowser(parent)
 {
@@ -40,8 +40,9 @@ QSize ORVAActiveLabel::minimumSizeHint() const
     const std::unique_ptr<QTextDocument> text(document()->clone());
     text->setDefaultFont(font());
     text->setTextWidth((minimum.width() > 0 ? minimum.width() : defaultWidth) - extra);
-    return {qMax(int(std::ceil(text->idealWidth())) + extra, minimum.width()),
-            qMax(int(std::ceil(text->size().height())) + frame, minimum.height())};
+    return {
+        qMax(int(std::ceil(text->idealWidth())) + extra, minimum.width()),
+        qMax(int(std::ceil(text->size().height())) + frame, minimum.height())};
 }
 
 void ORVAActiveLabel::setPalette(const QPalette& palette)

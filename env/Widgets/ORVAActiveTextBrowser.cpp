@@ -107,8 +107,8 @@ bool ORVAActiveTextBrowser::mayRunPrograms(const QString& link) const
     if (_showsOwnText || orvaPrefs->isInModulePath(source().toLocalFile())) {
         return true;
     }
-    orvaWarning("ORVAActiveTextBrowser").escaped(
-        QStringLiteral("only files of modules may hold such links, ignoring ") + link);
+    orvaWarning("ORVAActiveTextBrowser")
+        .escaped(QStringLiteral("only files of modules may hold such links, ignoring ") + link);
     return false;
 }
 

@@ -9,9 +9,9 @@
 
 ORVABackgroundImageHandler::ORVABackgroundImageHandler(
     QObject* parent, QWidget* widget, ORVATree* tree, QPalette::ColorRole role, int horizontalBorder,
-    int verticalBorder) :
-    QObject(parent), _widget(widget), _role(role), _horizontalBorder(horizontalBorder), _verticalBorder(verticalBorder),
-    _mode(getModeEnum(tree->getValue(), Repeat))
+    int verticalBorder)
+    : QObject(parent), _widget(widget), _role(role), _horizontalBorder(horizontalBorder),
+      _verticalBorder(verticalBorder), _mode(getModeEnum(tree->getValue(), Repeat))
 {
     const QBrush brush = widget->palette().brush(QPalette::Active, role);
     _color = brush.color();
@@ -29,13 +29,20 @@ ORVABackgroundImageHandler::ORVABackgroundImageHandler(
 ORVABackgroundImageHandler::Mode ORVABackgroundImageHandler::getModeEnum(const QString& name, Mode defaultMode)
 {
     static const QHash<QString, Mode> modes = {
-        {"repeat", Repeat},           {"stretch", Stretch},
-        {"smoothstretch", SmoothStretch}, {"stretchx", StretchX},
-        {"smoothstretchx", SmoothStretchX}, {"stretchy", StretchY},
-        {"smoothstretchy", SmoothStretchY}, {"fit", Fit},
-        {"smoothfit", SmoothFit},     {"topleft", TopLeft},
-        {"topright", TopRight},       {"bottomleft", BottomLeft},
-        {"bottomright", BottomRight}, {"center", Center},
+        {"repeat", Repeat},
+        {"stretch", Stretch},
+        {"smoothstretch", SmoothStretch},
+        {"stretchx", StretchX},
+        {"smoothstretchx", SmoothStretchX},
+        {"stretchy", StretchY},
+        {"smoothstretchy", SmoothStretchY},
+        {"fit", Fit},
+        {"smoothfit", SmoothFit},
+        {"topleft", TopLeft},
+        {"topright", TopRight},
+        {"bottomleft", BottomLeft},
+        {"bottomright", BottomRight},
+        {"center", Center},
         {"resizedbox", ResizedBox}};
     return modes.value(name.toLower(), defaultMode);
 }

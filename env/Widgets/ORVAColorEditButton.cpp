@@ -1,8 +1,8 @@
 #include "ORVAColorEditButton.h"
 
-#include <qdrawutil.h>
 #include <QColorDialog>
 #include <QDrag>
+#include <qdrawutil.h>
 #include <QDropEvent>
 #include <QMimeData>
 #include <QPainter>

@@ -56,8 +56,8 @@ QString fromUtf8OrLatin1(const QByteArray& bytes)
 
 } // namespace
 
-ORVADiagnosisConsole::ORVADiagnosisConsole(QWidget* parent, bool appendExistingMessages) :
-    ORVAActiveTextBrowser(parent), _menuKey(new QShortcut(QKeySequence(Qt::CTRL + Qt::Key_Plus), this))
+ORVADiagnosisConsole::ORVADiagnosisConsole(QWidget* parent, bool appendExistingMessages)
+    : ORVAActiveTextBrowser(parent), _menuKey(new QShortcut(QKeySequence(Qt::CTRL + Qt::Key_Plus), this))
 {
     _batchTimer.setSingleShot(true);
     _batchTimer.setInterval(batchMilliseconds);

@@ -29,9 +29,9 @@ QToolButton* newFindButton(QWidget* parent, const char* image, const QString& te
 
 } // namespace
 
-ORVAIncrementalFindTool::ORVAIncrementalFindTool(QWidget* parent) :
-    QFrame(parent), _lineEdit(new QLineEdit(this)), _caseSensitive(new QCheckBox(QStringLiteral("Case sensitive"))),
-    _wholeWords(new QCheckBox(QStringLiteral("Whole words"))), _wrapped(new QLabel(this))
+ORVAIncrementalFindTool::ORVAIncrementalFindTool(QWidget* parent)
+    : QFrame(parent), _lineEdit(new QLineEdit(this)), _caseSensitive(new QCheckBox(QStringLiteral("Case sensitive"))),
+      _wholeWords(new QCheckBox(QStringLiteral("Whole words"))), _wrapped(new QLabel(this))
 {
     setFrameStyle(QFrame::StyledPanel | QFrame::Raised);
     QToolButton* const close = newFindButton(this, "closetab.png", QString());
@@ -150,8 +150,8 @@ bool ORVAIncrementalFindTool::eventFilter(QObject* watched, QEvent* event)
         return QFrame::eventFilter(watched, event);
     }
     const int key = static_cast<QKeyEvent*>(event)->key();
-    const bool leaves = key == Qt::Key_Escape || key == Qt::Key_Tab || key == Qt::Key_Up || key == Qt::Key_Down
-        || (key == Qt::Key_Right && _lineEdit->cursorPosition() == _lineEdit->text().length());
+    const bool leaves = key == Qt::Key_Escape || key == Qt::Key_Tab || key == Qt::Key_Up || key == Qt::Key_Down ||
+                        (key == Qt::Key_Right && _lineEdit->cursorPosition() == _lineEdit->text().length());
     if (leaves) {
         focusTextEdit();
     }

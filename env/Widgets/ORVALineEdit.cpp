@@ -4,8 +4,8 @@
 #include <QStyle>
 #include <QStyleOptionFrame>
 
-ORVALineEdit::ORVALineEdit(QWidget* parent, int minimumLength, const QString& name) :
-    QLineEdit(parent), _minimumLength(qMax(1, minimumLength))
+ORVALineEdit::ORVALineEdit(QWidget* parent, int minimumLength, const QString& name)
+    : QLineEdit(parent), _minimumLength(qMax(1, minimumLength))
 {
     setObjectName(name);
     connect(this, &QLineEdit::returnPressed, this, &ORVALineEdit::adjustView);

@@ -23,10 +23,10 @@ QString minutesAndSeconds(double time)
 
 } // namespace
 
-ORVAMoviePlayerWidget::ORVAMoviePlayerWidget(QWidget* parent) :
-    QWidget(parent), _picture(new ORVAImageView(this)), _controls(new QWidget(this)),
-    _slider(new QSlider(Qt::Horizontal, _controls)), _time(new QLabel(_controls)), _playOrPause(new QAction(this)),
-    _stop(new QAction(style()->standardIcon(QStyle::SP_MediaStop), tr("Stop"), this))
+ORVAMoviePlayerWidget::ORVAMoviePlayerWidget(QWidget* parent)
+    : QWidget(parent), _picture(new ORVAImageView(this)), _controls(new QWidget(this)),
+      _slider(new QSlider(Qt::Horizontal, _controls)), _time(new QLabel(_controls)), _playOrPause(new QAction(this)),
+      _stop(new QAction(style()->standardIcon(QStyle::SP_MediaStop), tr("Stop"), this))
 {
     setFocusPolicy(Qt::StrongFocus);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);

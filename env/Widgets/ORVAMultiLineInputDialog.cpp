@@ -5,8 +5,8 @@
 #include <QTextEdit>
 
 ORVAMultiLineInputDialog::ORVAMultiLineInputDialog(
-    QWidget* parent, const QString& text, bool richText, bool withApply, bool withCancel) :
-    QDialog(parent), _edit(new QTextEdit(this)), _richText(richText)
+    QWidget* parent, const QString& text, bool richText, bool withApply, bool withCancel)
+    : QDialog(parent), _edit(new QTextEdit(this)), _richText(richText)
 {
     _edit->setAcceptRichText(richText);
     setText(text);

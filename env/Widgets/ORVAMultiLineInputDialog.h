@@ -16,8 +16,8 @@ public:
     /// The edited text; empty when the user cancelled.
     static QString getMultiLineText(
         bool& cancelled, QWidget* parent, const QString& text, const QString& title, bool richText, bool withCancel);
-    static QString getMultiLineText(
-        QWidget* parent, const QString& text, const QString& title, bool richText, bool withCancel);
+    static QString
+    getMultiLineText(QWidget* parent, const QString& text, const QString& title, bool richText, bool withCancel);
 
 signals:
     void applyPressed();

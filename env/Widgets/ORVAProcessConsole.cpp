@@ -7,8 +7,8 @@ namespace {
 constexpr int startTimeout = 30'000;
 }
 
-ORVAProcessConsole::ORVAProcessConsole(QWidget* parent, Qt::WindowFlags flags) :
-    QWidget(parent, flags), _text(new QPlainTextEdit(this))
+ORVAProcessConsole::ORVAProcessConsole(QWidget* parent, Qt::WindowFlags flags)
+    : QWidget(parent, flags), _text(new QPlainTextEdit(this))
 {
     _text->setReadOnly(true);
     _text->setUndoRedoEnabled(false);

@@ -5,21 +5,21 @@
 int ORVAPushButton::_widthSnap = 0;
 int ORVAPushButton::_heightSnap = 0;
 
-ORVAPushButton::ORVAPushButton(float factor, QWidget* parent, const QString& name) :
-    QPushButton(parent), _factor(factor)
+ORVAPushButton::ORVAPushButton(float factor, QWidget* parent, const QString& name)
+    : QPushButton(parent), _factor(factor)
 {
     init(name);
 }
 
-ORVAPushButton::ORVAPushButton(float factor, const QString& text, QWidget* parent, const QString& name) :
-    QPushButton(text, parent), _factor(factor)
+ORVAPushButton::ORVAPushButton(float factor, const QString& text, QWidget* parent, const QString& name)
+    : QPushButton(text, parent), _factor(factor)
 {
     init(name);
 }
 
 ORVAPushButton::ORVAPushButton(
-    float factor, const QIcon& icon, const QString& text, QWidget* parent, const QString& name) :
-    QPushButton(icon, text, parent), _factor(factor)
+    float factor, const QIcon& icon, const QString& text, QWidget* parent, const QString& name)
+    : QPushButton(icon, text, parent), _factor(factor)
 {
     init(name);
 }

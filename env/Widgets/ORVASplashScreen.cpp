@@ -64,8 +64,8 @@ void ORVASplashScreenLabel::paintEvent(QPaintEvent* event)
     }
 }
 
-ORVASplashScreen::ORVASplashScreen(QWidget* parent, const QPixmap& picture) :
-    QFrame(parent, Qt::SplashScreen | Qt::FramelessWindowHint), _label(new ORVASplashScreenLabel(this))
+ORVASplashScreen::ORVASplashScreen(QWidget* parent, const QPixmap& picture)
+    : QFrame(parent, Qt::SplashScreen | Qt::FramelessWindowHint), _label(new ORVASplashScreenLabel(this))
 {
     setAttribute(Qt::WA_DeleteOnClose);
     _label->setPixmap(picture);

@@ -3,8 +3,8 @@
 #include <qdrawutil.h>
 #include <QPainter>
 
-ORVASplitterHandle::ORVASplitterHandle(Qt::Orientation orientation, QSplitter* splitter) :
-    QSplitterHandle(orientation, splitter)
+ORVASplitterHandle::ORVASplitterHandle(Qt::Orientation orientation, QSplitter* splitter)
+    : QSplitterHandle(orientation, splitter)
 {
 }
 

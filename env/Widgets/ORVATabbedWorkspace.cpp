@@ -22,9 +22,9 @@ QString shortened(const QString& title)
 
 } // namespace
 
-ORVATabbedWorkspace::ORVATabbedWorkspace(QTabBar* tabBar, QWidget* parent) :
-    QWidget(parent), _tabBar(tabBar ? tabBar : new ORVATabBar(this)),
-    _closeButton(new ORVATabbedWidgetCloseButton(this)), _area(new QMdiArea(this))
+ORVATabbedWorkspace::ORVATabbedWorkspace(QTabBar* tabBar, QWidget* parent)
+    : QWidget(parent), _tabBar(tabBar ? tabBar : new ORVATabBar(this)),
+      _closeButton(new ORVATabbedWidgetCloseButton(this)), _area(new QMdiArea(this))
 {
     auto* const bar = new QHBoxLayout;
     bar->setContentsMargins(0, 0, 0, 0);

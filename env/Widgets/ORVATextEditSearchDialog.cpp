@@ -11,9 +11,9 @@
 #include <QPushButton>
 #include <QTextEdit>
 
-ORVATextEditSearchDialog::ORVATextEditSearchDialog() :
-    _caseSensitive(new QCheckBox(tr("Match Case Sensitive"))), _wholeWords(new QCheckBox(tr("Match Whole Words"))),
-    _label(new QLabel)
+ORVATextEditSearchDialog::ORVATextEditSearchDialog()
+    : _caseSensitive(new QCheckBox(tr("Match Case Sensitive"))), _wholeWords(new QCheckBox(tr("Match Whole Words"))),
+      _label(new QLabel)
 {
     // Left open, it does not keep the program running.
     setAttribute(Qt::WA_QuitOnClose, false);

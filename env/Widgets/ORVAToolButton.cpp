@@ -22,7 +22,7 @@ private:
     int _delay;
 };
 
-}
+} // namespace
 
 ORVAToolButton::ORVAToolButton(QWidget* parent) : QToolButton(parent) {}
 

@@ -9,7 +9,7 @@
 namespace {
 constexpr double third = 1.0 / 3;
 constexpr double ringShare = 0.2; // of the radius
-}
+} // namespace
 
 QtColorTriangle::QtColorTriangle(QWidget* parent) : QWidget(parent)
 {
@@ -128,8 +128,8 @@ void QtColorTriangle::paintEvent(QPaintEvent*)
     painter.drawPolygon(corners, 3);
 
     painter.setBrush(Qt::NoBrush);
-    const QPointF shade = _saturation * _value * corners[0] + (1 - _saturation) * _value * corners[1]
-                          + (1 - _value) * corners[2];
+    const QPointF shade =
+        _saturation * _value * corners[0] + (1 - _saturation) * _value * corners[1] + (1 - _value) * corners[2];
     const QPointF hue = centre + (corners[0] - centre) * (ringRadius / innerRadius());
     const double markRadius = ringWidth / 3;
     for (const auto& [place, isDark] : {std::pair(shade, _value < 0.6), std::pair(hue, false)}) {

@@ -33,8 +33,9 @@ void QtThumbWheel::sliderChange(SliderChange change)
     QAbstractSlider::sliderChange(change);
     if (change == SliderOrientationChange) {
         const bool horizontal = orientation() == Qt::Horizontal;
-        setSizePolicy(horizontal ? QSizePolicy::Expanding : QSizePolicy::Fixed,
-                      horizontal ? QSizePolicy::Fixed : QSizePolicy::Expanding);
+        setSizePolicy(
+            horizontal ? QSizePolicy::Expanding : QSizePolicy::Fixed,
+            horizontal ? QSizePolicy::Fixed : QSizePolicy::Expanding);
     }
 }
 
@@ -145,8 +146,8 @@ void QtThumbWheel::paintEvent(QPaintEvent*)
             QColor shaded = color;
             shaded.setAlphaF(std::cos(angle));
             painter.setPen(QPen(shaded, 1));
-            painter.drawLine(horizontal ? QLineF(position, 2, position, height() - 2)
-                                        : QLineF(2, position, width() - 2, position));
+            painter.drawLine(
+                horizontal ? QLineF(position, 2, position, height() - 2) : QLineF(2, position, width() - 2, position));
         };
         drawLine(at, surface.darker(220));
         drawLine(at + 1, surface.lighter(140));

@@ -72,10 +72,12 @@ const char* BasaltgetUserErrorString(int code, const char* const* table)
     const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
     for (; **table; ++table) {
         const char* const bracket = std::strrchr(*table, '[');
-        if (!bracket || !(isDigit(bracket[1]) || (bracket[1] == '-' && isDigit(bracket[2]))))
+        if (!bracket || !(isDigit(bracket[1]) || (bracket[1] == '-' && isDigit(bracket[2])))) {
             continue;
-        if (std::strtol(bracket + 1, nullptr, 10) == code)
+        }
+        if (std::strtol(bracket + 1, nullptr, 10) == code) {
             return *table;
+        }
     }
     return nullptr;
 }

@@ -67,6 +67,6 @@ enum BasaltErrorCode : int {
 /// Calls that succeed may still return a warning: the image is incomplete, or tag values lost range or precision.
 inline bool BasaltisFailure(int code)
 {
-    return code != 0 && code != kBasalterrImageIncomplete && code != kBasalterrTagDataOverflow
-        && code != kBasalterrTagDataRoundoff;
+    return code != 0 && code != kBasalterrImageIncomplete && code != kBasalterrTagDataOverflow &&
+           code != kBasalterrTagDataRoundoff;
 }

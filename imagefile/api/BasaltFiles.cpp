@@ -8,8 +8,9 @@ static bool isAccessMode(int mode)
 
 int BasaltnewFileByName(Basalthandle* file, const char* name, int accessMode)
 {
-    if (!file || !name || !*name || !isAccessMode(accessMode))
+    if (!file || !name || !*name || !isAccessMode(accessMode)) {
         return kBasalterrInvalidParameter;
+    }
     return Basaltguard([&] {
         *file = new BasaltfileHandleName(name, accessMode);
         return 0;
@@ -18,19 +19,22 @@ int BasaltnewFileByName(Basalthandle* file, const char* name, int accessMode)
 
 int BasaltnewFileByCFile(Basalthandle* file, FILE* stream, int accessMode)
 {
-    if (!file || !stream || !isAccessMode(accessMode))
+    if (!file || !stream || !isAccessMode(accessMode)) {
         return kBasalterrInvalidParameter;
+    }
     return Basaltguard([&] {
         *file = new BasaltfileHandleCFile(stream, accessMode);
         return 0;
     });
 }
 
-int BasaltnewFileByProc(Basalthandle* file, void* user, BasaltopenProc open, BasaltreadProc read, BasaltwriteProc write,
+int BasaltnewFileByProc(
+    Basalthandle* file, void* user, BasaltopenProc open, BasaltreadProc read, BasaltwriteProc write,
     BasaltseekProc seek, BasalttellProc tell, BasaltcloseProc close, int accessMode)
 {
-    if (!file || !isAccessMode(accessMode))
+    if (!file || !isAccessMode(accessMode)) {
         return kBasalterrInvalidParameter;
+    }
     return Basaltguard([&] {
         *file = new BasaltfileHandleProc({user, open, read, write, seek, tell, close}, accessMode);
         return 0;
@@ -39,8 +43,9 @@ int BasaltnewFileByProc(Basalthandle* file, void* user, BasaltopenProc open, Bas
 
 int BasaltcloseDeleteFile(Basalthandle file)
 {
-    if (const int error = BasaltbaseClass::check(file, BasaltbaseClass::FileHandle))
+    if (const int error = BasaltbaseClass::check(file, BasaltbaseClass::FileHandle)) {
         return error;
+    }
     delete file;
     return 0;
 }

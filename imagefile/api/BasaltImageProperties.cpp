@@ -20,8 +20,9 @@ const int voxelUnitCode = Basaltcode("VSUn");
 int setImageValues(Basalthandle set, int code, int type, int count, int factor, const void* values, va_list* arguments)
 {
     return withImageParset(set, [=](Basaltparset& parset) {
-        if (count < 1 || count > INT32_MAX / factor)
+        if (count < 1 || count > INT32_MAX / factor) {
             return int(kBasalterrInvalidParameter);
+        }
         return arguments ? parset.addPropertyArgs(code, count * factor, type, *arguments)
                          : parset.addProperty(code, count * factor, type, values);
     });
@@ -31,13 +32,15 @@ int getImageValues(
     Basalthandle set, int code, int type, int maxCount, int factor, int* count, void* values, va_list* arguments)
 {
     return withImageParset(set, [=](Basaltparset& parset) {
-        if (maxCount < 0 || maxCount > INT32_MAX / factor)
+        if (maxCount < 0 || maxCount > INT32_MAX / factor) {
             return int(kBasalterrInvalidParameter);
+        }
         int stored = 0;
         const int error = arguments ? parset.getPropertyArgs(code, maxCount * factor, type, &stored, *arguments)
                                     : parset.getProperty(code, maxCount * factor, type, &stored, values);
-        if (!error && count)
+        if (!error && count) {
             *count = stored / factor;
+        }
         return error;
     });
 }
@@ -46,32 +49,40 @@ int getExtent(Basalthandle set, int dimension, int* extent)
 {
     int dimensions = 0;
     int extents[3] = {};
-    if (const int error = BasaltgetImageSizeN(set, 3, &dimensions, extents))
+    if (const int error = BasaltgetImageSizeN(set, 3, &dimensions, extents)) {
         return error;
-    if (dimension >= dimensions)
+    }
+    if (dimension >= dimensions) {
         return kBasalterrPropertyNotFound;
-    if (!extent)
+    }
+    if (!extent) {
         return kBasalterrInvalidParameter;
+    }
     *extent = extents[dimension];
     return 0;
 }
 
-}
+} // namespace
 
 int BasaltmakeImageParset2D(Basalthandle* set, int width, int height, int colorSpace, int dataType, int bitDepth)
 {
     int error = BasaltnewImageParset(set);
     int planes = 0;
-    if (!error)
+    if (!error) {
         error = BasaltgetMinPlanes(colorSpace, &planes);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltsetImageSize(*set, 2, width, height);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltsetImageColorSpace(*set, colorSpace);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltsetImagePlanes(*set, planes);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltsetImageDataType(*set, dataType);
+    }
     return error ? error : BasaltsetImageBitDepth(*set, bitDepth);
 }
 
@@ -262,8 +273,9 @@ int BasaltgetImageTagList(Basalthandle set, int maxCount, int* count, int* tags)
 
 int BasaltsetImageTagDir(Basalthandle set, int count, const BasalttagDirEntry* entries)
 {
-    if (count > int(INT32_MAX / sizeof(BasalttagDirEntry)))
+    if (count > int(INT32_MAX / sizeof(BasalttagDirEntry))) {
         return kBasalterrInvalidParameter;
+    }
     return BasaltsetByteAProperty(
         set, tagDirCode, count * int(sizeof(BasalttagDirEntry)), reinterpret_cast<const unsigned char*>(entries));
 }
@@ -274,17 +286,20 @@ int BasaltgetImageTagDir(Basalthandle set, int maxCount, int* count, BasalttagDi
     int bytes = 0;
     int error =
         maxCount < 0 ? int(kBasalterrInvalidParameter) : BasaltgetByteAProperty(set, tagDirCode, 0, &bytes, nullptr);
-    if (error)
+    if (error) {
         return error;
-    if (bytes % entrySize != 0)
+    }
+    if (bytes % entrySize != 0) {
         return kBasalterrDataTypeMismatch;
+    }
     const int stored = bytes / entrySize;
     if (entries && maxCount > 0) {
         const int size = (maxCount < stored ? maxCount : stored) * entrySize;
         error = BasaltgetByteAProperty(set, tagDirCode, size, nullptr, reinterpret_cast<unsigned char*>(entries));
     }
-    if (!error && count)
+    if (!error && count) {
         *count = stored;
+    }
     return error;
 }
 
@@ -292,8 +307,9 @@ int BasaltgetImageTagDir(Basalthandle set, int maxCount, int* count, BasalttagDi
 
 int BasaltsetBaseImage(Basalthandle set, Basalthandle image)
 {
-    if (const int error = BasaltbaseClass::check(image, BasaltbaseClass::ImageIO))
+    if (const int error = BasaltbaseClass::check(image, BasaltbaseClass::ImageIO)) {
         return error;
+    }
     const uint64_t serial = BasaltbaseClass::serialOf(image);
     return BasaltsetByteAProperty(
         set, baseImageCode, int(sizeof serial), reinterpret_cast<const unsigned char*>(&serial));
@@ -301,13 +317,15 @@ int BasaltsetBaseImage(Basalthandle set, Basalthandle image)
 
 int BasaltgetBaseImage(Basalthandle set, Basalthandle* image)
 {
-    if (!image)
+    if (!image) {
         return kBasalterrInvalidParameter;
+    }
     uint64_t serial = 0;
     const int error = BasaltgetByteAProperty(
         set, baseImageCode, int(sizeof serial), nullptr, reinterpret_cast<unsigned char*>(&serial));
-    if (error)
+    if (error) {
         return error;
+    }
     *image = BasaltbaseClass::find(serial);
     return *image ? 0 : int(kBasalterrInvalidHandle);
 }

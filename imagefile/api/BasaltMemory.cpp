@@ -22,16 +22,18 @@ struct alignas(alignof(std::max_align_t)) BlockHeader
 
 int setHooks(int version, BasaltallocProc alloc, BasaltfreeProc release)
 {
-    if (version > kBasaltverLibrary)
+    if (version > kBasaltverLibrary) {
         return kBasalterrWrongVersion;
-    if (!alloc != !release)
+    }
+    if (!alloc != !release) {
         return kBasalterrInvalidParameter;
+    }
     allocHook = alloc ? alloc : std::malloc;
     freeHook = release ? release : freeMemory;
     return BasaltmoduleDatabase::get().initAll();
 }
 
-}
+} // namespace
 
 int Basaltinit(int version)
 {
@@ -53,15 +55,17 @@ void Basaltterminate()
 void* Basaltnew(size_t size)
 {
     void* const memory = size < SIZE_MAX - sizeof(BlockHeader) ? allocHook(size + sizeof(BlockHeader)) : nullptr;
-    if (!memory)
+    if (!memory) {
         throw BasaltexBadAlloc();
+    }
     return new (memory) BlockHeader{freeHook} + 1;
 }
 
 void Basaltdelete(void* memory)
 {
-    if (!memory)
+    if (!memory) {
         return;
+    }
     BlockHeader* const header = static_cast<BlockHeader*>(memory) - 1;
     header->release(header);
 }

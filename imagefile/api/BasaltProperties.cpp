@@ -9,8 +9,9 @@ const int flagCode = Basaltcode("Flag");
 
 int newParset(Basalthandle* set, int id)
 {
-    if (!set)
+    if (!set) {
         return kBasalterrInvalidParameter;
+    }
     *set = nullptr;
     return Basaltguard([&] {
         *set = new Basaltparset(id);
@@ -20,8 +21,9 @@ int newParset(Basalthandle* set, int id)
 
 int deleteParset(Basalthandle set, int id)
 {
-    if (const int error = BasaltbaseClass::check(set, id))
+    if (const int error = BasaltbaseClass::check(set, id)) {
         return error;
+    }
     delete set;
     return 0;
 }
@@ -41,8 +43,9 @@ int getProperty(Basalthandle set, int code, int maxCount, int type, int* count, 
 template <class T, class Get>
 int getChecked(Basalthandle set, int code, T* value, T defaultValue, T minimum, T maximum, int error, Get get)
 {
-    if (!value)
+    if (!value) {
         return kBasalterrInvalidParameter;
+    }
     const int result = get(set, code, value);
     if (result == kBasalterrPropertyNotFound) {
         *value = defaultValue;
@@ -55,12 +58,13 @@ int changeFlags(Basalthandle set, int raised, int cleared)
 {
     int flags = 0;
     const int error = BasaltgetFormatFlags(set, &flags);
-    if (error && error != kBasalterrPropertyNotFound)
+    if (error && error != kBasalterrPropertyNotFound) {
         return error;
+    }
     return BasaltsetFormatFlags(set, (flags | raised) & ~cleared);
 }
 
-}
+} // namespace
 
 int BasaltnewImageParset(Basalthandle* set)
 {
@@ -174,8 +178,9 @@ int BasaltgetIntVProperty(Basalthandle set, int code, int maxCount, int* count, 
 {
     va_list arguments;
     va_start(arguments, count);
-    const int error = withParset(set,
-        [&](Basaltparset& parset) { return parset.getPropertyArgs(code, maxCount, kBasaltpropInt, count, arguments); });
+    const int error = withParset(set, [&](Basaltparset& parset) {
+        return parset.getPropertyArgs(code, maxCount, kBasaltpropInt, count, arguments);
+    });
     va_end(arguments);
     return error;
 }
@@ -215,11 +220,13 @@ int BasaltdeleteProperty(Basalthandle set, int code)
 int BasaltscanParset(Basalthandle set, BasaltscanProc callback, int* result, void* user)
 {
     return withParset(set, [=](Basaltparset& parset) {
-        if (!callback)
+        if (!callback) {
             return int(kBasalterrInvalidParameter);
+        }
         const int last = parset.scan(callback, user);
-        if (result)
+        if (result) {
             *result = last;
+        }
         return 0;
     });
 }
@@ -235,25 +242,30 @@ int BasaltcopyParset(Basalthandle source, Basalthandle destination)
 
 int BasaltsetFormatName(Basalthandle set, const char* name)
 {
-    if (const int error = BasaltbaseClass::check(set, BasaltbaseClass::FormatParset))
+    if (const int error = BasaltbaseClass::check(set, BasaltbaseClass::FormatParset)) {
         return error;
+    }
     return name ? BasaltsetCharProperty(set, nameCode, name) : int(kBasalterrInvalidParameter);
 }
 
 int BasaltgetFormatName(Basalthandle set, char* buffer, int size)
 {
-    if (const int error = BasaltbaseClass::check(set, BasaltbaseClass::FormatParset))
+    if (const int error = BasaltbaseClass::check(set, BasaltbaseClass::FormatParset)) {
         return error;
-    if (!buffer || size < 1)
+    }
+    if (!buffer || size < 1) {
         return kBasalterrInvalidParameter;
+    }
     int count = 0;
     const int error = BasaltgetCharProperty(set, nameCode, size, &count, buffer);
-    if (error)
+    if (error) {
         return error == kBasalterrPropertyNotFound ? int(kBasalterrNoFormatName) : error;
-    if (count > size)
+    }
+    if (count > size) {
         buffer[size - 1] = 0;
-    else if (count == 0)
+    } else if (count == 0) {
         *buffer = 0;
+    }
     return 0;
 }
 
@@ -285,11 +297,13 @@ int BasaltunsetFormatFlags(Basalthandle set, int mask)
 
 int BasaltgetFilenameFormat(const char* fileName, const char** format)
 {
-    if (!fileName || !format)
+    if (!fileName || !format) {
         return kBasalterrInvalidParameter;
+    }
     const char* const dot = std::strrchr(fileName, '.');
-    if (!dot || !dot[1] || std::strpbrk(dot, "/\\"))
+    if (!dot || !dot[1] || std::strpbrk(dot, "/\\")) {
         return kBasalterrNoFormatName;
+    }
     *format = dot + 1;
     return 0;
 }

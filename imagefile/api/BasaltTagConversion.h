@@ -14,4 +14,4 @@ int fromInt(const int32_t* source, int count, int type, int bits, int capacity, 
 int fromFloat(const float* source, int count, int type, int bits, int capacity, int* done, void* target);
 int fromString(const char* source, int count, int type, int bits, int capacity, int* done, void* target);
 
-}
+} // namespace BasaltTagConversion

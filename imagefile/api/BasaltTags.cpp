@@ -1,12 +1,13 @@
-#include "BasaltParsets.h"
 #include "BasaltchildImageIO.h"
+#include "BasaltParsets.h"
 
 BasaltimageIO* BasaltchildImageIO::imageOf(Basalthandle handle)
 {
     while (check(handle, ChildImageIO) == 0) {
         const BasaltchildImageIO& child = *static_cast<BasaltchildImageIO*>(handle);
-        if (serialOf(child._parent) != child._parentSerial)
+        if (serialOf(child._parent) != child._parentSerial) {
             return nullptr;
+        }
         handle = child._parent;
     }
     return check(handle, ImageIO) == 0 ? static_cast<BasaltimageIO*>(handle) : nullptr;
@@ -16,23 +17,26 @@ namespace {
 
 BasaltmoduleEntry* entryOf(Basalthandle handle)
 {
-    if (BasaltbaseClass::check(handle, BasaltbaseClass::ModuleEntry) == 0)
+    if (BasaltbaseClass::check(handle, BasaltbaseClass::ModuleEntry) == 0) {
         return static_cast<BasaltmoduleEntry*>(handle);
+    }
     const BasaltimageIO* const image = BasaltchildImageIO::imageOf(handle);
     return image ? image->entry() : nullptr;
 }
 
 /// Asks the module of an image about a tag directory: that of a child, or the top one.
-template <class Query>
-int queryTags(Basalthandle handle, const Query& query)
+template <class Query> int queryTags(Basalthandle handle, const Query& query)
 {
-    if (const int error = BasaltbaseClass::check(handle, BasaltbaseClass::ImageIO, BasaltbaseClass::ChildImageIO))
+    if (const int error = BasaltbaseClass::check(handle, BasaltbaseClass::ImageIO, BasaltbaseClass::ChildImageIO)) {
         return error;
+    }
     BasaltimageIO* const image = BasaltchildImageIO::imageOf(handle);
-    if (!image)
+    if (!image) {
         return kBasalterrInvalidHandle;
-    if (!image->module())
+    }
+    if (!image->module()) {
         return kBasalterrNotInitialized;
+    }
     const bool isChild = handle->getId() == BasaltbaseClass::ChildImageIO;
     const BasaltrootPath* const path = isChild ? &static_cast<BasaltchildImageIO*>(handle)->path() : nullptr;
     return image->run([&] { return query(*image->module(), path); });
@@ -40,45 +44,53 @@ int queryTags(Basalthandle handle, const Query& query)
 
 int getTagDataAs(Basalthandle image, int tag, int type, int bits, int capacity, int* count, void* values)
 {
-    if (const int error = BasaltbaseClass::check(image, BasaltbaseClass::ImageIO, BasaltbaseClass::ChildImageIO))
+    if (const int error = BasaltbaseClass::check(image, BasaltbaseClass::ImageIO, BasaltbaseClass::ChildImageIO)) {
         return error;
-    if (!values || capacity < 0)
+    }
+    if (!values || capacity < 0) {
         return kBasalterrInvalidParameter;
+    }
     return queryTags(image, [=](BasaltmoduleBase& module, const BasaltrootPath* path) {
         return module.getTagDataAs(path, tag, type, bits, capacity, count, values);
     });
 }
 
-}
+} // namespace
 
 int BasaltgetDefaultTagType(Basalthandle handle, int tag, int* type, int* bits, int* moduleValue, int* formatType)
 {
-    if (!type && !bits && !formatType)
+    if (!type && !bits && !formatType) {
         return kBasalterrInvalidParameter;
+    }
     const BasaltmoduleEntry* const entry = entryOf(handle);
-    if (!entry)
+    if (!entry) {
         return kBasalterrInvalidHandle;
+    }
     int values[4] = {};
     const int error = entry->getDefaultTagType(tag, &values[0], &values[1], &values[2], &values[3]);
     int* const targets[4] = {type, bits, moduleValue, formatType};
-    for (int i = 0; !error && i < 4; ++i)
-        if (targets[i])
+    for (int i = 0; !error && i < 4; ++i) {
+        if (targets[i]) {
             *targets[i] = values[i];
+        }
+    }
     return error;
 }
 
 int BasaltgetTagName(Basalthandle handle, int tag, const char** name)
 {
-    if (!name)
+    if (!name) {
         return kBasalterrInvalidParameter;
+    }
     const BasaltmoduleEntry* const entry = entryOf(handle);
     return entry ? entry->getTagName(tag, name) : int(kBasalterrInvalidHandle);
 }
 
 int BasaltgetTagByName(Basalthandle handle, const char* name, int* tag)
 {
-    if (!name)
+    if (!name) {
         return kBasalterrInvalidParameter;
+    }
     const BasaltmoduleEntry* const entry = entryOf(handle);
     return entry ? entry->getTagByName(name, tag) : int(kBasalterrInvalidHandle);
 }
@@ -91,11 +103,13 @@ Basalthandle BasaltgetImageModule(Basalthandle image)
 
 int BasaltnewChildImageRead(Basalthandle* child, Basalthandle parent, int first, int second)
 {
-    if (!child)
+    if (!child) {
         return kBasalterrInvalidParameter;
+    }
     BasaltimageIO* const image = BasaltchildImageIO::imageOf(parent);
-    if (!image)
+    if (!image) {
         return kBasalterrInvalidHandle;
+    }
     return image->run([&] {
         const bool isNested = parent->getId() == BasaltbaseClass::ChildImageIO;
         const BasaltrootPath* const path = isNested ? &static_cast<BasaltchildImageIO*>(parent)->path() : nullptr;
@@ -125,18 +139,22 @@ int BasaltgetTagData(Basalthandle image, int tag, int size, int* done, void* buf
         int bytes = 0;
         if (!isSizeWanted) {
             const int error = module.getTagData(path, tag, size, &bytes, buffer);
-            if (done)
+            if (done) {
                 *done = bytes;
+            }
             return error;
         }
-        if (!done)
+        if (!done) {
             return int(kBasalterrInvalidParameter);
+        }
         int count = 0, bits = 0;
-        if (const int error = module.getTagSize(path, tag, &count, nullptr, &bits, nullptr, nullptr))
+        if (const int error = module.getTagSize(path, tag, &count, nullptr, &bits, nullptr, nullptr)) {
             return error;
+        }
         const int64_t needed = (int64_t(bits) + 7) / 8 * count;
-        if (needed < 0 || needed > INT32_MAX)
+        if (needed < 0 || needed > INT32_MAX) {
             return int(kBasalterrBadTagSize);
+        }
         *done = int(needed);
         return 0;
     });

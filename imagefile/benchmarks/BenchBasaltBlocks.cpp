@@ -22,14 +22,18 @@ public:
     int readBlock(void* data, const int* position, const int* size, const int* strides) override
     {
         // A block that is the whole image is still there from the last time.
-        if (_image.unit[1] == height && std::exchange(_filled, data) == data)
+        if (_image.unit[1] == height && std::exchange(_filled, data) == data) {
             return 0;
+        }
         const bool isPlanar = _image.strides[2] > _image.strides[0];
-        for (int64_t y = 0; y < size[1]; ++y)
-            for (int64_t plane = 0; plane < (isPlanar ? planes : 1); ++plane)
-                std::memcpy(static_cast<char*>(data) + y * strides[1] + plane * strides[2],
-                            &_image.data[size_t((position[1] + y) * _image.strides[1] + plane * _image.strides[2])],
-                            size_t(_image.strides[1]));
+        for (int64_t y = 0; y < size[1]; ++y) {
+            for (int64_t plane = 0; plane < (isPlanar ? planes : 1); ++plane) {
+                std::memcpy(
+                    static_cast<char*>(data) + y * strides[1] + plane * strides[2],
+                    &_image.data[size_t((position[1] + y) * _image.strides[1] + plane * _image.strides[2])],
+                    size_t(_image.strides[1]));
+            }
+        }
         return 0;
     }
 
@@ -47,8 +51,9 @@ enum class Layout { Pixels, PaddedRows, Planes };
 
 std::vector<int> stridesOf(Layout layout, int sample)
 {
-    if (layout == Layout::Planes)
+    if (layout == Layout::Planes) {
         return {sample, sample * width, sample * width * height};
+    }
     return {sample * planes, sample * planes * width + (layout == Layout::PaddedRows ? 64 : 0), sample};
 }
 
@@ -72,11 +77,12 @@ void measure(const char* title, int sample, Layout stored, Layout wanted)
         Basalthandle image = nullptr;
         int error = BasaltnewImageRead(&image, file.file, file.set, file.format);
         error |= BasaltsetBufferLayout(image, 0, memory.extents.data(), strides.data());
-        const auto [ours, copy] =
-            secondsOf(30, [&] { error |= BasaltreadImageBlock(image, buffer.data(), origin, memory.extents.data()); },
-                      [&] { std::memcpy(buffer.data(), memory.data.data(), memory.data.size()); });
-        if (error | BasaltendImageRead(image))
+        const auto [ours, copy] = secondsOf(
+            30, [&] { error |= BasaltreadImageBlock(image, buffer.data(), origin, memory.extents.data()); },
+            [&] { std::memcpy(buffer.data(), memory.data.data(), memory.data.size()); });
+        if (error | BasaltendImageRead(image)) {
             std::abort();
+        }
         std::printf("%6.0f MB/s, %.2f of memcpy", double(memory.data.size()) / 1e6 / ours, copy / ours);
     };
     std::printf("%-22s %2d bits: in blocks ", title, sample * 8);

@@ -5,8 +5,7 @@
 #include <utility>
 
 /// The processor's seconds for two pieces of work: of each the best of some rounds, in which they take turns.
-template <class One, class Other>
-std::pair<double, double> secondsOf(int rounds, const One& one, const Other& other)
+template <class One, class Other> std::pair<double, double> secondsOf(int rounds, const One& one, const Other& other)
 {
     const auto once = [](const auto& work) {
         const clock_t start = clock();

@@ -33,8 +33,9 @@ bool BasaltblockCounter::increment()
         const bool isBehind = next >= _end[dimension];
         _position[dimension] = int(isBehind ? _start[dimension] : next);
         updateSize(dimension);
-        if (!isBehind)
+        if (!isBehind) {
             return true;
+        }
     }
     return false;
 }

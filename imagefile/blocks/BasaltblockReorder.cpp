@@ -1,7 +1,7 @@
 #include "BasaltblockReorder.h"
 
-#include "BasaltMemory.h"
 #include "BasaltblockShape.h"
+#include "BasaltMemory.h"
 #include "BasaltplaneShuffle.h"
 
 #include <algorithm>
@@ -18,9 +18,10 @@ struct Span
     {
         for (const Dimension& dimension : shape) {
             int64_t length = 0;
-            if (__builtin_mul_overflow(dimension.size - 1, std::abs(dimension.from), &length)
-                || __builtin_add_overflow(size, length, &size))
+            if (__builtin_mul_overflow(dimension.size - 1, std::abs(dimension.from), &length) ||
+                __builtin_add_overflow(size, length, &size)) {
                 throw BasaltexBadAlloc();
+            }
             before += dimension.from < 0 ? length : 0;
         }
     }
@@ -46,8 +47,8 @@ public:
           _moduleStrides(layouts.moduleStrides, layouts.moduleStrides + layouts.dimensions),
           _callerStrides(layouts.callerStrides, layouts.callerStrides + layouts.dimensions)
     {
-        const Span span({layouts.blockSize, layouts.moduleStrides, layouts.callerStrides, layouts.dimensions},
-                        _elementSize);
+        const Span span(
+            {layouts.blockSize, layouts.moduleStrides, layouts.callerStrides, layouts.dimensions}, _elementSize);
         _buffer.reset(static_cast<char*>(Basaltnew(size_t(span.size))));
         _origin = _buffer.get() + span.before;
     }
@@ -56,10 +57,11 @@ public:
     {
         const int dimensions = int(_moduleStrides.size());
         char* const caller = static_cast<char*>(address);
-        if (_mode == Read)
+        if (_mode == Read) {
             copy({size, _moduleStrides.data(), _callerStrides.data(), dimensions}, _origin, caller);
-        else
+        } else {
             copy({size, _callerStrides.data(), _moduleStrides.data(), dimensions}, caller, _origin);
+        }
         return _origin;
     }
     void* blockBuffer(void* /*address*/) override { return _origin; }
@@ -105,8 +107,7 @@ private:
 };
 
 /// Element by element.
-template <class T>
-class BasaltblockCellReorder : public BasaltblockReorderCopy
+template <class T> class BasaltblockCellReorder : public BasaltblockReorderCopy
 {
 public:
     using BasaltblockReorderCopy::BasaltblockReorderCopy;
@@ -116,16 +117,19 @@ private:
 
     void copy(BasaltblockShape shape, const char* from, char* to) const override
     {
-        if (shuffle(BasaltplaneShuffle::Merge, shape, from, to) || shuffle(BasaltplaneShuffle::Split, shape, from, to))
+        if (shuffle(BasaltplaneShuffle::Merge, shape, from, to) ||
+            shuffle(BasaltplaneShuffle::Split, shape, from, to)) {
             return;
+        }
         const Dimension row = shape.take(shape.begin());
         shape.forEach(from, to, [&row](const char* source, char* target) { copyRow(row, 0, source, target); });
     }
 
     static void copyRow(const Dimension row, int64_t first, const char* from, char* to)
     {
-        for (int64_t i = first; i < row.size; ++i)
+        for (int64_t i = first; i < row.size; ++i) {
             std::memcpy(to + i * row.to, from + i * row.from, width);
+        }
     }
 
     /// A few planes on one side and whole pixels on the other; false for any other pair of layouts.
@@ -136,12 +140,14 @@ private:
         const Dimension planes = shape.take(shape.find(pixelSide, width));
         const Dimension pixels = shape.take(shape.find(pixelSide, planes.size * width));
         const BasaltplaneShuffle* const shuffler = BasaltplaneShuffle::find(direction, planes.size, width);
-        if (!shuffler || pixels.*planeSide != width)
+        if (!shuffler || pixels.*planeSide != width) {
             return false;
+        }
         shape.forEach(from, to, [&](const char* source, char* target) {
             const int64_t done = shuffler->copy(source, target, planes.*planeSide, pixels.size);
-            for (int64_t plane = 0; plane < planes.size; ++plane)
+            for (int64_t plane = 0; plane < planes.size; ++plane) {
                 copyRow(pixels, done, source + plane * planes.from, target + plane * planes.to);
+            }
         });
         return true;
     }
@@ -153,15 +159,22 @@ std::unique_ptr<BasaltblockReorder> BasaltblockReorder::create(const Layouts& la
     const BasaltblockShape shape(layouts.blockSize, layouts.moduleStrides, layouts.callerStrides, layouts.dimensions);
     const bool isSame =
         std::all_of(shape.begin(), shape.end(), [](const Dimension& one) { return one.from == one.to; });
-    if (isSame && !isCopyNeeded)
+    if (isSame && !isCopyNeeded) {
         return std::make_unique<BasaltblockSameOrder>();
-    if (isSame && mode == Write)
+    }
+    if (isSame && mode == Write) {
         return std::make_unique<BasaltblockSameOrderCopy>(layouts, mode);
+    }
     switch (shape.findRun(layouts.elementSize) ? 0 : layouts.elementSize) {
-    case 1: return std::make_unique<BasaltblockCellReorder<uint8_t>>(layouts, mode);
-    case 2: return std::make_unique<BasaltblockCellReorder<uint16_t>>(layouts, mode);
-    case 4: return std::make_unique<BasaltblockCellReorder<uint32_t>>(layouts, mode);
-    case 8: return std::make_unique<BasaltblockCellReorder<uint64_t>>(layouts, mode);
-    default: return std::make_unique<BasaltblockStripReorder>(layouts, mode);
+    case 1:
+        return std::make_unique<BasaltblockCellReorder<uint8_t>>(layouts, mode);
+    case 2:
+        return std::make_unique<BasaltblockCellReorder<uint16_t>>(layouts, mode);
+    case 4:
+        return std::make_unique<BasaltblockCellReorder<uint32_t>>(layouts, mode);
+    case 8:
+        return std::make_unique<BasaltblockCellReorder<uint64_t>>(layouts, mode);
+    default:
+        return std::make_unique<BasaltblockStripReorder>(layouts, mode);
     }
 }

@@ -11,12 +11,14 @@ BasaltblockShape::BasaltblockShape(const int* size, const int* fromStrides, cons
         return mine != its ? mine < its : one.size > other.size;
     };
     for (int i = 0; i < count; ++i) {
-        if (size[i] == 1)
+        if (size[i] == 1) {
             continue;
+        }
         const Dimension added{size[i], fromStrides[i], toStrides[i]};
         int at = _count++;
-        for (; at > 0 && isFaster(added, _dimensions[at - 1]); --at)
+        for (; at > 0 && isFaster(added, _dimensions[at - 1]); --at) {
             _dimensions[at] = _dimensions[at - 1];
+        }
         _dimensions[at] = added;
     }
     while (mergeTwo()) {
@@ -28,8 +30,9 @@ bool BasaltblockShape::mergeTwo()
     for (int i = 0; i < _count; ++i) {
         Dimension& inner = _dimensions[i];
         for (const Dimension& outer : *this) {
-            if (&outer == &inner || outer.from != inner.from * inner.size || outer.to != inner.to * inner.size)
+            if (&outer == &inner || outer.from != inner.from * inner.size || outer.to != inner.to * inner.size) {
                 continue;
+            }
             inner.size *= outer.size;
             take(&outer);
             return true;
@@ -53,8 +56,9 @@ const BasaltblockShape::Dimension* BasaltblockShape::findRun(int elementSize) co
 
 BasaltblockShape::Dimension BasaltblockShape::take(const Dimension* dimension)
 {
-    if (!dimension || dimension == end())
+    if (!dimension || dimension == end()) {
         return {1, 0, 0};
+    }
     const Dimension taken = *dimension;
     std::copy(dimension + 1, end(), _dimensions + (dimension - begin()));
     --_count;

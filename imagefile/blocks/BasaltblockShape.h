@@ -30,8 +30,7 @@ public:
     Dimension take(const Dimension* dimension);
 
     /// Calls visit(from, to) for every position.
-    template <class Visit>
-    void forEach(const char* from, char* to, const Visit& visit) const
+    template <class Visit> void forEach(const char* from, char* to, const Visit& visit) const
     {
         walk(_count, from, to, visit);
     }
@@ -39,16 +38,16 @@ public:
 private:
     bool mergeTwo();
 
-    template <class Visit>
-    void walk(int count, const char* from, char* to, const Visit& visit) const
+    template <class Visit> void walk(int count, const char* from, char* to, const Visit& visit) const
     {
         if (count == 0) {
             visit(from, to);
             return;
         }
         const Dimension& outer = _dimensions[count - 1];
-        for (int64_t i = 0; i < outer.size; ++i)
+        for (int64_t i = 0; i < outer.size; ++i) {
             walk(count - 1, from + i * outer.from, to + i * outer.to, visit);
+        }
     }
 
     Dimension _dimensions[maxImageDimensions + 1];

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "BasaltMemory.h"
 #include "BasaltbaseClass.h"
+#include "BasaltMemory.h"
 
 #include <memory>
 
@@ -13,6 +13,6 @@ public:
     virtual void convertBlock(void* data, const int* size, const int* strides) const = 0;
 
     /// Null for equal colour spaces; 305 when one does not go into the other.
-    static int create(
-        std::unique_ptr<BasaltcolorConversion>& conversion, int from, int to, int dimensions, int bitDepth);
+    static int
+    create(std::unique_ptr<BasaltcolorConversion>& conversion, int from, int to, int dimensions, int bitDepth);
 };

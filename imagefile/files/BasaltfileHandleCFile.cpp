@@ -11,25 +11,31 @@
 
 BasaltfileHandleCFile::BasaltfileHandleCFile(FILE* stream, int accessMode) : _isOwner(false)
 {
-    if (!stream || !accessMode)
+    if (!stream || !accessMode) {
         return;
+    }
     _stream = stream;
     setAccessMode(accessMode);
 }
 
 int BasaltfileHandleCFile::read(void* buffer, int count, int* done)
 {
-    if (done)
+    if (done) {
         *done = 0;
-    if (const int error = testRead())
+    }
+    if (const int error = testRead()) {
         return error;
-    if (!buffer || count < 0)
+    }
+    if (!buffer || count < 0) {
         return kBasalterrInvalidParameter;
+    }
     const size_t bytes = std::fread(buffer, 1, size_t(count), _stream);
-    if (done)
+    if (done) {
         *done = int(bytes);
-    if (bytes == size_t(count))
+    }
+    if (bytes == size_t(count)) {
         return 0;
+    }
     const bool isAtEnd = std::feof(_stream);
     setStatus(isAtEnd ? AtEnd : Failed);
     return isAtEnd ? kBasalterrEndOfFile : kBasalterrReadFailure;
@@ -37,17 +43,22 @@ int BasaltfileHandleCFile::read(void* buffer, int count, int* done)
 
 int BasaltfileHandleCFile::write(const void* buffer, int count, int* done)
 {
-    if (done)
+    if (done) {
         *done = 0;
-    if (const int error = testWrite())
+    }
+    if (const int error = testWrite()) {
         return error;
-    if (!buffer || count < 0)
+    }
+    if (!buffer || count < 0) {
         return kBasalterrInvalidParameter;
+    }
     const size_t bytes = std::fwrite(buffer, 1, size_t(count), _stream);
-    if (done)
+    if (done) {
         *done = int(bytes);
-    if (bytes == size_t(count))
+    }
+    if (bytes == size_t(count)) {
         return 0;
+    }
     setStatus(Failed);
     return kBasalterrWriteFailure;
 }
@@ -55,17 +66,21 @@ int BasaltfileHandleCFile::write(const void* buffer, int count, int* done)
 int BasaltfileHandleCFile::seek(int64_t offset, int origin)
 {
     static const int origins[] = {SEEK_SET, SEEK_CUR, SEEK_END};
-    if (const int error = testSeek())
+    if (const int error = testSeek()) {
         return error;
-    if (origin < FromStart || origin > FromEnd)
+    }
+    if (origin < FromStart || origin > FromEnd) {
         return kBasalterrInvalidParameter;
+    }
     // Going to where the stream is would cost it its buffer. At the end it must forget that it is there.
-    if (origin == FromStart && getStatus() == Good && offset >= 0 && ftello(_stream) == offset)
+    if (origin == FromStart && getStatus() == Good && offset >= 0 && ftello(_stream) == offset) {
         return 0;
+    }
     if (fseeko(_stream, offset, origins[origin]) != 0) {
         // Moving writes out what waits in the buffer, and may be the one to meet a full disk.
-        if (std::ferror(_stream))
+        if (std::ferror(_stream)) {
             setStatus(Failed);
+        }
         return kBasalterrSeekFailure;
     }
     setStatus(Good);
@@ -74,27 +89,32 @@ int BasaltfileHandleCFile::seek(int64_t offset, int origin)
 
 int BasaltfileHandleCFile::tell(int64_t* position)
 {
-    if (!position)
+    if (!position) {
         return kBasalterrInvalidParameter;
-    if (const int error = testTell())
+    }
+    if (const int error = testTell()) {
         return error;
+    }
     const int64_t now = ftello(_stream);
-    if (now < 0)
+    if (now < 0) {
         return kBasalterrTellFailure;
+    }
     *position = now;
     return 0;
 }
 
 int BasaltfileHandleCFile::close()
 {
-    if ((getAccessMode() == 0 && getStatus() == Closed) || !_stream)
+    if ((getAccessMode() == 0 && getStatus() == Closed) || !_stream) {
         return kBasalterrFileNotOpen;
+    }
     const bool isWriting = getAccessMode() == kBasaltaccessWrite;
     bool hasFailed = isWriting && getStatus() == Failed;
-    if (_isOwner)
+    if (_isOwner) {
         hasFailed |= std::fclose(_stream) != 0;
-    else if (isWriting)
+    } else if (isWriting) {
         hasFailed |= std::fflush(_stream) != 0;
+    }
     _stream = nullptr;
     BasaltfileHandleBase::close();
     return hasFailed && isWriting ? kBasalterrWriteFailure : 0;
@@ -102,17 +122,21 @@ int BasaltfileHandleCFile::close()
 
 int BasaltfileHandleName::open()
 {
-    if (getAccessMode() == 0 || _name.empty() || (getStatus() != Closed && getStatus() != Good))
+    if (getAccessMode() == 0 || _name.empty() || (getStatus() != Closed && getStatus() != Good)) {
         return kBasalterrAccessDenied;
-    if (getStatus() == Good)
+    }
+    if (getStatus() == Good) {
         return 0;
+    }
     errno = 0;
-    if (getAccessMode() == kBasaltaccessRead)
+    if (getAccessMode() == kBasaltaccessRead) {
         openForReading();
-    else
+    } else {
         openForWriting();
-    if (!_stream)
+    }
+    if (!_stream) {
         return errno == ENOENT ? kBasalterrFileNotFound : kBasalterrAccessDenied;
+    }
     setStatus(Good);
     return 0;
 }
@@ -141,26 +165,29 @@ void BasaltfileHandleName::openForWriting()
     char path[PATH_MAX];
     _target = exists && realpath(_name.c_str(), path) ? path : _name.c_str();
     static std::atomic<unsigned> number{0};
-    _newFile = _target.substr(0, _target.rfind('/') + 1) + ".image-" + std::to_string(getpid()) + '-'
-        + std::to_string(++number) + ".part";
+    _newFile = _target.substr(0, _target.rfind('/') + 1) + ".image-" + std::to_string(getpid()) + '-' +
+               std::to_string(++number) + ".part";
     const int file = ::open(_newFile.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (file >= 0) {
-        if (exists && fchmod(file, info.st_mode & 07777) != 0)
+        if (exists && fchmod(file, info.st_mode & 07777) != 0) {
             errno = 0; // the file then has the rights of a new one
+        }
         _stream = fdopen(file, "wb");
         return;
     }
     _newFile.clear();
     // The folder may be closed to new files and this one be writable all the same.
-    if (exists)
+    if (exists) {
         _stream = std::fopen(_name.c_str(), "wbe");
+    }
 }
 
 int BasaltfileHandleName::close()
 {
     int error = BasaltfileHandleCFile::close();
-    if (_newFile.empty())
+    if (_newFile.empty()) {
         return error;
+    }
     if (error || std::rename(_newFile.c_str(), _target.c_str()) != 0) {
         unlink(_newFile.c_str());
         error = kBasalterrWriteFailure;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "BasaltMemory.h"
 #include "BasaltfileHandleBase.h"
+#include "BasaltMemory.h"
 
 /// A stream. One that the caller brought along is flushed at the end and not closed.
 class BasaltfileHandleCFile : public BasaltfileHandleBase

@@ -8,13 +8,13 @@ int withParset(
     Basalthandle set, const Work& work, int lowest = BasaltbaseClass::ImageParset,
     int highest = BasaltbaseClass::FormatParset)
 {
-    if (const int error = BasaltbaseClass::check(set, lowest, highest))
+    if (const int error = BasaltbaseClass::check(set, lowest, highest)) {
         return error;
+    }
     return Basaltguard([&] { return work(*static_cast<Basaltparset*>(set)); });
 }
 
-template <class Work>
-int withImageParset(Basalthandle set, const Work& work)
+template <class Work> int withImageParset(Basalthandle set, const Work& work)
 {
     return withParset(set, work, BasaltbaseClass::ImageParset, BasaltbaseClass::ImageParset);
 }

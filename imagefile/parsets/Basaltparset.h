@@ -1,7 +1,7 @@
 #pragma once
 
-#include "BasaltMemory.h"
 #include "BasaltbaseClass.h"
+#include "BasaltMemory.h"
 
 #include <cstdarg>
 

@@ -15,8 +15,7 @@ public:
     bool hasOverflow() const { return _hasOverflow; }
 
 private:
-    template <class T>
-    int read(T& value);
+    template <class T> int read(T& value);
 
     const char* _position;
     const char* _end;

@@ -9,7 +9,8 @@ class BasaltchildImageIO : public BasaltbaseClass
 public:
     BasaltchildImageIO(Basalthandle parent, const BasaltrootPath& path)
         : BasaltbaseClass(ChildImageIO), _parent(parent), _parentSerial(serialOf(parent)), _path(path)
-    {}
+    {
+    }
     const BasaltrootPath& path() const { return _path; }
 
     /// The image at the top of a child's parents, or the image itself; null when it no longer exists.

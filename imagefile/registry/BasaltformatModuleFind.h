@@ -22,8 +22,7 @@ private:
 
     int readFormat(bool isNameNeeded);
     int matchOf(const BasaltmoduleEntry& entry, bool isReading) const;
-    template <class Trial>
-    int tryAll(int mask, const Trial& trial);
+    template <class Trial> int tryAll(int mask, const Trial& trial);
     void note(int error);
     int tryWrite(BasaltmoduleEntry& entry);
     int tryRead(BasaltmoduleEntry& entry, BasaltfileHandleBase& file);

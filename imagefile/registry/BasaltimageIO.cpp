@@ -20,13 +20,14 @@ bool isAbove(int value, int other, int dataType, int bitDepth)
     return isUnsigned ? uint32_t(value) > uint32_t(other) : value > other;
 }
 
-}
+} // namespace
 
 BasaltimageIO::~BasaltimageIO()
 {
     removeCopiedTags();
-    if (!_ownsObjects)
+    if (!_ownsObjects) {
         return;
+    }
     _module.reset();
     BasaltdeleteImageParset(_imageSet);
     BasaltdeleteFormatParset(_formatSet);
@@ -37,14 +38,18 @@ int BasaltimageIO::checkParsets(
     Basalthandle file, Basalthandle imageSet, Basalthandle formatSet, int accessMode, int accessError)
 {
     int error = check(imageSet, ImageParset);
-    if (!error)
+    if (!error) {
         error = check(formatSet, FormatParset);
-    if (!error)
+    }
+    if (!error) {
         error = check(file, FileHandle);
-    if (!error && static_cast<BasaltfileHandleBase*>(file)->getAccessMode() != accessMode)
+    }
+    if (!error && static_cast<BasaltfileHandleBase*>(file)->getAccessMode() != accessMode) {
         error = accessError;
-    if (error)
+    }
+    if (error) {
         return error;
+    }
     _imageSet = imageSet;
     _formatSet = formatSet;
     _file = static_cast<BasaltfileHandleBase*>(file);
@@ -54,21 +59,24 @@ int BasaltimageIO::checkParsets(
 int BasaltimageIO::openRead(Basalthandle file, Basalthandle imageSet, Basalthandle formatSet)
 {
     int error = checkParsets(file, imageSet, formatSet, kBasaltaccessRead, kBasalterrNoReadAccess);
-    if (error)
+    if (error) {
         return error;
+    }
     error = _file->open();
     if (!error) {
         BasaltformatModuleFind finder(_imageSet, _formatSet);
         error = finder.findForRead(*_file);
         _module = finder.takeModule();
     }
-    if (!error && BasalttestFormatFlags(_formatSet, kBasaltfmtFlagReadDirectory))
+    if (!error && BasalttestFormatFlags(_formatSet, kBasaltfmtFlagReadDirectory)) {
         error = readTagList();
+    }
     if (!error && !BasalttestFormatFlags(_formatSet, kBasaltfmtFlagHeaderOnly)) {
         error = loadProperties();
         // Files without an image have tags, too.
-        if (BasalttestFormatFlags(_formatSet, kBasaltfmtFlagNoImage))
+        if (BasalttestFormatFlags(_formatSet, kBasaltfmtFlagNoImage)) {
             error = 0;
+        }
     }
     if (error) {
         _module.reset();
@@ -80,8 +88,9 @@ int BasaltimageIO::openRead(Basalthandle file, Basalthandle imageSet, Basalthand
 int BasaltimageIO::readTagList()
 {
     int count = 0;
-    if (const int error = _module->getTagList(nullptr, 0, &count, nullptr, 0))
+    if (const int error = _module->getTagList(nullptr, 0, &count, nullptr, 0)) {
         return error;
+    }
     Ints tags(size_t(std::max(count, 0)));
     const int error = count > 0 ? _module->getTagList(nullptr, count, &count, tags.data(), 0) : 0;
     return error ? error : BasaltsetImageTagList(_imageSet, int(tags.size()), tags.data());
@@ -91,22 +100,27 @@ int BasaltimageIO::prepareWrite(Basalthandle file, Basalthandle imageSet, Basalt
 {
     _isWriting = true;
     int error = checkParsets(file, imageSet, formatSet, kBasaltaccessWrite, kBasalterrNoWriteAccess);
-    if (!error)
+    if (!error) {
         error = loadProperties();
-    if (error)
+    }
+    if (error) {
         return error;
+    }
     BasaltformatModuleFind finder(_imageSet, _formatSet);
     error = finder.findForWrite();
     _module = finder.takeModule();
     if (error == kBasalterrAlternativeColorSpace) {
         int from = 0, to = 0, bitDepth = 0;
         error = BasaltgetImageColorSpace(_imageSet, &from);
-        if (!error)
+        if (!error) {
             error = BasaltgetImageAltColor(_imageSet, &to);
-        if (!error)
+        }
+        if (!error) {
             error = BasaltgetImageBitDepth(_imageSet, &bitDepth);
-        if (!error)
+        }
+        if (!error) {
             error = BasaltcolorConversion::create(_colorConversion, from, to, int(_extents.size()) - 1, bitDepth);
+        }
     }
     return error ? error : copyBaseTags();
 }
@@ -116,27 +130,36 @@ int BasaltimageIO::loadProperties()
 {
     int dimensions = 0;
     int error = BasaltgetImageDim(_imageSet, &dimensions);
-    if (error)
+    if (error) {
         return error;
-    if (dimensions < 1 || dimensions > BasaltblockShape::maxImageDimensions)
+    }
+    if (dimensions < 1 || dimensions > BasaltblockShape::maxImageDimensions) {
         return kBasalterrBadDimension;
+    }
     Ints extents(size_t(dimensions) + 1);
     int colorSpace = 0, minPlanes = 0, dataType = 0, bitDepth = 0, sampleSize = 0;
-    if ((error = BasaltgetImageSizeN(_imageSet, dimensions, nullptr, extents.data())))
+    if ((error = BasaltgetImageSizeN(_imageSet, dimensions, nullptr, extents.data()))) {
         return error;
-    if (*std::min_element(extents.begin(), extents.end() - 1) < 1)
+    }
+    if (*std::min_element(extents.begin(), extents.end() - 1) < 1) {
         return kBasalterrBadSize;
-    if ((error = BasaltgetImagePlanes(_imageSet, &extents.back()))
-        || (error = BasaltgetImageColorSpace(_imageSet, &colorSpace))
-        || (error = BasaltgetMinPlanes(colorSpace, &minPlanes)))
+    }
+    if ((error = BasaltgetImagePlanes(_imageSet, &extents.back())) ||
+        (error = BasaltgetImageColorSpace(_imageSet, &colorSpace)) ||
+        (error = BasaltgetMinPlanes(colorSpace, &minPlanes))) {
         return error;
-    if (extents.back() < minPlanes)
+    }
+    if (extents.back() < minPlanes) {
         return kBasalterrTooFewPlanes;
-    if (std::accumulate(extents.begin(), extents.end(), 1.0, std::multiplies<>()) > maxSamples)
+    }
+    if (std::accumulate(extents.begin(), extents.end(), 1.0, std::multiplies<>()) > maxSamples) {
         return kBasalterrBadSize;
-    if ((error = BasaltgetImageDataType(_imageSet, &dataType)) || (error = BasaltgetImageBitDepth(_imageSet, &bitDepth))
-        || (error = BasaltgetSampleSize(bitDepth, &sampleSize)))
+    }
+    if ((error = BasaltgetImageDataType(_imageSet, &dataType)) ||
+        (error = BasaltgetImageBitDepth(_imageSet, &bitDepth)) ||
+        (error = BasaltgetSampleSize(bitDepth, &sampleSize))) {
         return error;
+    }
     _extents = extents;
     _sampleSize = sampleSize;
     return _isWriting && dataType != kBasaltdataFloat ? checkMinMax(dataType, bitDepth) : 0;
@@ -145,21 +168,28 @@ int BasaltimageIO::loadProperties()
 int BasaltimageIO::checkMinMax(int dataType, int bitDepth) const
 {
     int pairs = 0;
-    if (BasaltgetImageMinMaxN(_imageSet, 0, &pairs, nullptr) != 0 || pairs == 0)
+    if (BasaltgetImageMinMaxN(_imageSet, 0, &pairs, nullptr) != 0 || pairs == 0) {
         return 0;
-    if (pairs != 1 && pairs != _extents.back())
+    }
+    if (pairs != 1 && pairs != _extents.back()) {
         return kBasalterrBadMinMaxCount;
+    }
     Ints values(size_t(pairs) * 2);
-    if (const int error = BasaltgetImageMinMaxN(_imageSet, pairs, nullptr, values.data()))
+    if (const int error = BasaltgetImageMinMaxN(_imageSet, pairs, nullptr, values.data())) {
         return error;
+    }
     int lowest = INT32_MIN, highest = INT32_MAX;
-    if (bitDepth < 32)
-        if (const int error = BasaltgetDataRange(dataType, bitDepth, &lowest, &highest))
+    if (bitDepth < 32) {
+        if (const int error = BasaltgetDataRange(dataType, bitDepth, &lowest, &highest)) {
             return error;
-    for (size_t i = 0; i < values.size(); i += 2)
-        if (isAbove(values[i], values[i + 1], dataType, bitDepth)
-            || (bitDepth < 32 && (values[i] < lowest || values[i + 1] > highest)))
+        }
+    }
+    for (size_t i = 0; i < values.size(); i += 2) {
+        if (isAbove(values[i], values[i + 1], dataType, bitDepth) ||
+            (bitDepth < 32 && (values[i] < lowest || values[i + 1] > highest))) {
             return kBasalterrBadMinMax;
+        }
+    }
     return 0;
 }
 
@@ -168,37 +198,47 @@ int BasaltimageIO::copyBaseTags()
 {
     Basalthandle handle = nullptr;
     int error = BasaltgetBaseImage(_imageSet, &handle);
-    if (error)
+    if (error) {
         return error == kBasalterrPropertyNotFound ? 0 : error;
-    if ((error = check(handle, ImageIO)))
+    }
+    if ((error = check(handle, ImageIO))) {
         return error;
+    }
     BasaltimageIO& base = *static_cast<BasaltimageIO*>(handle);
-    if (!base.module() || base.entry() != entry())
+    if (!base.module() || base.entry() != entry()) {
         return kBasalterrBadImageProperty;
+    }
 
     int count = 0;
-    if ((error = base.module()->getTagList(nullptr, 0, &count, nullptr, 1)))
+    if ((error = base.module()->getTagList(nullptr, 0, &count, nullptr, 1))) {
         return error;
+    }
     Ints tags(size_t(std::max(count, 0)));
-    if (count > 0 && (error = base.module()->getTagList(nullptr, count, nullptr, tags.data(), 1)))
+    if (count > 0 && (error = base.module()->getTagList(nullptr, count, nullptr, tags.data(), 1))) {
         return error;
+    }
     int own = 0;
     error = BasaltgetImageTagDir(_imageSet, 0, &own, nullptr);
-    if (error && error != kBasalterrPropertyNotFound)
+    if (error && error != kBasalterrPropertyNotFound) {
         return error;
+    }
     BasaltVector<BasalttagDirEntry> entries(static_cast<size_t>(own));
-    if (own > 0 && (error = BasaltgetImageTagDir(_imageSet, own, nullptr, entries.data())))
+    if (own > 0 && (error = BasaltgetImageTagDir(_imageSet, own, nullptr, entries.data()))) {
         return error;
+    }
     entries.reserve(entries.size() + tags.size());
     _copiedTags.reserve(tags.size());
     Ints ownTags;
-    for (const BasalttagDirEntry& one : entries)
+    for (const BasalttagDirEntry& one : entries) {
         ownTags.push_back(one.tag);
+    }
     std::sort(ownTags.begin(), ownTags.end());
-    for (const int tag : tags)
-        if (!std::binary_search(ownTags.begin(), ownTags.end(), tag)
-            && (error = copyBaseTag(*base.module(), tag, entries)))
+    for (const int tag : tags) {
+        if (!std::binary_search(ownTags.begin(), ownTags.end(), tag) &&
+            (error = copyBaseTag(*base.module(), tag, entries))) {
             return error;
+        }
+    }
     return _copiedTags.empty() ? 0 : BasaltsetImageTagDir(_imageSet, int(entries.size()), entries.data());
 }
 
@@ -206,16 +246,19 @@ int BasaltimageIO::copyBaseTags()
 int BasaltimageIO::copyBaseTag(BasaltmoduleBase& base, int tag, BasaltVector<BasalttagDirEntry>& entries)
 {
     BasalttagDirEntry entry{tag, 0, 0, 0, 0, 0, nullptr};
-    if (base.getTagSize(nullptr, tag, &entry.count, &entry.type, &entry.bits, &entry.moduleValue, &entry.formatType)
-        != 0)
+    if (base.getTagSize(nullptr, tag, &entry.count, &entry.type, &entry.bits, &entry.moduleValue, &entry.formatType) !=
+        0) {
         return 0;
+    }
     const int64_t size = (int64_t(entry.bits) + 7) / 8 * entry.count;
-    if (entry.bits < 0 || size < 0 || size >= INT32_MAX)
+    if (entry.bits < 0 || size < 0 || size >= INT32_MAX) {
         return 0;
+    }
     BasaltBuffer data(static_cast<char*>(Basaltnew(size_t(size) + 1)));
     int done = 0;
-    if (base.getTagData(nullptr, tag, int(size), &done, data.get()) != 0)
+    if (base.getTagData(nullptr, tag, int(size), &done, data.get()) != 0) {
         return 0;
+    }
     const size_t filled = size_t(std::clamp<int64_t>(done, 0, size));
     std::memset(data.get() + filled, 0, size_t(size) + 1 - filled);
     entry.data = data.get();
@@ -226,16 +269,18 @@ int BasaltimageIO::copyBaseTag(BasaltmoduleBase& base, int tag, BasaltVector<Bas
 
 void BasaltimageIO::removeCopiedTags()
 {
-    if (_copiedTags.empty())
+    if (_copiedTags.empty()) {
         return;
+    }
     int count = 0;
     if (check(_imageSet, ImageParset) == 0 && BasaltgetImageTagDir(_imageSet, 0, &count, nullptr) == 0 && count > 0) {
         Basaltguard([&] {
             BasaltVector<BasalttagDirEntry> entries(static_cast<size_t>(count));
             BasaltgetImageTagDir(_imageSet, count, nullptr, entries.data());
             BasaltVector<void*> copies;
-            for (const CopiedTag& copy : _copiedTags)
+            for (const CopiedTag& copy : _copiedTags) {
                 copies.push_back(copy.data);
+            }
             std::sort(copies.begin(), copies.end());
             const auto isCopy = [&](const BasalttagDirEntry& one) {
                 return std::binary_search(copies.begin(), copies.end(), one.data);
@@ -244,40 +289,48 @@ void BasaltimageIO::removeCopiedTags()
             return BasaltsetImageTagDir(_imageSet, int(entries.size()), entries.data());
         });
     }
-    for (const CopiedTag& copy : _copiedTags)
+    for (const CopiedTag& copy : _copiedTags) {
         Basaltdelete(copy.data);
+    }
     _copiedTags.clear();
 }
 
 int BasaltimageIO::writeHeader()
 {
-    if (!_module || _extents.empty() || !_file || !_isWriting)
+    if (!_module || _extents.empty() || !_file || !_isWriting) {
         return kBasalterrNotInitialized;
-    if (const int error = _file->open())
+    }
+    if (const int error = _file->open()) {
         return error;
+    }
     _isFileOpened = true;
     _module->setFileHandle(_file);
     const int error = _module->writeHeader();
     _isHeaderWritten = !error;
-    if (error)
+    if (error) {
         _file->fail();
+    }
     return error;
 }
 
 int BasaltimageIO::end()
 {
-    if (!_module || !_file)
+    if (!_module || !_file) {
         return kBasalterrNotInitialized;
+    }
     int error = 0;
     if (_isWriting) {
-        if (_isHeaderWritten && !_isRandom && _nextUnit != totalUnits())
+        if (_isHeaderWritten && !_isRandom && _nextUnit != totalUnits()) {
             _module->setCondition(BasaltmoduleBase::ImageIncomplete);
+        }
         error = _isHeaderWritten ? _writeError : int(kBasalterrNotInitialized);
-        if (!error)
+        if (!error) {
             error = Basaltguard([&] { return _module->endWrite(); });
+        }
         removeCopiedTags();
-        if (BasaltisFailure(error) && _isFileOpened)
+        if (BasaltisFailure(error) && _isFileOpened) {
             _file->fail();
+        }
     } else {
         error = Basaltguard([&] { return _module->endRead(); });
     }
@@ -289,6 +342,7 @@ int BasaltimageIO::end()
 
 void BasaltimageIO::takeCondition()
 {
-    if (_module)
+    if (_module) {
         _lastCondition = _module->getConditionError();
+    }
 }

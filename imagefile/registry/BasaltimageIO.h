@@ -1,9 +1,9 @@
 #pragma once
 
-#include "BasaltMemory.h"
 #include "BasaltblockCounter.h"
 #include "BasaltblockReorder.h"
 #include "BasaltcolorConversion.h"
+#include "BasaltMemory.h"
 #include "BasaltmoduleBase.h"
 #include "BasaltmoduleEntry.h"
 
@@ -45,11 +45,11 @@ public:
     BasaltmoduleEntry* entry() const { return _module.get_deleter().entry; }
     BasaltmoduleBase* module() const { return _module.get(); }
     /// Runs a call on the image: its error, or else the condition that the module noted meanwhile.
-    template <class Work>
-    int run(const Work& work)
+    template <class Work> int run(const Work& work)
     {
-        if (_module)
+        if (_module) {
             _module->clearCondition();
+        }
         _lastCondition = 0;
         const int error = Basaltguard(work);
         takeCondition();

@@ -19,15 +19,17 @@ bool isDebugBuild(const std::string& name)
 std::filesystem::path ownFolder()
 {
     Dl_info info;
-    if (!dladdr(reinterpret_cast<void*>(&BasaltloadModules), &info) || !info.dli_fname)
+    if (!dladdr(reinterpret_cast<void*>(&BasaltloadModules), &info) || !info.dli_fname) {
         return {};
+    }
     return std::filesystem::absolute(info.dli_fname).parent_path();
 }
 
 std::filesystem::path folderOf(std::string name)
 {
-    if (!name.empty() && name.back() == '\\')
+    if (!name.empty() && name.back() == '\\') {
         name.pop_back();
+    }
     return name.empty() ? std::filesystem::current_path() : std::filesystem::absolute(name);
 }
 
@@ -36,14 +38,16 @@ void loadPlugins(const std::filesystem::path& folder, const char* pattern)
 {
     for (const std::filesystem::directory_entry& file : std::filesystem::directory_iterator(folder)) {
         const std::string name = file.path().filename();
-        if (fnmatch(pattern, name.c_str(), 0) != 0 || isDebugBuild(name))
+        if (fnmatch(pattern, name.c_str(), 0) != 0 || isDebugBuild(name)) {
             continue;
-        if (!dlopen(file.path().c_str(), RTLD_NOW | RTLD_LOCAL))
+        }
+        if (!dlopen(file.path().c_str(), RTLD_NOW | RTLD_LOCAL)) {
             std::fprintf(stderr, "Image format plug-in %s cannot be loaded: %s\n", file.path().c_str(), dlerror());
+        }
     }
 }
 
-}
+} // namespace
 
 int BasaltloadModules(const char* directory, const char* pattern)
 {

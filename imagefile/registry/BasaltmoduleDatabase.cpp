@@ -22,16 +22,19 @@ void BasaltmoduleDatabase::remove(const BasaltmoduleEntry& entry)
 
 int BasaltmoduleDatabase::initAll()
 {
-    for (BasaltmoduleEntry* const entry : _entries)
-        if (const int error = entry->initIfNecessary())
+    for (BasaltmoduleEntry* const entry : _entries) {
+        if (const int error = entry->initIfNecessary()) {
             return error;
+        }
+    }
     return 0;
 }
 
 void BasaltmoduleDatabase::exitAll()
 {
-    for (BasaltmoduleEntry* const entry : _entries)
+    for (BasaltmoduleEntry* const entry : _entries) {
         entry->exit();
+    }
 }
 
 static BasaltmoduleEntry* moduleEntryOf(Basalthandle module)
@@ -42,8 +45,9 @@ static BasaltmoduleEntry* moduleEntryOf(Basalthandle module)
 
 int BasaltaddModule(Basalthandle module)
 {
-    if (const int error = BasaltbaseClass::check(module, BasaltbaseClass::ModuleEntry))
+    if (const int error = BasaltbaseClass::check(module, BasaltbaseClass::ModuleEntry)) {
         return error;
+    }
     return Basaltguard([&] {
         BasaltmoduleDatabase::get().add(*static_cast<BasaltmoduleEntry*>(module));
         return 0;
@@ -52,8 +56,9 @@ int BasaltaddModule(Basalthandle module)
 
 int BasaltremoveModule(Basalthandle module)
 {
-    if (const int error = BasaltbaseClass::check(module, BasaltbaseClass::ModuleEntry))
+    if (const int error = BasaltbaseClass::check(module, BasaltbaseClass::ModuleEntry)) {
         return error;
+    }
     BasaltmoduleEntry& entry = *static_cast<BasaltmoduleEntry*>(module);
     BasaltmoduleDatabase::get().remove(entry);
     entry.exit();
@@ -62,25 +67,30 @@ int BasaltremoveModule(Basalthandle module)
 
 Basalthandle BasaltfindModuleByName(const char* name)
 {
-    for (BasaltmoduleEntry* const entry : BasaltmoduleDatabase::get().entries())
-        if (entry->checkName(name))
+    for (BasaltmoduleEntry* const entry : BasaltmoduleDatabase::get().entries()) {
+        if (entry->checkName(name)) {
             return entry;
+        }
+    }
     return nullptr;
 }
 
 Basalthandle BasaltfindModuleByAlias(const char* name)
 {
-    for (BasaltmoduleEntry* const entry : BasaltmoduleDatabase::get().entries())
-        if (entry->checkAliasList(name))
+    for (BasaltmoduleEntry* const entry : BasaltmoduleDatabase::get().entries()) {
+        if (entry->checkAliasList(name)) {
             return entry;
+        }
+    }
     return nullptr;
 }
 
 int BasaltgetAllModules(int max, Basalthandle* modules)
 {
     const BasaltVector<BasaltmoduleEntry*>& entries = BasaltmoduleDatabase::get().entries();
-    if (modules && max > 0)
+    if (modules && max > 0) {
         std::copy_n(entries.begin(), std::min(entries.size(), size_t(max)), modules);
+    }
     return int(entries.size());
 }
 

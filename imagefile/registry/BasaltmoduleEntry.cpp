@@ -29,8 +29,9 @@ bool BasaltmoduleEntry::checkAliasList(const char* name) const
     while (alias && *alias) {
         alias += std::strspn(alias, " ");
         const size_t length = std::strcspn(alias, " ");
-        if (length != 0 && length == wanted && strncasecmp(alias, name, length) == 0)
+        if (length != 0 && length == wanted && strncasecmp(alias, name, length) == 0) {
             return true;
+        }
         alias += length;
     }
     return false;

@@ -36,14 +36,14 @@ inline int sampleBytes(int bits)
 }
 
 /// Calls work(index) for every index within sizes.
-template <class Work>
-void forEachIndex(const std::vector<int>& sizes, const Work& work)
+template <class Work> void forEachIndex(const std::vector<int>& sizes, const Work& work)
 {
     std::vector<int> index(sizes.size());
     for (size_t d = 0; d < sizes.size();) {
         work(index);
-        for (d = 0; d < sizes.size() && ++index[d] == sizes[d]; ++d)
+        for (d = 0; d < sizes.size() && ++index[d] == sizes[d]; ++d) {
             index[d] = 0;
+        }
     }
 }
 
@@ -54,8 +54,9 @@ public:
 
     int checkWriteParsets() override
     {
-        if (!_image.isInverted)
+        if (!_image.isInverted) {
             return 0;
+        }
         BasaltsetImageAltColor(getImageParset(), 1 - _image.colorSpace);
         return kBasalterrAlternativeColorSpace;
     }
@@ -96,20 +97,25 @@ public:
     int getTagList(const BasaltrootPath*, int capacity, int* count, int* ids, int) override
     {
         int i = 0;
-        for (const auto& tag : _image.tags)
-            if (ids && i++ < capacity)
+        for (const auto& tag : _image.tags) {
+            if (ids && i++ < capacity) {
                 *ids++ = tag.first;
-        if (count)
+            }
+        }
+        if (count) {
             *count = int(_image.tags.size());
+        }
         return 0;
     }
     int getTagSize(const BasaltrootPath*, int tag, int* count, int* type, int* bits, int*, int*) override
     {
-        if (!_image.tags.count(tag))
+        if (!_image.tags.count(tag)) {
             return kBasalterrTagNotFound;
+        }
         *count = int(_image.tags[tag].size());
-        if (type)
+        if (type) {
             *type = kBasalttagText;
+        }
         *bits = 8;
         return 0;
     }
@@ -126,8 +132,9 @@ private:
     {
         const int bytes = sampleBytes(_image.bits);
         std::vector<int> sizes(size, size + _image.extents.size());
-        if (_image.bits == 1)
+        if (_image.bits == 1) {
             sizes[0] = (sizes[0] + 7) / 8;
+        }
         forEachIndex(sizes, [&](const std::vector<int>& index) {
             int64_t at = _image.origin;
             char* sample = block;
@@ -160,7 +167,7 @@ public:
     const int* getImageProps() const override
     {
         static const int codes[] = {Basaltcode("Size"), Basaltcode("Plns"), Basaltcode("Colr"), Basaltcode("ACol"),
-            Basaltcode("DTyp"), Basaltcode("Bits"), Basaltcode("MnMx"), 0};
+                                    Basaltcode("DTyp"), Basaltcode("Bits"), Basaltcode("MnMx"), 0};
         return codes;
     }
     const int* getFormatProps() const override

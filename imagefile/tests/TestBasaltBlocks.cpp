@@ -25,8 +25,9 @@ struct Layout
         Layout layout;
         layout.strides.resize(extents.size());
         std::vector<size_t> order(extents.size());
-        for (size_t d = 0; d < order.size(); ++d)
+        for (size_t d = 0; d < order.size(); ++d) {
             order[d] = d;
+        }
         // Bits of a row are neighbours, always.
         std::shuffle(order.begin() + (bits == 1), order.end(), generator);
         int64_t stride = sampleBytes(bits);
@@ -43,8 +44,9 @@ struct Layout
     int64_t at(const std::vector<int>& index) const
     {
         int64_t position = origin;
-        for (size_t d = 0; d < index.size(); ++d)
+        for (size_t d = 0; d < index.size(); ++d) {
             position += int64_t(index[d]) * strides[d];
+        }
         return position;
     }
 };
@@ -58,8 +60,9 @@ public:
         static const int depths[] = {1, 8, 8, 12, 16, 32, 64};
         image.bits = depths[pick(0, 6)];
         const int dimensions = pick(1, 4);
-        for (int d = 0; d < dimensions; ++d)
+        for (int d = 0; d < dimensions; ++d) {
             image.extents.push_back(pick(1, dimensions > 2 ? 7 : dimensions > 1 ? 30 : 150));
+        }
         image.extents.push_back(image.bits == 1 ? 1 : pick(1, 4));
         image.colorSpace = pick(0, 1);
         image.isInverted = isWriting && image.bits <= 32 && pick(0, 5) == 0;
@@ -70,17 +73,16 @@ public:
         image.data.resize(size_t(own.size));
         buffer = Layout::any(image.extents, image.bits);
         data.resize(size_t(buffer.size));
-        for (std::vector<unsigned char>* const bytes : {&image.data, &data})
-            for (unsigned char& byte : *bytes)
+        for (std::vector<unsigned char>* const bytes : {&image.data, &data}) {
+            for (unsigned char& byte : *bytes) {
                 byte = static_cast<unsigned char>(generator());
+            }
+        }
         chooseBlocks();
         copyNaively(own);
     }
 
-    void check() const
-    {
-        ASSERT_TRUE(_isWriting ? image.data == expected : data == expected);
-    }
+    void check() const { ASSERT_TRUE(_isWriting ? image.data == expected : data == expected); }
 
     MemoryImage image;
     Layout buffer;
@@ -93,15 +95,18 @@ private:
         for (int d = 0; d < count; ++d) {
             const int extent = image.extents[size_t(d)];
             int size = pick(0, 2) == 0 ? 0 : pick(0, 1) ? extent : pick(1, extent);
-            if (d == 0 && image.bits == 1 && size < extent)
+            if (d == 0 && image.bits == 1 && size < extent) {
                 size = size / 8 * 8;
+            }
             image.unit.push_back(size);
         }
-        if (pick(0, 1))
+        if (pick(0, 1)) {
             image.unitStrides = Layout::any(image.extents, image.bits).strides;
+        }
         if (pick(0, 2) == 0) {
-            for (int d = 0; d < count; ++d)
+            for (int d = 0; d < count; ++d) {
                 image.order.push_back(d);
+            }
             std::shuffle(image.order.begin(), image.order.end(), generator);
         }
     }
@@ -110,16 +115,18 @@ private:
     {
         expected = _isWriting ? image.data : data;
         std::vector<int> sizes = image.extents;
-        if (image.bits == 1)
+        if (image.bits == 1) {
             sizes[0] = (sizes[0] + 7) / 8;
+        }
         const int bytes = sampleBytes(image.bits);
         forEachIndex(sizes, [&](const std::vector<int>& index) {
             const unsigned char* const from =
                 _isWriting ? &data[size_t(buffer.at(index))] : &image.data[size_t(own.at(index))];
             unsigned char* const to = &expected[size_t(_isWriting ? own.at(index) : buffer.at(index))];
             std::copy_n(from, bytes, to);
-            if (image.isInverted && index.back() == 0)
+            if (image.isInverted && index.back() == 0) {
                 invert(to);
+            }
         });
     }
 
@@ -154,35 +161,41 @@ bool transferInBlocks(Case& one, Basalthandle image, bool isWriting)
         block.push_back(pick(0, 1) ? extents[d] : std::min(extents[d], unit ? unit * pick(1, 3) : pick(1, extents[d])));
     }
     const int error = BasaltsetBufferLayout(image, isRandom, block.data(), one.buffer.strides.data());
-    if (error == kBasalterrBadBlockSize)
+    if (error == kBasalterrBadBlockSize) {
         return false;
+    }
     EXPECT_EQ(error, 0);
 
     std::vector<std::vector<int>> positions;
     std::vector<int> counts;
-    for (size_t d = 0; d < extents.size(); ++d)
+    for (size_t d = 0; d < extents.size(); ++d) {
         counts.push_back((extents[d] - 1) / block[d] + 1);
+    }
     if (isRandom) {
         forEachIndex(counts, [&](std::vector<int> index) {
-            for (size_t d = 0; d < index.size(); ++d)
+            for (size_t d = 0; d < index.size(); ++d) {
                 index[d] *= block[d];
+            }
             positions.push_back(index);
         });
         std::shuffle(positions.begin(), positions.end(), generator);
     }
     std::vector<int> position(extents.size());
     for (size_t i = 0; isRandom ? i < positions.size() : BasaltgetNextBlockPos(image, position.data()) == 0; ++i) {
-        if (isRandom)
+        if (isRandom) {
             position = positions[i];
+        }
         std::vector<int> index = position;
-        if (one.image.bits == 1)
+        if (one.image.bits == 1) {
             index[0] /= 8;
+        }
         unsigned char* const data = &one.data[size_t(one.buffer.at(index))];
         const int result = isWriting ? BasaltwriteImageBlock(image, data, position.data(), block.data())
                                      : BasaltreadImageBlock(image, data, position.data(), block.data());
         EXPECT_EQ(result, 0);
-        if (result)
+        if (result) {
             break;
+        }
     }
     return true;
 }
@@ -194,7 +207,7 @@ protected:
     MemoryFormat format;
 };
 
-}
+} // namespace
 
 /// Further runs of the same process (--gtest_repeat) try other cases.
 TEST_F(BasaltBlocks, AnyLayoutAgreesWithANaiveCopy)
@@ -206,8 +219,9 @@ TEST_F(BasaltBlocks, AnyLayoutAgreesWithANaiveCopy)
         Case one(isWriting);
         format.image = &one.image;
         MemoryFile file(isWriting ? kBasaltaccessWrite : kBasaltaccessRead);
-        if (isWriting)
+        if (isWriting) {
             describe(one.image, file.set);
+        }
         unsigned char* const data = &one.data[size_t(one.buffer.origin)];
         if (isWriting && i % 4 == 1) {
             ASSERT_EQ(BasaltwriteImage(file.file, data, one.buffer.strides.data(), file.set, file.format), 0);
@@ -216,8 +230,10 @@ TEST_F(BasaltBlocks, AnyLayoutAgreesWithANaiveCopy)
             continue;
         }
         Basalthandle image = nullptr;
-        ASSERT_EQ(isWriting ? BasaltnewImageWrite(&image, file.file, file.set, file.format)
-                            : BasaltnewImageRead(&image, file.file, file.set, file.format), 0);
+        ASSERT_EQ(
+            isWriting ? BasaltnewImageWrite(&image, file.file, file.set, file.format)
+                      : BasaltnewImageRead(&image, file.file, file.set, file.format),
+            0);
         if (isWriting) {
             ASSERT_EQ(BasaltwriteImageHeader(image), 0);
         }
@@ -227,10 +243,12 @@ TEST_F(BasaltBlocks, AnyLayoutAgreesWithANaiveCopy)
         } else {
             inBlocks += isComplete = transferInBlocks(one, image, isWriting);
         }
-        ASSERT_EQ(isWriting ? BasaltendImageWrite(image) : BasaltendImageRead(image),
+        ASSERT_EQ(
+            isWriting ? BasaltendImageWrite(image) : BasaltendImageRead(image),
             isWriting && !isComplete ? int(kBasalterrImageIncomplete) : 0);
-        if (isComplete)
+        if (isComplete) {
             one.check();
+        }
         compared += isComplete;
     }
     EXPECT_GT(inBlocks, 10000);
@@ -272,7 +290,11 @@ TEST_F(BasaltBlocks, SequencesAreKept)
 /// What the library chooses where a format leaves it the choice: about 4 KiB, in whole parts of the caller's block.
 TEST_F(BasaltBlocks, OpenSizesDivideTheCallersBlock)
 {
-    struct Row { int callerRows; int unitRows; };
+    struct Row
+    {
+        int callerRows;
+        int unitRows;
+    };
     for (const Row row : {Row{256, 16}, Row{100, 10}, Row{1, 1}}) {
         struct Counting : MemoryModule
         {

@@ -1,5 +1,5 @@
-#include "BasaltMemory.h"
 #include "BasaltfileHandleBase.h"
+#include "BasaltMemory.h"
 #include "BasaltrootPath.h"
 #include "MemoryFormat.h"
 #include "TestFiles.h"
@@ -27,7 +27,7 @@ void describe2x2(MemoryImage& memory, Basalthandle set)
     BasaltsetImageBitDepth(set, 8);
 }
 
-}
+} // namespace
 
 TEST(BasaltLibrary, ErrorsAreFoundByTheNumberInTheirLastBrackets)
 {
@@ -44,8 +44,14 @@ TEST(BasaltLibrary, MemoryGoesBackToWhereItCameFrom)
 {
     static int blocks;
     blocks = 0;
-    const auto alloc = [](size_t size) { ++blocks; return std::malloc(size); };
-    const auto release = [](void* memory) { --blocks; std::free(memory); };
+    const auto alloc = [](size_t size) {
+        ++blocks;
+        return std::malloc(size);
+    };
+    const auto release = [](void* memory) {
+        --blocks;
+        std::free(memory);
+    };
     Basaltinit(1);
     EXPECT_EQ(Basaltinit(2), kBasalterrWrongVersion);
     EXPECT_EQ(BasaltinitSetAlloc(1, alloc, nullptr), kBasalterrInvalidParameter);
@@ -58,7 +64,10 @@ TEST(BasaltLibrary, MemoryGoesBackToWhereItCameFrom)
     BasaltdeleteImageParset(set);
     EXPECT_EQ(blocks, 0);
 
-    ASSERT_EQ(BasaltinitSetAlloc(1, [](size_t) -> void* { return nullptr; }, release), 0);
+    ASSERT_EQ(
+        BasaltinitSetAlloc(
+            1, [](size_t) -> void* { return nullptr; }, release),
+        0);
     EXPECT_EQ(BasaltnewImageParset(&set), kBasalterrOutOfMemory);
     Basaltinit(1);
 }
@@ -108,8 +117,9 @@ TEST(BasaltLibrary, PropertiesHaveOneTypeAndOnePlace)
     const char* extension = nullptr;
     EXPECT_EQ(BasaltgetFilenameFormat("C:\\images\\one.tif", &extension), 0);
     EXPECT_STREQ(extension, "tif");
-    for (const char* const none : {"/a.b/c", "a.b\\c", "one."})
+    for (const char* const none : {"/a.b/c", "a.b\\c", "one."}) {
         EXPECT_EQ(BasaltgetFilenameFormat(none, &extension), kBasalterrNoFormatName) << none;
+    }
 }
 
 TEST(BasaltLibrary, TagValuesBecomeOtherTypes)
@@ -120,7 +130,12 @@ TEST(BasaltLibrary, TagValuesBecomeOtherTypes)
     MemoryModule module(image);
     int count = 0;
 
-    struct FloatRow { double from; int to; int condition; };
+    struct FloatRow
+    {
+        double from;
+        int to;
+        int condition;
+    };
     const FloatRow rows[] = {
         {2.9, 2, 806}, {-2.9, -2, 806}, {2147483648.0, INT32_MAX, 805}, {-1e30, INT32_MIN, 805}, {NAN, 0, 805}};
     for (const FloatRow& row : rows) {
@@ -152,7 +167,12 @@ TEST(BasaltLibrary, TagValuesBecomeOtherTypes)
     module.convertDataFromString("300", 3, kBasalttagUnsigned, 8, 1, &count, &byte);
     EXPECT_EQ(byte, 44);
 
-    struct TextRow { int capacity; const char* text; int count; };
+    struct TextRow
+    {
+        int capacity;
+        const char* text;
+        int count;
+    };
     for (const TextRow& row : {TextRow{4, "1 2 ", 4}, TextRow{10, "1 2 3 ", 7}}) {
         char written[11] = "##########";
         const int values[] = {1, 2, 3};
@@ -195,7 +215,11 @@ TEST(BasaltLibrary, FilesReportWhatHappened)
     EXPECT_EQ(file.open(), kBasalterrAccessDenied);
     BasaltcloseDeleteFile(handle);
 
-    struct Row { const char* name; int error; };
+    struct Row
+    {
+        const char* name;
+        int error;
+    };
     for (const Row& row : {Row{"/nowhere/x", kBasalterrFileNotFound}, Row{"/tmp", kBasalterrAccessDenied}}) {
         BasaltnewFileByName(&handle, row.name, kBasaltaccessRead);
         EXPECT_EQ(static_cast<BasaltfileHandleBase*>(handle)->open(), row.error) << row.name;
@@ -255,8 +279,9 @@ TEST(BasaltLibrary, PlugInsThatDoNotLoadAreNamed)
 {
     const std::string folder = scratchFile("plug-ins");
     std::filesystem::create_directory(folder);
-    for (const char* name : {"/Basalt_JPEG.so", "/Basalt_JPEG_D.so", "/Other.so"})
+    for (const char* name : {"/Basalt_JPEG.so", "/Basalt_JPEG_D.so", "/Other.so"}) {
         std::ofstream(folder + name) << "no library";
+    }
     testing::internal::CaptureStderr();
     EXPECT_EQ(BasaltloadModules(folder.c_str(), nullptr), 0);
     const std::string messages = testing::internal::GetCapturedStderr();
@@ -298,7 +323,12 @@ TEST(BasaltLibrary, FormatsAreFoundByNameAliasAndTrial)
 TEST(BasaltLibrary, ImagesThatCannotBeWrittenAreRefused)
 {
     MemoryFormat format;
-    struct Row { const char code[5]; std::vector<int> values; int error; };
+    struct Row
+    {
+        const char code[5];
+        std::vector<int> values;
+        int error;
+    };
     const Row rows[] = {{"Colr", {2}, 303},          {"Colr", {7}, 305},
                         {"MnMx", {0, 300}, 308},     {"MnMx", {9, 2}, 308},
                         {"MnMx", {0, 1, 0, 1}, 309}, {"MnMx", {0, 255}, 0},
@@ -312,8 +342,9 @@ TEST(BasaltLibrary, ImagesThatCannotBeWrittenAreRefused)
         BasaltsetIntAProperty(file.set, Basaltcode(row.code), int(row.values.size()), row.values.data());
         Basalthandle image = nullptr;
         EXPECT_EQ(BasaltnewImageWrite(&image, file.file, file.set, file.format), row.error) << row.code;
-        if (image)
+        if (image) {
             BasaltendImageWrite(image);
+        }
     }
 }
 

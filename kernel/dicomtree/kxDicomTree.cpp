@@ -48,8 +48,9 @@ bool getTagIdByATString(const std::string& text, Tagwood::TagId& id)
 {
     static const std::regex pattern("\\(?(?:0x)?([0-9a-f]{4}),?(?:0x)?([0-9a-f]{4})\\)?", std::regex::icase);
     std::smatch parts;
-    if (!std::regex_match(text, parts, pattern))
+    if (!std::regex_match(text, parts, pattern)) {
         return false;
+    }
     id = Tagwood::TagId(parts.str(1) + ',' + parts.str(2));
     return true;
 }

@@ -61,8 +61,9 @@ template <class F, class Setter> int setField(const char* function, void* handle
 {
     return guardedCode(function, [&] {
         F* const field = fieldAs<F>(handle);
-        if (!field)
+        if (!field) {
             return errorForField(handle);
+        }
         field->changeFromOutside([&] { set(*field); });
         return KX_OK;
     });
@@ -71,8 +72,9 @@ template <class F, class Setter> int setField(const char* function, void* handle
 /// The connector whose image a handle means; null when there is none.
 kx::OutputConnector* imageOf(void* handle)
 {
-    if (const auto* output = fieldAs<kx::OutputConnectorField>(handle))
+    if (const auto* output = fieldAs<kx::OutputConnectorField>(handle)) {
         return &output->getConnector();
+    }
     const auto* input = fieldAs<kx::InputConnectorField>(handle);
     return input ? input->getConnector().getSource() : nullptr;
 }
@@ -84,11 +86,13 @@ template <class Reader> int withImage(const char* function, void* handle, Reader
         function,
         [&]() -> int {
             kx::OutputConnector* const output = imageOf(handle);
-            if (!output)
+            if (!output) {
                 return fieldAs<kx::InputConnectorField>(handle) ? KX_OPERATOR_GRAPH_DISCONNECTED
                                                                 : errorForField(handle);
-            if (const int code = kx::BaseOp::updateImageProps(output->getBaseOp(), output->getIndex()))
+            }
+            if (const int code = kx::BaseOp::updateImageProps(output->getBaseOp(), output->getIndex())) {
                 return code;
+            }
             return read(output->getImage());
         },
         KX_PROPERTY_CALCULATION_ERROR_IN_MODULE);
@@ -96,16 +100,19 @@ template <class Reader> int withImage(const char* function, void* handle, Reader
 
 int writeExtent(const kx::ImageVector& extent, int* const (&targets)[6])
 {
-    for (int i = 0; i < 6; ++i)
-        if (targets[i])
+    for (int i = 0; i < 6; ++i) {
+        if (targets[i]) {
             *targets[i] = int(std::min<KXint64>(extent[i], INT_MAX));
+        }
+    }
     return KX_OK;
 }
 
 int writeMatrix(const kx::Tmat4& matrix, float* target)
 {
-    if (!target)
+    if (!target) {
         return KX_BAD_POINTER_OR_0;
+    }
     std::transform(matrix.data(), matrix.data() + 16, target, [](double number) { return static_cast<float>(number); });
     return KX_OK;
 }
@@ -114,9 +121,11 @@ int mapPoint(const kx::Tmat4& matrix, float x, float y, float z, float* mappedX,
 {
     const kx::Tvec3 point = matrix.transformPoint(kx::Tvec3(x, y, z));
     float* const targets[] = {mappedX, mappedY, mappedZ};
-    for (size_t i = 0; i < 3; ++i)
-        if (targets[i])
+    for (size_t i = 0; i < 3; ++i) {
+        if (targets[i]) {
             *targets[i] = static_cast<float>(point[i]);
+        }
+    }
     return KX_OK;
 }
 
@@ -133,14 +142,17 @@ int getTile(
         function,
         [&]() -> int {
             kx::OutputConnector* const output = imageOf(handle);
-            if (!output)
+            if (!output) {
                 return fieldAs<kx::InputConnectorField>(handle) ? KX_OPERATOR_GRAPH_DISCONNECTED
                                                                 : errorForField(handle);
+            }
             kx::BaseOp* const module = output->getBaseOp();
-            if (const int error = kx::BaseOp::updateImageProps(module, output->getIndex()))
+            if (const int error = kx::BaseOp::updateImageProps(module, output->getIndex())) {
                 return error;
-            if (box.isEmpty() || !module->getOutImg(output->getIndex())->getImageBox().contains(box))
+            }
+            if (box.isEmpty() || !module->getOutImg(output->getIndex())->getImageBox().contains(box)) {
                 return KX_BAD_IMAGE_DIMENSION;
+            }
             return kx::BaseOp::getTile(module, output->getIndex(), box, type, buffer, mapping);
         },
         KX_PAGE_CALCULATION_ERROR_IN_MODULE);
@@ -150,8 +162,9 @@ int getTile(
 std::string libraryFolder()
 {
     Dl_info info;
-    if (!dladdr(reinterpret_cast<void*>(&KXLoadLibrary), &info) || !info.dli_fname)
+    if (!dladdr(reinterpret_cast<void*>(&KXLoadLibrary), &info) || !info.dli_fname) {
         return std::string();
+    }
     const std::string file = info.dli_fname;
     return file.substr(0, file.rfind('/') + 1);
 }
@@ -180,18 +193,23 @@ void KXSendMessagesToCout(int on)
 int KXLoadLibrary(const char* name)
 {
     static const char* const builtIn[] = {"KX", "KXBase", "KXTools", "KXLUT", "KXCoordUtils1", "KXSystemInfo"};
-    if (!name || !*name)
+    if (!name || !*name) {
         return KX_BAD_POINTER_OR_0;
-    for (const char* known : builtIn)
-        if (!std::strcmp(name, known))
+    }
+    for (const char* known : builtIn) {
+        if (!std::strcmp(name, known)) {
             return KX_OK;
+        }
+    }
     return guardedCode("KXLoadLibrary()", [&] {
         const std::string file = std::string("lib") + name + ".so";
-        if (dlopen(file.c_str(), RTLD_NOW | RTLD_GLOBAL))
+        if (dlopen(file.c_str(), RTLD_NOW | RTLD_GLOBAL)) {
             return KX_OK;
+        }
         std::string reason = dlerror();
-        if (dlopen((libraryFolder() + file).c_str(), RTLD_NOW | RTLD_GLOBAL))
+        if (dlopen((libraryFolder() + file).c_str(), RTLD_NOW | RTLD_GLOBAL)) {
             return KX_OK;
+        }
         reason = reason + "; " + dlerror();
         kx::KXErrorOutput.printAndNotify(
             KX_WARNING, "KX", "Function=", "KXLoadLibrary()", KX_LIBRARY_LOAD_ERROR, reason, __FILE__, __LINE__);
@@ -257,8 +275,9 @@ void KXSetSoNodeReferenceCB(void (*ref)(void*), void (*unref)(void*))
 
 void* KXCreateModuleFromName(const char* type)
 {
-    if (!type || !*type)
+    if (!type || !*type) {
         return nullptr;
+    }
     return guarded("KXCreateModuleFromName()", static_cast<void*>(nullptr), [&]() -> void* {
         const kx::RuntimeType* found = kx::Runtime::fromName(type);
         return found && found->isDerivedFrom(kx::BaseOp::getClassTypeId()) ? found->createInstance() : nullptr;
@@ -290,38 +309,42 @@ void* KXModuleGetField(void* module, const char* name)
 
 void KXBeginLoadFields(void* module)
 {
-    if (module)
+    if (module) {
         guardedCode("KXBeginLoadFields()", [&] {
             moduleOf(module)->beginLoadFields();
             return KX_OK;
         });
+    }
 }
 
 void KXEndLoadFields(void* module)
 {
-    if (module)
+    if (module) {
         guardedCode("KXEndLoadFields()", [&] {
             moduleOf(module)->endLoadFields();
             return KX_OK;
         });
+    }
 }
 
 void KXBeginSaveFields(void* module)
 {
-    if (module)
+    if (module) {
         guardedCode("KXBeginSaveFields()", [&] {
             moduleOf(module)->beginSaveFields();
             return KX_OK;
         });
+    }
 }
 
 void KXEndSaveFields(void* module)
 {
-    if (module)
+    if (module) {
         guardedCode("KXEndSaveFields()", [&] {
             moduleOf(module)->endSaveFields();
             return KX_OK;
         });
+    }
 }
 
 const char* KXFieldGetName(void* field)
@@ -343,19 +366,23 @@ int KXFieldGetNumEnums(void* field)
 const char* KXFieldGetEnumName(void* field, int index, int* value)
 {
     const auto* choice = fieldAs<kx::EnumField>(field);
-    if (!choice || index < 0 || index >= choice->getNumItems())
+    if (!choice || index < 0 || index >= choice->getNumItems()) {
         return nullptr;
-    if (value)
+    }
+    if (value) {
         *value = index;
+    }
     return choice->getItems()[size_t(index)].c_str();
 }
 
 int KXFieldGetValue(void* field, char* buffer, int size)
 {
-    if (buffer && size > 0)
+    if (buffer && size > 0) {
         *buffer = 0;
-    if (!field)
+    }
+    if (!field) {
         return 0;
+    }
     return guarded("KXFieldGetValue()", 0, [&] {
         const std::string text = fieldOf(field)->getStringValue();
         if (buffer && size > 0) {
@@ -374,8 +401,9 @@ int KXFieldGetNumbers(void* field, double* numbers, int size)
 
 int KXFieldSetValue(void* field, const char* text)
 {
-    if (!field || !text)
+    if (!field || !text) {
         return KX_BAD_POINTER_OR_0;
+    }
     return guardedCode("KXFieldSetValue()", [&] {
         fieldOf(field)->setFromOutside(text);
         return KX_OK;
@@ -395,8 +423,9 @@ int KXPointerFieldSetPtr(void* field, void* pointer)
 
 int KXFieldTouch(void* field)
 {
-    if (!field)
+    if (!field) {
         return KX_BAD_POINTER_OR_0;
+    }
     return guardedCode("KXFieldTouch()", [&] {
         fieldOf(field)->touch();
         return KX_OK;
@@ -407,20 +436,24 @@ namespace {
 
 int connectFields(const char* function, void* target, void* source, bool isNotified)
 {
-    if (!target || !source)
+    if (!target || !source) {
         return KX_BAD_POINTER_OR_0;
+    }
     return guardedCode(function, [&] {
         kx::Field* from = fieldOf(source);
         auto* const input = fieldAs<kx::InputConnectorField>(target);
         // An input stands for what it is connected to.
-        if (const kx::OutputConnector* output = imageOf(source))
+        if (const kx::OutputConnector* output = imageOf(source)) {
             from = &output->getField();
+        }
         auto* const image = dynamic_cast<kx::OutputConnectorField*>(from);
         if (!input != !image || (!input && !isNotified) || fieldAs<kx::OutputConnectorField>(target) ||
-            dynamic_cast<kx::InputConnectorField*>(from))
+            dynamic_cast<kx::InputConnectorField*>(from)) {
             return KX_BAD_FIELD_TYPE;
-        if (from == fieldOf(target))
+        }
+        if (from == fieldOf(target)) {
             return KX_BAD_PARAMETER;
+        }
         fieldOf(target)->detachSourceFields();
         if (isNotified) {
             fieldOf(target)->attachField(*from);
@@ -446,8 +479,9 @@ int KXImageFieldConnectFromNoNotify(void* target, void* source)
 
 int KXFieldDisconnect(void* target)
 {
-    if (!target)
+    if (!target) {
         return KX_BAD_POINTER_OR_0;
+    }
     return guardedCode("KXFieldDisconnect()", [&] {
         fieldOf(target)->detachSourceFields();
         return KX_OK;
@@ -464,16 +498,18 @@ void* KXCreateFieldSensor(void* user, void (*callback)(void*, void*))
 
 int KXFieldSensorAttach(void* sensor, void* field)
 {
-    if (!sensor || !field)
+    if (!sensor || !field) {
         return KX_BAD_POINTER_OR_0;
+    }
     kx::SensorLink::attach(*static_cast<kx::FieldSensor*>(sensor), *fieldOf(field));
     return KX_OK;
 }
 
 int KXFieldSensorDetach(void* sensor)
 {
-    if (!sensor)
+    if (!sensor) {
         return KX_BAD_POINTER_OR_0;
+    }
     kx::SensorLink::detach(*static_cast<kx::FieldSensor*>(sensor));
     return KX_OK;
 }
@@ -515,8 +551,9 @@ const char* KXBaseGetType(void* object)
 
 int KXBaseIsDerivedFrom(void* object, const char* type)
 {
-    if (!object || !type || !*type)
+    if (!object || !type || !*type) {
         return 0;
+    }
     return guarded("KXBaseIsDerivedFrom()", 0, [&]() -> int {
         const kx::RuntimeType* own = static_cast<kx::Base*>(object)->getTypeId();
         return own && own->isDerivedFrom(kx::Runtime::fromName(type));
@@ -549,8 +586,9 @@ char* KXBaseFieldGetPersistentState(void* field)
 void KXBaseFieldClearPersistentState(void* field, char* state)
 {
     guardedCode("KXBaseFieldClearPersistentState()", [&] {
-        if (const auto* object = static_cast<kx::Base*>(KXBaseFieldGetPtr(field)))
+        if (const auto* object = static_cast<kx::Base*>(KXBaseFieldGetPtr(field))) {
             object->clearPersistentState(state);
+        }
         return KX_OK;
     });
 }
@@ -559,8 +597,9 @@ int KXBaseFieldSetPersistentState(void* field, const char* state)
 {
     return guardedCode("KXBaseFieldSetPersistentState()", [&]() -> int {
         auto* const object = static_cast<kx::Base*>(KXBaseFieldGetPtr(field));
-        if (!object)
+        if (!object) {
             return fieldAs<kx::BaseField>(field) ? KX_BAD_CONTENT_IN_BASE_FIELD : errorForField(field);
+        }
         object->setPersistentState(state);
         return KX_OK;
     });
@@ -603,27 +642,32 @@ int KXImageGetVoxelSize(void* output, float* x, float* y, float* z)
         return KX_OK;
     });
     float* const targets[] = {x, y, z};
-    for (int i = 0; i < 3; ++i)
-        if (targets[i])
+    for (int i = 0; i < 3; ++i) {
+        if (targets[i]) {
             *targets[i] = size[i];
+        }
+    }
     return code;
 }
 
 int KXImageGetType(void* output, int* type, int* bytesPerVoxel)
 {
     return withImage("KXImageGetType()", output, [&](const kx::PagedImg& image) {
-        if (type)
+        if (type) {
             *type = image.getDataType();
-        if (bytesPerVoxel)
+        }
+        if (bytesPerVoxel) {
             *bytesPerVoxel = KXSizeOf(image.getDataType());
+        }
         return KX_OK;
     });
 }
 
 int KXImageGetMinValue(void* output, double* value)
 {
-    if (!value)
+    if (!value) {
         return KX_BAD_POINTER_OR_0;
+    }
     *value = 0;
     return withImage("KXImageGetMinValue()", output, [&](const kx::PagedImg& image) {
         *value = image.getMinVoxelValue();
@@ -633,8 +677,9 @@ int KXImageGetMinValue(void* output, double* value)
 
 int KXImageGetMaxValue(void* output, double* value)
 {
-    if (!value)
+    if (!value) {
         return KX_BAD_POINTER_OR_0;
+    }
     *value = 0;
     return withImage("KXImageGetMaxValue()", output, [&](const kx::PagedImg& image) {
         *value = image.getMaxVoxelValue();
@@ -674,11 +719,13 @@ int KXImageMapVoxelToWorld(void* output, float x, float y, float z, float* wx, f
 
 int KXImageGetFirstImagePropertyExtensionByType(void* output, const char* type, const void** extension)
 {
-    if (!extension)
+    if (!extension) {
         return KX_BAD_POINTER_OR_0;
+    }
     *extension = nullptr;
-    if (!output || !type || !*type)
+    if (!output || !type || !*type) {
         return KX_OK;
+    }
     return withImage("KXImageGetFirstImagePropertyExtensionByType()", output, [&](const kx::PagedImg& image) {
         *extension = image.getImagePropertyExtensions().getFirstEntryOfType(kx::Runtime::fromName(type));
         return KX_OK;
@@ -687,8 +734,9 @@ int KXImageGetFirstImagePropertyExtensionByType(void* output, const char* type, 
 
 int KXImageGetDicomTagList(void* output, void** list)
 {
-    if (!list)
+    if (!list) {
         return KX_BAD_POINTER_OR_0;
+    }
     *list = nullptr;
     return withImage("KXImageGetDicomTagList()", output, [&](const kx::PagedImg& image) {
         *list = const_cast<kx::RefCounting*>(image.getDicomTagList());
@@ -747,8 +795,9 @@ long long KXGetPageMemorySize(void* output)
 long long KXGetMemoryImgSize(void* output)
 {
     kx::OutputConnector* const image = imageOf(output);
-    if (!image)
+    if (!image) {
         return 0;
+    }
     const kx::SubImg& whole = image->getImage().getMemoryImg().getSubImg();
     return static_cast<long long>(whole.getNumVoxels()) * whole.getVoxelByteSize();
 }
@@ -756,8 +805,9 @@ long long KXGetMemoryImgSize(void* output)
 int KXClearPages(void* output)
 {
     kx::OutputConnector* const image = imageOf(output);
-    if (!image)
+    if (!image) {
         return errorForField(output);
+    }
     image->getImage().clearPages();
     return KX_OK;
 }
@@ -765,8 +815,9 @@ int KXClearPages(void* output)
 int KXClearMemoryImg(void* output)
 {
     kx::OutputConnector* const image = imageOf(output);
-    if (!image)
+    if (!image) {
         return errorForField(output);
+    }
     image->getImage().getMemoryImg().clear();
     return KX_OK;
 }

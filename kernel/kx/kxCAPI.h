@@ -1,7 +1,7 @@
 #pragma once
 
-#include "KXExport.h"
 #include "kxDataTypes.h"
+#include "KXExport.h"
 
 /// The kernel as flat functions over untyped handles.
 ///
@@ -13,7 +13,8 @@ extern "C" {
 
 // ---- start, libraries, cache ----
 
-/// 1 when a program built for these version numbers can use this kernel, else 0. The calling thread becomes the kernel's.
+/// 1 when a program built for these version numbers can use this kernel, else 0. The calling thread becomes the
+/// kernel's.
 KX_EXPORT int KXInit(int major, int minor, int flatInterface);
 /// Empties the cache and forgets the host's callbacks; nothing is computed afterwards.
 KX_EXPORT void KXDestroy();
@@ -57,7 +58,7 @@ KX_EXPORT void KXEndSaveFields(void* module);
 // ---- fields ----
 
 KX_EXPORT const char* KXFieldGetName(void* field);
-KX_EXPORT const char* KXFieldGetType(void* field);    ///< Such as "IntField" or "InputConnectorField".
+KX_EXPORT const char* KXFieldGetType(void* field); ///< Such as "IntField" or "InputConnectorField".
 KX_EXPORT int KXFieldGetNumEnums(void* field);
 KX_EXPORT const char* KXFieldGetEnumName(void* field, int index, int* value);
 /// Copies the value's text, cut and terminated to fit; returns the size that the whole text needs with its zero.
@@ -87,13 +88,13 @@ KX_EXPORT void KXDeleteFieldSensor(void* sensor);
 // ---- objects and types ----
 
 KX_EXPORT void* KXBaseFieldGetPtr(void* field);
-KX_EXPORT int KXBaseFieldSetPtr(void* field, void* object);    ///< The field does not own the object.
+KX_EXPORT int KXBaseFieldSetPtr(void* field, void* object); ///< The field does not own the object.
 KX_EXPORT void* KXSoNodeFieldGetPtr(void* field);
 KX_EXPORT int KXSoNodeFieldSetPtr(void* field, void* node);
 KX_EXPORT const char* KXBaseGetType(void* object);
-KX_EXPORT int KXBaseIsDerivedFrom(void* object, const char* type);    ///< 1 when of that type or below it.
+KX_EXPORT int KXBaseIsDerivedFrom(void* object, const char* type); ///< 1 when of that type or below it.
 KX_EXPORT const void* KXBaseGetTypeObject(void* object);
-KX_EXPORT const void* KXTypeGetParentType(const void* type);          ///< Null at the root.
+KX_EXPORT const void* KXTypeGetParentType(const void* type); ///< Null at the root.
 KX_EXPORT const char* KXTypeGetName(const void* type);
 /// The held object's state as text, to be given back with the second function; null when it has none.
 KX_EXPORT char* KXBaseFieldGetPersistentState(void* field);
@@ -105,8 +106,8 @@ KX_EXPORT int KXBaseFieldSetPersistentState(void* field, const char* state);
 // For an invalid image the result is its error code; extents and range are written as 0, the voxel size as 1, and
 // type and matrices stay as the caller set them. Matrices are 16 floats row after row, translation in the last column.
 
-KX_EXPORT int KXGetImageState(void* output);                   ///< 0 for a valid image.
-KX_EXPORT const char* KXGetImageStateString(void* output);     ///< "" for a valid image.
+KX_EXPORT int KXGetImageState(void* output);               ///< 0 for a valid image.
+KX_EXPORT const char* KXGetImageStateString(void* output); ///< "" for a valid image.
 KX_EXPORT int KXImageGetSize6D(void* output, int* x, int* y, int* z, int* c, int* t, int* u);
 KX_EXPORT int KXImageGetPageSize6D(void* output, int* x, int* y, int* z, int* c, int* t, int* u);
 KX_EXPORT int KXImageGetVoxelSize(void* output, float* x, float* y, float* z);
@@ -114,7 +115,7 @@ KX_EXPORT int KXImageGetType(void* output, int* type, int* bytesPerVoxel);
 KX_EXPORT int KXImageGetMinValue(void* output, double* value);
 KX_EXPORT int KXImageGetMaxValue(void* output, double* value);
 KX_EXPORT int KXImageGetVoxelToWorldMatrix(void* output, float* matrix);
-KX_EXPORT int KXImageGetWorldToVoxelMatrix(void* output, float* matrix);    ///< An error when there is no inverse.
+KX_EXPORT int KXImageGetWorldToVoxelMatrix(void* output, float* matrix); ///< An error when there is no inverse.
 KX_EXPORT int KXImageMapWorldToVoxel(void* output, float x, float y, float z, float* vx, float* vy, float* vz);
 KX_EXPORT int KXImageMapVoxelToWorld(void* output, float x, float y, float z, float* wx, float* wy, float* wz);
 /// Null when there is none of exactly that type, which is no error. The image keeps the extension.
@@ -127,18 +128,20 @@ KX_EXPORT int KXImageGetDicomTagList(void* output, void** list);
 /// sourceMin..sourceMax to targetMin..targetMax; values are then cut to the range of `type`, and towards zero for its
 /// integers.
 KX_EXPORT int KXImageGetTile3D(void* output, void** buffer, int x, int y, int z, int sx, int sy, int sz, int type);
-KX_EXPORT int KXImageGetScaledTile3D(void* output, void** buffer, int x, int y, int z, int sx, int sy, int sz, int type,
-    double sourceMin, double sourceMax, double targetMin, double targetMax);
-KX_EXPORT int KXImageGetTile6D(void* output, void** buffer, int x, int y, int z, int c, int t, int u,
-    int sx, int sy, int sz, int sc, int st, int su, int type);
-KX_EXPORT int KXImageGetScaledTile6D(void* output, void** buffer, int x, int y, int z, int c, int t, int u,
-    int sx, int sy, int sz, int sc, int st, int su, int type,
-    double sourceMin, double sourceMax, double targetMin, double targetMax);
+KX_EXPORT int KXImageGetScaledTile3D(
+    void* output, void** buffer, int x, int y, int z, int sx, int sy, int sz, int type, double sourceMin,
+    double sourceMax, double targetMin, double targetMax);
+KX_EXPORT int KXImageGetTile6D(
+    void* output, void** buffer, int x, int y, int z, int c, int t, int u, int sx, int sy, int sz, int sc, int st,
+    int su, int type);
+KX_EXPORT int KXImageGetScaledTile6D(
+    void* output, void** buffer, int x, int y, int z, int c, int t, int u, int sx, int sy, int sz, int sc, int st,
+    int su, int type, double sourceMin, double sourceMax, double targetMin, double targetMax);
 /// 1 when a tile of this box can be had without computing anything, so that it may be asked for inside a paint.
-KX_EXPORT int KXImageIsTileCached(void* output, int x, int y, int z, int c, int t, int u,
-    int sx, int sy, int sz, int sc, int st, int su);
+KX_EXPORT int KXImageIsTileCached(
+    void* output, int x, int y, int z, int c, int t, int u, int sx, int sy, int sz, int sc, int st, int su);
 
-KX_EXPORT long long KXGetPageMemorySize(void* output);    ///< Bytes of the image's computed pages.
+KX_EXPORT long long KXGetPageMemorySize(void* output); ///< Bytes of the image's computed pages.
 KX_EXPORT long long KXGetMemoryImgSize(void* output);
 KX_EXPORT int KXClearPages(void* output);
 KX_EXPORT int KXClearMemoryImg(void* output);

@@ -13,9 +13,11 @@ CPUInfo::CPUInfo()
 {
 #ifdef __x86_64__
     unsigned words[12] = {};
-    for (unsigned i = 0; i < 3; ++i)
-        if (!__get_cpuid(0x80000002 + i, &words[i * 4], &words[i * 4 + 1], &words[i * 4 + 2], &words[i * 4 + 3]))
+    for (unsigned i = 0; i < 3; ++i) {
+        if (!__get_cpuid(0x80000002 + i, &words[i * 4], &words[i * 4 + 1], &words[i * 4 + 2], &words[i * 4 + 3])) {
             return;
+        }
+    }
     char text[sizeof words + 1] = {};
     std::memcpy(text, words, sizeof words);
     _model = text + std::strspn(text, " ");

@@ -24,9 +24,11 @@ public:
 
     bool operator==(const NumberVector& other) const
     {
-        for (int i = 0; i < Count; ++i)
-            if (!(_values[i] == other._values[i]))
+        for (int i = 0; i < Count; ++i) {
+            if (!(_values[i] == other._values[i])) {
                 return false;
+            }
+        }
         return true;
     }
     bool operator!=(const NumberVector& other) const { return !(*this == other); }
@@ -34,8 +36,9 @@ public:
     double length() const
     {
         double sum = 0;
-        for (double value : _values)
+        for (double value : _values) {
             sum += value * value;
+        }
         return std::sqrt(sum);
     }
 
@@ -54,8 +57,9 @@ template <int Size> class SquareMatrix
 public:
     SquareMatrix()
     {
-        for (int i = 0; i < Size; ++i)
+        for (int i = 0; i < Size; ++i) {
             _rows[i][i] = 1;
+        }
     }
 
     NumberVector<Size>& operator[](size_t row) { return _rows[row]; }
@@ -66,9 +70,11 @@ public:
 
     bool operator==(const SquareMatrix& other) const
     {
-        for (int i = 0; i < Size; ++i)
-            if (_rows[i] != other._rows[i])
+        for (int i = 0; i < Size; ++i) {
+            if (_rows[i] != other._rows[i]) {
                 return false;
+            }
+        }
         return true;
     }
     bool operator!=(const SquareMatrix& other) const { return !(*this == other); }
@@ -79,8 +85,9 @@ public:
         for (int row = 0; row < Size; ++row) {
             for (int column = 0; column < Size; ++column) {
                 double sum = 0;
-                for (int i = 0; i < Size; ++i)
+                for (int i = 0; i < Size; ++i) {
                     sum += _rows[row][i] * right[i][column];
+                }
                 product[row][column] = sum;
             }
         }
@@ -94,13 +101,16 @@ public:
         SquareMatrix result;
         for (int column = 0; column < Size; ++column) {
             int pivot = column;
-            for (int row = column + 1; row < Size; ++row)
-                if (std::fabs(rest[row][column]) > std::fabs(rest[pivot][column]))
+            for (int row = column + 1; row < Size; ++row) {
+                if (std::fabs(rest[row][column]) > std::fabs(rest[pivot][column])) {
                     pivot = row;
+                }
+            }
             const double scale = rest[pivot][column];
             if (scale == 0 || !std::isfinite(1 / scale)) {
-                if (isInvertible)
+                if (isInvertible) {
                     *isInvertible = false;
+                }
                 return SquareMatrix();
             }
             std::swap(rest[pivot], rest[column]);
@@ -111,16 +121,18 @@ public:
             }
             for (int row = 0; row < Size; ++row) {
                 const double factor = rest[row][column];
-                if (row == column || factor == 0)
+                if (row == column || factor == 0) {
                     continue;
+                }
                 for (int i = 0; i < Size; ++i) {
                     rest[row][i] -= factor * rest[column][i];
                     result[row][i] -= factor * result[column][i];
                 }
             }
         }
-        if (isInvertible)
+        if (isInvertible) {
             *isInvertible = true;
+        }
         return result;
     }
 
@@ -140,8 +152,9 @@ public:
     Tvec3 transformPoint(const Tvec3& p) const
     {
         Tvec3 result;
-        for (size_t row = 0; row < 3; ++row)
+        for (size_t row = 0; row < 3; ++row) {
             result[row] = (*this)[row][0] * p[0] + (*this)[row][1] * p[1] + (*this)[row][2] * p[2] + (*this)[row][3];
+        }
         return result;
     }
 };

@@ -7,8 +7,9 @@ namespace kx {
 std::vector<std::string> Tools::separate(const std::string& text, const std::string& separator)
 {
     std::vector<std::string> pieces;
-    if (text.empty())
+    if (text.empty()) {
         return pieces;
+    }
     size_t begin = 0;
     if (!separator.empty()) {
         for (size_t end = text.find(separator); end != std::string::npos; end = text.find(separator, begin)) {
@@ -22,8 +23,9 @@ std::vector<std::string> Tools::separate(const std::string& text, const std::str
 
 std::string Tools::replace(const std::string& text, const std::string& from, const std::string& to)
 {
-    if (from.empty())
+    if (from.empty()) {
         return text;
+    }
     std::string result;
     size_t begin = 0;
     for (size_t at = text.find(from); at != std::string::npos; at = text.find(from, begin)) {

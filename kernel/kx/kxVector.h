@@ -113,8 +113,9 @@ public:
                 char number[32];
                 std::snprintf(number, sizeof number, "%lld", static_cast<long long>((*this)[i]));
                 const std::string digits(number);
-                if (width > static_cast<int>(digits.size()))
+                if (width > static_cast<int>(digits.size())) {
                     text.append(static_cast<size_t>(width) - digits.size(), ' ');
+                }
                 text += digits;
                 text += i < 5 ? separator : terminator;
             }

@@ -6,8 +6,9 @@ static KXApplicationPropertiesHook propertiesHook;
 
 template <class Value, class Getter> static Value askHost(Getter getter, const char* name, Value defaultValue)
 {
-    if (!getter)
+    if (!getter) {
         return defaultValue;
+    }
     try {
         short found = 0;
         const Value value = Value(getter(propertiesHook.userData, name, &found));
@@ -46,8 +47,9 @@ bool ApplicationProperties::getBool(const char* name, bool defaultValue)
 bool ApplicationProperties::hasProperty(const char* name)
 {
     KX_TRACE("ApplicationProperties::hasProperty( )");
-    if (!name || !propertiesHook.getInt)
+    if (!name || !propertiesHook.getInt) {
         return false;
+    }
     try {
         short found = 0;
         propertiesHook.getInt(propertiesHook.userData, name, &found);

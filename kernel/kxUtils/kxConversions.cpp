@@ -30,9 +30,10 @@ try {
     errno = 0;
     const KXuint64 value = std::strtoull(text, &end, 10);
     if (end == text) {
-        if (reportErrors)
+        if (reportErrors) {
             reportBadPointerText(
                 context, KX_BAD_PARAMETER, "String does not represent a pointer like value, returning NULL");
+        }
         return nullptr;
     }
     if (errno == ERANGE || value > std::numeric_limits<uintptr_t>::max()) {
@@ -84,12 +85,14 @@ static Value scanNumber(const char* text, const char** end, Value (*read)(const 
     const char* start = text ? text + std::strspn(text, " \t") : nullptr;
     char* behind = nullptr;
     const Value value = start ? read(start, &behind, 10) : 0;
-    if (behind == start)
+    if (behind == start) {
         behind = const_cast<char*>(text);
-    else if (behind == start + 1 && *start == '0' && (*behind == 'x' || *behind == 'X'))
+    } else if (behind == start + 1 && *start == '0' && (*behind == 'x' || *behind == 'X')) {
         behind += 1 + std::strspn(behind + 1, "0123456789");
-    if (end)
+    }
+    if (end) {
         *end = behind;
+    }
     return value;
 }
 
@@ -144,23 +147,27 @@ int KXIsLittleEndian()
 void KXSwapBytes(void* buffer, unsigned size, unsigned elementSize)
 {
     KX_TRACE("KXSwapBytes( )");
-    if (!buffer || elementSize < 2)
+    if (!buffer || elementSize < 2) {
         return;
+    }
     char* element = static_cast<char*>(buffer);
-    for (unsigned i = size / elementSize; i > 0; --i, element += elementSize)
+    for (unsigned i = size / elementSize; i > 0; --i, element += elementSize) {
         std::reverse(element, element + elementSize);
+    }
 }
 
 void KXMakeLittleEndian(void* buffer, unsigned size, unsigned elementSize)
 {
     KX_TRACE("KXMakeLittleEndian( )");
-    if (!KXIsLittleEndian())
+    if (!KXIsLittleEndian()) {
         KXSwapBytes(buffer, size, elementSize);
+    }
 }
 
 void KXMakeBigEndian(void* buffer, unsigned size, unsigned elementSize)
 {
     KX_TRACE("KXMakeBigEndian( )");
-    if (KXIsLittleEndian())
+    if (KXIsLittleEndian()) {
         KXSwapBytes(buffer, size, elementSize);
+    }
 }

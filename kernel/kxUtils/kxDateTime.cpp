@@ -50,8 +50,9 @@ int yearOf(int linDays)
     const Division cycle = floorDivide(linDays, daysPer400Years);
     // At most one too many, since leap days only push a year's start back.
     int year = cycle.quotient * 400 + cycle.remainder / 365;
-    while (daysBeforeYear(year) > linDays)
+    while (daysBeforeYear(year) > linDays) {
         --year;
+    }
     return year;
 }
 
@@ -64,8 +65,9 @@ int yearOf(int linDays)
 void appendNumber(std::string& text, int number, int minDigits)
 {
     const std::string digits = std::to_string(std::abs(number));
-    if (number < 0)
+    if (number < 0) {
         text += '-';
+    }
     text.append(size_t(std::max(0, minDigits - int(digits.size()) - (number < 0))), '0');
     text += digits;
 }
@@ -83,8 +85,9 @@ std::string format(const DateTime& time, const char* pattern)
             text += *c;
             continue;
         }
-        if (!*++c)
+        if (!*++c) {
             break;
+        }
         switch (*c) {
         case 'Y':
             appendNumber(text, year, 4);
@@ -211,12 +214,14 @@ bool DateTime::set(const char* text, const char* pattern)
                 targets[numFields++] = target;
             } else {
                 isValid = false;
-                if (!*c)
+                if (!*c) {
                     break;
+                }
             }
         }
-        if (numFields > 0 && !text)
+        if (numFields > 0 && !text) {
             throwBadPointer(__LINE__);
+        }
         if (isValid) {
             isValid = numFields > 0 && std::sscanf(
                                            text, scanPattern.c_str(), targets[0], targets[1], targets[2], targets[3],
@@ -237,11 +242,13 @@ bool DateTime::setYMD(int year, int month, int day)
     const Division months = floorDivide(month - 1, 12);
     year += months.quotient;
     _days = daysBeforeYear(year);
-    for (int m = 1; m <= months.remainder; ++m)
+    for (int m = 1; m <= months.remainder; ++m) {
         _days += daysOfMonth(m, year);
+    }
     _days += checkedDay - 1;
-    if (day == 0 && isValid)
+    if (day == 0 && isValid) {
         --_days;
+    }
     return isValid;
 }
 
@@ -264,8 +271,9 @@ DateTime& DateTime::now()
         static thread_local DateTime knownTime;
         if (seconds != knownSeconds) {
             std::tm local;
-            if (!localtime_r(&seconds, &local))
+            if (!localtime_r(&seconds, &local)) {
                 throwBadPointer(__LINE__);
+            }
             knownTime.set(
                 local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min, local.tm_sec);
             knownSeconds = seconds;
@@ -288,36 +296,45 @@ void DateTime::getYMD(int* year, int* month, int* day) const
     const int y = yearOf(_days);
     int m = 1;
     int d = _days - daysBeforeYear(y);
-    while (d >= daysOfMonth(m, y))
+    while (d >= daysOfMonth(m, y)) {
         d -= daysOfMonth(m++, y);
-    if (year)
+    }
+    if (year) {
         *year = y;
-    if (month)
+    }
+    if (month) {
         *month = m;
-    if (day)
+    }
+    if (day) {
         *day = d + 1;
+    }
 }
 
 void DateTime::getHMS(int* hour, int* minute, double* second) const
 {
     KX_TRACE("DateTime::getHMS( )");
     const int minutes = int(std::floor(_seconds / 60));
-    if (hour)
+    if (hour) {
         *hour = minutes / 60;
-    if (minute)
+    }
+    if (minute) {
         *minute = minutes % 60;
-    if (second)
+    }
+    if (second) {
         *second = _seconds - minutes * 60.0;
+    }
 }
 
 void DateTime::get(char* buffer, size_t size, const char* pattern) const
 {
     KX_TRACE("DateTime::get( )");
     reportExceptions(__FILE__, __LINE__, [&] {
-        if (!buffer)
+        if (!buffer) {
             throwBadPointer(__LINE__);
-        if (size > 0)
+        }
+        if (size > 0) {
             buffer[format(*this, pattern).copy(buffer, size - 1)] = 0;
+        }
     });
 }
 

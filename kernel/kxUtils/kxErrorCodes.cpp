@@ -110,8 +110,9 @@ const char* const* KXGetErrorCodeDescriptionTable()
 
 int KXFindErrorCodeDescription(const char* description)
 {
-    if (!description)
+    if (!description) {
         return -1;
+    }
     const auto end = errorCodeDescriptions + numErrorCodes;
     const auto found =
         std::find_if(errorCodeDescriptions, end, [=](const char* text) { return std::strcmp(text, description) == 0; });
@@ -120,11 +121,13 @@ int KXFindErrorCodeDescription(const char* description)
 
 int KXAddNewErrorCodeDescription(const char* description)
 {
-    if (!description || numErrorCodes >= maxErrorCodes || KXFindErrorCodeDescription(description) >= 0)
+    if (!description || numErrorCodes >= maxErrorCodes || KXFindErrorCodeDescription(description) >= 0) {
         return -1;
+    }
     const char* copy = kx::Memory::duplicateString(description, KX_MEMORY_RETURN_NULL);
-    if (!copy)
+    if (!copy) {
         return -1;
+    }
     errorCodeDescriptions[numErrorCodes] = copy;
     return numErrorCodes++;
 }

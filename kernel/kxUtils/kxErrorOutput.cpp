@@ -46,16 +46,18 @@ std::string toUpper(std::string_view name)
 {
     std::string upper(name);
     for (char& c : upper) {
-        if (c >= 'a' && c <= 'z')
+        if (c >= 'a' && c <= 'z') {
             c = char(c - 'a' + 'A');
+        }
     }
     return upper;
 }
 
 void append(std::string& text, std::initializer_list<std::string_view> parts)
 {
-    for (const std::string_view part : parts)
+    for (const std::string_view part : parts) {
         text += part;
+    }
 }
 
 void appendLocation(std::string& text, std::string_view fileName, int line)
@@ -64,12 +66,13 @@ void appendLocation(std::string& text, std::string_view fileName, int line)
     const bool isShortened = fileName.size() > shownLength;
     const std::string_view dots = isShortened ? "..." : "";
     const std::string_view file = isShortened ? fileName.substr(fileName.size() - shownLength) : fileName;
-    if (line >= 0 && file.empty())
+    if (line >= 0 && file.empty()) {
         append(text, {"Line=", std::to_string(line), ":"});
-    else if (line >= 0)
+    } else if (line >= 0) {
         append(text, {dots, file, "(", std::to_string(line), "):"});
-    else if (!file.empty())
+    } else if (!file.empty()) {
         append(text, {"File=", dots, file, ":"});
+    }
 }
 
 /// Hours, minutes and rounded seconds, so that a minute may end with second 60.
@@ -88,14 +91,16 @@ void appendTime(std::string& text, const DateTime& time)
 void appendTraceTable(
     std::string& dump, const char* title, unsigned limit, const TraceBuffer<uint16_t>::Table& table, uint16_t index)
 {
-    if (limit == 0)
+    if (limit == 0) {
         return;
+    }
     dump += title;
     dump += " (limited to " + std::to_string(limit) + " lines):\n";
     for (unsigned i = 0; i < limit; ++i) {
         const char* text = table[uint16_t(index - 1 - i)];
-        if (!text)
+        if (!text) {
             continue;
+        }
         char number[16];
         std::snprintf(number, sizeof number, "%5u ", i);
         dump += number;
@@ -106,8 +111,9 @@ void appendTraceTable(
 
 template <class Value> void change(Relaxed<Value>& setting, Value value, Notification notification)
 {
-    if (setting == value)
+    if (setting == value) {
         return;
+    }
     setting = value;
     KXNotify.notify(notification);
 }
@@ -218,8 +224,9 @@ void ErrorOutput::printAndNotify(
 
 bool ErrorOutput::isShown(KXMessageType type) const
 {
-    if (_isFullDebuggingOn)
+    if (_isFullDebuggingOn) {
         return true;
+    }
     return (_messageTypeBits & type) && (_sendToCout || _sendToCerr || !_errorOutputCBList.empty());
 }
 
@@ -253,8 +260,9 @@ void ErrorOutput::deliver(const Report& report) const
     std::string text;
     text.reserve(160 + infos.message.size() + infos.handling.size());
     appendLocation(text, infos.fileName, infos.lineNumber);
-    if (!infos.prefix.empty())
+    if (!infos.prefix.empty()) {
         append(text, {infos.prefix, ":"});
+    }
     bool isLabelled = false;
     for (const Label& label : messageLabels) {
         if (report.type & label.type) {
@@ -262,24 +270,30 @@ void ErrorOutput::deliver(const Report& report) const
             isLabelled = true;
         }
     }
-    if (!isLabelled && _isFullDebuggingOn)
+    if (!isLabelled && _isFullDebuggingOn) {
         text += "Debug:";
+    }
     appendTime(text, infos.dateTime);
-    if (!infos.functionName.empty())
+    if (!infos.functionName.empty()) {
         append(text, {infos.functionLabel, infos.functionName, ", "});
-    if (!infos.message.empty())
+    }
+    if (!infos.message.empty()) {
         append(text, {"Message='", infos.message, "'."});
-    if (!infos.handling.empty())
+    }
+    if (!infos.handling.empty()) {
         append(text, {"Handling='", infos.handling, "'."});
+    }
 
     // By index: a callback may add or remove callbacks.
-    for (size_t i = 0; i < _errorOutputCBList.size(); ++i)
+    for (size_t i = 0; i < _errorOutputCBList.size(); ++i) {
         _errorOutputCBList[i](_errorUserDataList[i], text.c_str(), infos);
+    }
 
-    if (report.type == KX_COUT || report.type == KX_CERR)
+    if (report.type == KX_COUT || report.type == KX_CERR) {
         text = infos.message;
-    else if (text.back() != '\n')
+    } else if (text.back() != '\n') {
         text += '\n';
+    }
     writeToConsole(text);
 }
 
@@ -291,22 +305,27 @@ void ErrorOutput::writeToConsole(const std::string& text) const
         stream << text << std::flush;
         stream.rdbuf(redirected);
     };
-    if (_sendToCerr)
+    if (_sendToCerr) {
         write(std::cerr, _defaultCerrBuffer);
-    if (_sendToCout)
+    }
+    if (_sendToCout) {
         write(std::cout, _defaultCoutBuffer);
+    }
 }
 
 void ErrorOutput::terminate(KXMessageType type, int errorCode) const
 {
     const KXTerminator terminator = getTerminationType(type);
-    if (terminator == KX_CONTINUE)
+    if (terminator == KX_CONTINUE) {
         return;
-    if (terminator == KX_ABORT)
+    }
+    if (terminator == KX_ABORT) {
         std::abort();
+    }
     exitMutex.lock();
-    if (terminator == KX_EXIT_WITH_ZERO)
+    if (terminator == KX_EXIT_WITH_ZERO) {
         std::exit(0);
+    }
     // The system keeps the lowest 8 bits of the status; a failure must not look like a success.
     const bool isFailure = type == KX_ERROR || type == KX_FATAL;
     std::exit(isFailure && (errorCode & 0xff) == 0 ? 1 : errorCode);
@@ -353,8 +372,9 @@ ErrorOutput::Terminator ErrorOutput::terminatorOf(KXMessageType type)
 
 KXTerminator ErrorOutput::getTerminationType(KXMessageType type) const
 {
-    if (const Terminator terminator = terminatorOf(type))
+    if (const Terminator terminator = terminatorOf(type)) {
         return this->*terminator;
+    }
     printAndNotify(
         KX_FATAL, "KX", "Function=", "ErrorOutput::getTerminationType", KX_BAD_PARAMETER,
         "Returning KX_FATAL termination state.", __FILE__, __LINE__);
@@ -434,8 +454,9 @@ void ErrorOutput::removeErrorOutputCB(void* userData, KXErrorOutputCB callback)
 bool ErrorOutput::hasErrorOutputCB(void* userData, KXErrorOutputCB callback) const
 {
     for (size_t i = 0; i < _errorOutputCBList.size(); ++i) {
-        if (_errorOutputCBList[i] == callback && _errorUserDataList[i] == userData)
+        if (_errorOutputCBList[i] == callback && _errorUserDataList[i] == userData) {
             return true;
+        }
     }
     return false;
 }
@@ -449,8 +470,9 @@ void ErrorOutput::removeAllErrorOutputCBs()
 
 void ErrorOutput::addDebugEnvName(std::string_view name)
 {
-    if (name.empty() || hasDebugEnvName(name))
+    if (name.empty() || hasDebugEnvName(name)) {
         return;
+    }
     reportExceptions(__FILE__, __LINE__, [&] { _debugEnvStrings.push_back(toUpper(name)); });
     KXNotify.notify(NotifyDebugNames);
 }
@@ -458,8 +480,9 @@ void ErrorOutput::addDebugEnvName(std::string_view name)
 void ErrorOutput::removeDebugEnvName(std::string_view name)
 {
     const auto removed = std::remove(_debugEnvStrings.begin(), _debugEnvStrings.end(), toUpper(name));
-    if (removed == _debugEnvStrings.end())
+    if (removed == _debugEnvStrings.end()) {
         return;
+    }
     _debugEnvStrings.erase(removed, _debugEnvStrings.end());
     KXNotify.notify(NotifyDebugNames);
 }
@@ -471,8 +494,9 @@ bool ErrorOutput::hasDebugEnvName(std::string_view name) const
 
 void ErrorOutput::removeAllDebugEnvNames()
 {
-    if (_debugEnvStrings.empty())
+    if (_debugEnvStrings.empty()) {
         return;
+    }
     _debugEnvStrings.clear();
     KXNotify.notify(NotifyDebugNames);
 }
@@ -480,13 +504,15 @@ void ErrorOutput::removeAllDebugEnvNames()
 void ErrorOutput::handleDebugPrint(
     std::string_view debugName, std::string_view prefix, const char* message, const char* fileName, int line) const
 {
-    if (!_isFullDebuggingOn && !(_messageTypeBits & KX_DEBUG))
+    if (!_isFullDebuggingOn && !(_messageTypeBits & KX_DEBUG)) {
         return;
+    }
     const std::string name = toUpper(debugName);
     if (!_isFullDebuggingOn && !hasDebugEnvName(name)) {
         const char* value = std::getenv(name.c_str());
-        if (!value || std::atoi(value) == 0)
+        if (!value || std::atoi(value) == 0) {
             return;
+        }
     }
     printAndNotify(
         KX_DEBUG, prefix, "DebugCode=", name.empty() ? "<EMPTY>" : name, message ? message : "", "",
@@ -497,8 +523,9 @@ void ErrorOutput::handleDebugPrint(
     std::string_view debugName, std::string_view prefix, const std::ostringstream& message, const char* fileName,
     int line) const
 {
-    if (_isFullDebuggingOn || (_messageTypeBits & KX_DEBUG))
+    if (_isFullDebuggingOn || (_messageTypeBits & KX_DEBUG)) {
         handleDebugPrint(debugName, prefix, message.str().c_str(), fileName, line);
+    }
 }
 
 std::ostream& operator<<(std::ostream& stream, const ErrorOutput& output)
@@ -531,8 +558,9 @@ std::ostream& operator<<(std::ostream& stream, const ErrorOutput& output)
     }
     stream << "_debugEnvStrings       = \n";
     const size_t numNames = output._debugEnvStrings.size();
-    for (size_t i = 0; i < numNames; ++i)
+    for (size_t i = 0; i < numNames; ++i) {
         stream << "_debugEnvStrings[" << i << "]: " << output._debugEnvStrings[i] << (i + 1 < numNames ? ",\n" : "\n");
+    }
     return stream;
 }
 } // namespace kx

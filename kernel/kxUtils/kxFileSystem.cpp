@@ -60,10 +60,12 @@ bool readAll(int descriptor, char* target, KXuint64 count)
 {
     while (count > 0) {
         const ssize_t numRead = ::read(descriptor, target, count);
-        if (numRead == 0)
+        if (numRead == 0) {
             return failWith(EIO, false);
-        if (numRead < 0 && errno != EINTR)
+        }
+        if (numRead < 0 && errno != EINTR) {
             return false;
+        }
         if (numRead > 0) {
             target += numRead;
             count -= KXuint64(numRead);
@@ -77,8 +79,9 @@ bool writeAll(int descriptor, const void* data, KXuint64 count)
     const char* source = static_cast<const char*>(data);
     while (count > 0) {
         const ssize_t numWritten = ::write(descriptor, source, count);
-        if (numWritten < 0 && errno != EINTR)
+        if (numWritten < 0 && errno != EINTR) {
             return false;
+        }
         if (numWritten > 0) {
             source += numWritten;
             count -= KXuint64(numWritten);
@@ -90,23 +93,28 @@ bool writeAll(int descriptor, const void* data, KXuint64 count)
 void* readChunk(int descriptor, KXuint64 offset, KXuint64 size, bool terminate)
 {
     const KXint64 fileSize = KXFileGetSizeFromDescriptor(descriptor);
-    if (fileSize < 0)
+    if (fileSize < 0) {
         return nullptr;
-    if (offset > KXuint64(fileSize))
+    }
+    if (offset > KXuint64(fileSize)) {
         return failWith(EINVAL, nullptr);
-    if (KXFileSetBytePos(descriptor, KXint64(offset)) < 0)
+    }
+    if (KXFileSetBytePos(descriptor, KXint64(offset)) < 0) {
         return nullptr;
+    }
     char* block = static_cast<char*>(KXAlloc(size + (terminate ? 1 : 0), KX_MEMORY_RETURN_NULL));
-    if (!block)
+    if (!block) {
         return failWith(ENOMEM, nullptr);
+    }
     const KXuint64 count = std::min(size, KXuint64(fileSize) - offset);
     if (!readAll(descriptor, block, count)) {
         const int reason = errno;
         KXFree(block);
         return failWith(reason, nullptr);
     }
-    if (terminate)
+    if (terminate) {
         block[count] = 0;
+    }
     return block;
 }
 
@@ -120,8 +128,9 @@ void* readFile(const char* name, bool terminate)
 int replaceFile(const char* name, const char* mode, const void* data, size_t count)
 {
     FILE* stream = KXfopen(name, mode);
-    if (!stream)
+    if (!stream) {
         return translatedError();
+    }
     const int code = std::fwrite(data, 1, count, stream) == count ? KX_OK : translatedError();
     const int closeCode = KXfclose(stream);
     return code == KX_OK ? closeCode : code;
@@ -129,18 +138,21 @@ int replaceFile(const char* name, const char* mode, const void* data, size_t cou
 
 int writeAt(int descriptor, off_t position, int whence, const void* data, unsigned count)
 {
-    if (descriptor < 0)
+    if (descriptor < 0) {
         return KX_INVALID_FILE_DESCRIPTOR;
-    if (::lseek(descriptor, position, whence) < 0)
+    }
+    if (::lseek(descriptor, position, whence) < 0) {
         return KX_FILE_IO_ERROR;
+    }
     return writeAll(descriptor, data, count) ? KX_OK : translatedError();
 }
 
 int appendToFile(const char* name, const void* data, size_t count)
 {
     OwnDescriptor descriptor(KXopen(name, O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, S_IRUSR | S_IWUSR));
-    if (descriptor < 0 || !writeAll(descriptor, data, count) || !descriptor.close())
+    if (descriptor < 0 || !writeAll(descriptor, data, count) || !descriptor.close()) {
         return translatedError();
+    }
     return KX_OK;
 }
 
@@ -159,8 +171,9 @@ FILE* KXfopen(const char* name, const char* mode)
 int KXfclose(FILE* stream)
 {
     KX_TRACE("KXfclose( )");
-    if (!stream)
+    if (!stream) {
         return KX_BAD_POINTER_OR_0;
+    }
     return std::fclose(stream) == 0 ? KX_OK : translatedError();
 }
 
@@ -179,16 +192,18 @@ int KXclose(int descriptor)
 int KXremove(const char* name)
 {
     KX_TRACE("KXremove( )");
-    if (!name)
+    if (!name) {
         return KX_INVALID_FILE_NAME;
+    }
     return ::unlink(name) == 0 ? KX_OK : translatedError();
 }
 
 int KXrename(const char* oldName, const char* newName)
 {
     KX_TRACE("KXrename( )");
-    if (!oldName || !newName)
+    if (!oldName || !newName) {
         return KX_FILE_IO_ERROR;
+    }
     return std::rename(oldName, newName) == 0 ? KX_OK : translatedError();
 }
 
@@ -214,8 +229,9 @@ KXint64 KXFileGetSizeFromName(const char* name)
 {
     KX_TRACE("KXFileGetSizeFromName( )");
     struct stat status;
-    if (!name)
+    if (!name) {
         return failWith(EINVAL, -1);
+    }
     return ::stat(name, &status) == 0 ? status.st_size : -1;
 }
 
@@ -253,8 +269,9 @@ char* KXFileReadAllAsString(const char* name)
 void* _KXFileReadFileChunkFromFileDesc(int descriptor, KXuint64 offset, KXuint64 size, int terminate)
 {
     KX_TRACE("_KXFileReadFileChunkFromFileDesc( )");
-    if (descriptor < 0 || size > KXuint64(std::numeric_limits<int>::max()))
+    if (descriptor < 0 || size > KXuint64(std::numeric_limits<int>::max())) {
         return failWith(EINVAL, nullptr);
+    }
     return readChunk(descriptor, offset, size, terminate);
 }
 
@@ -278,12 +295,14 @@ char* KXFileReadChunkAsString(const char* name, KXuint64 offset, KXuint64 size)
 void* KXFileReadChunkAsBinaryFromDesc(int descriptor, KXuint64 offset, KXuint64 size, int positionChoice)
 {
     KX_TRACE("KXFileReadChunkAsBinaryFromDesc( )");
-    if (positionChoice != 0 && positionChoice != 1)
+    if (positionChoice != 0 && positionChoice != 1) {
         return failWith(EINVAL, nullptr);
+    }
     if (positionChoice == 1) {
         const KXint64 position = KXFileGetBytePos(descriptor);
-        if (position < 0)
+        if (position < 0) {
             return nullptr;
+        }
         offset = KXuint64(position);
     }
     return _KXFileReadFileChunkFromFileDesc(descriptor, offset, size, 0);
@@ -297,24 +316,27 @@ char* KXFileReadChunkAsStringFromDesc(int descriptor, KXuint64 offset, KXuint64 
 int KXFileWriteStringData(const char* name, const char* text)
 {
     KX_TRACE("KXFileWriteStringData( )");
-    if (!name)
+    if (!name) {
         return KX_INVALID_FILE_NAME;
+    }
     return text ? replaceFile(name, "wt", text, std::strlen(text)) : KX_BAD_PARAMETER;
 }
 
 int KXFileWriteBinaryData(const char* name, const void* data, unsigned count)
 {
     KX_TRACE("KXFileWriteBinaryData( )");
-    if (!name)
+    if (!name) {
         return KX_INVALID_FILE_NAME;
+    }
     return data ? replaceFile(name, "wb", data, count) : KX_BAD_PARAMETER;
 }
 
 int KXFileAppendStringData(const char* name, const char* text)
 {
     KX_TRACE("KXFileAppendStringData( )");
-    if (!name)
+    if (!name) {
         return KX_INVALID_FILE_NAME;
+    }
     return text ? appendToFile(name, text, std::strlen(text)) : KX_BAD_PARAMETER;
 }
 
@@ -359,8 +381,9 @@ char* KXGetNonExistingRandomFileName(const char* prefix)
 void KXTranslateErrorCode(int* errorCode)
 {
     KX_TRACE("KXTranslateErrorCode( )");
-    if (!errorCode)
+    if (!errorCode) {
         return;
+    }
     static const std::pair<int, int> translations[] = {
         {EPERM, KX_NO_OR_INVALID_PERMISSIONS},
         {EACCES, KX_NO_OR_INVALID_PERMISSIONS},
@@ -393,7 +416,8 @@ void KXTranslateErrorCode(int* errorCode)
     };
     *errorCode = KX_FILE_IO_ERROR;
     for (const auto& [errorNumber, code] : translations) {
-        if (errorNumber == errno)
+        if (errorNumber == errno) {
             *errorCode = code;
+        }
     }
 }

@@ -51,8 +51,9 @@ int ImagePropertyExtensionContainer::findFirstEntryOfType(const RuntimeType* typ
     KX_TRACE("ImagePropertyExtensionContainer::findFirstEntryOfType( )");
     return reportExceptions(__FILE__, __LINE__, [&] {
         for (size_t i = 0; type && i < _entries.size(); ++i) {
-            if (_entries[i]->getTypeId() == type)
+            if (_entries[i]->getTypeId() == type) {
                 return int(i);
+            }
         }
         return -1;
     });
@@ -79,8 +80,9 @@ std::vector<ImagePropertyExtension*> ImagePropertyExtensionContainer::getEntries
     return reportExceptions(__FILE__, __LINE__, [&] {
         std::vector<ImagePropertyExtension*> found;
         for (const auto& entry : _entries) {
-            if (entry->getTypeId() == type)
+            if (entry->getTypeId() == type) {
                 found.push_back(entry.get());
+            }
         }
         return found;
     });
@@ -91,8 +93,9 @@ std::vector<ImagePropertyExtension*> ImagePropertyExtensionContainer::cloneEntri
     KX_TRACE("ImagePropertyExtensionContainer::cloneEntriesOfType( )");
     return reportExceptions(__FILE__, __LINE__, [&] {
         std::vector<ImagePropertyExtension*> clones = getEntriesOfType(type);
-        for (ImagePropertyExtension*& entry : clones)
+        for (ImagePropertyExtension*& entry : clones) {
             entry = entry->clone();
+        }
         clones.erase(std::remove(clones.begin(), clones.end(), nullptr), clones.end());
         return clones;
     });
@@ -101,15 +104,17 @@ std::vector<ImagePropertyExtension*> ImagePropertyExtensionContainer::cloneEntri
 void ImagePropertyExtensionContainer::append(ImagePropertyExtension* extension)
 {
     KX_TRACE("ImagePropertyExtensionContainer::append( )");
-    if (extension && findEntry(extension) < 0)
+    if (extension && findEntry(extension) < 0) {
         reportExceptions(__FILE__, __LINE__, [&] { _entries.emplace_back(extension); });
+    }
 }
 
 ImagePropertyExtension* ImagePropertyExtensionContainer::appendClone(const ImagePropertyExtension& extension)
 {
     std::unique_ptr<ImagePropertyExtension> clone(extension.clone());
-    if (!clone)
+    if (!clone) {
         return nullptr;
+    }
     _entries.push_back(std::move(clone));
     return _entries.back().get();
 }
@@ -118,16 +123,18 @@ void ImagePropertyExtensionContainer::appendClones(const ImagePropertyExtensionC
 {
     KX_TRACE("ImagePropertyExtensionContainer::appendClones( )");
     reportExceptions(__FILE__, __LINE__, [&] {
-        for (const auto& entry : other._entries)
+        for (const auto& entry : other._entries) {
             appendClone(*entry);
+        }
     });
 }
 
 bool ImagePropertyExtensionContainer::removeEntry(unsigned position)
 {
     KX_TRACE("ImagePropertyExtensionContainer::removeEntry( )");
-    if (position >= _entries.size())
+    if (position >= _entries.size()) {
         return false;
+    }
     _entries.erase(_entries.begin() + position);
     return true;
 }
@@ -142,8 +149,9 @@ void ImagePropertyExtensionContainer::removeEntriesOfType(const RuntimeType* typ
     KX_TRACE("ImagePropertyExtensionContainer::removeEntriesOfType( )");
     reportExceptions(__FILE__, __LINE__, [&] {
         for (unsigned i = getNumEntries(); i-- > 0;) {
-            if (_entries[i]->getTypeId() == type)
+            if (_entries[i]->getTypeId() == type) {
                 removeEntry(i);
+            }
         }
     });
 }
@@ -151,8 +159,9 @@ void ImagePropertyExtensionContainer::removeEntriesOfType(const RuntimeType* typ
 void ImagePropertyExtensionContainer::clear()
 {
     KX_TRACE("ImagePropertyExtensionContainer::clear( )");
-    while (!_entries.empty())
+    while (!_entries.empty()) {
         _entries.pop_back();
+    }
 }
 
 bool ImagePropertyExtensionContainer::operator==(const ImagePropertyExtensionContainer& other) const
@@ -168,8 +177,9 @@ bool ImagePropertyExtensionContainer::operator==(const ImagePropertyExtensionCon
 std::ostream& operator<<(std::ostream& stream, const ImagePropertyExtensionContainer& container)
 {
     return reportExceptions(__FILE__, __LINE__, [&]() -> std::ostream& {
-        for (unsigned i = 0; i < container.getNumEntries(); ++i)
+        for (unsigned i = 0; i < container.getNumEntries(); ++i) {
             stream << "ImagePropertyExtension[" << i << "] : " << *container.getEntry(i) << '\n';
+        }
         return stream;
     });
 }

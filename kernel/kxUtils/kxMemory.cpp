@@ -42,8 +42,9 @@ namespace kx {
 void* Memory::allocateMemory(KXuint64 size, KXMemoryErrorHandling handling)
 {
     KX_TRACE("Memory::allocateMemory( )");
-    if (void* block = fitsAllocator(size) ? std::malloc(size) : nullptr)
+    if (void* block = fitsAllocator(size) ? std::malloc(size) : nullptr) {
         return block;
+    }
     return size == 0 ? nullptr : failAllocation(handling, "Memory::allocateMemory", "Throwing KX_NO_MEMORY.");
 }
 
@@ -68,8 +69,9 @@ void* Memory::duplicateMemory(const void* source, KXuint64 size, KXMemoryErrorHa
 {
     KX_TRACE("Memory::duplicateMemory( )");
     void* block = allocateMemory(size, handling);
-    if (block && size)
+    if (block && size) {
         std::memcpy(block, source, size);
+    }
     return block;
 }
 

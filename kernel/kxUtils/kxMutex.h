@@ -23,13 +23,15 @@ public:
 
     void lockWhileMultithreading()
     {
-        if (KXIsMultithreadingActive())
+        if (KXIsMultithreadingActive()) {
             lock();
+        }
     }
     void unlockWhileMultithreading()
     {
-        if (KXIsMultithreadingActive())
+        if (KXIsMultithreadingActive()) {
             unlock();
+        }
     }
     bool tryLockWhileMultithreading() { return !KXIsMultithreadingActive() || tryLock(); }
 

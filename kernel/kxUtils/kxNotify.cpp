@@ -32,8 +32,9 @@ Notify::~Notify() = default;
 void Notify::addNotifyCB(void* userData, KXNotifyCB callback)
 {
     KX_TRACE("Notify::addNotifyCB( )");
-    if (!callback)
+    if (!callback) {
         return;
+    }
     reportExceptions(__FILE__, __LINE__, [&] {
         _notifyCBUserDataList.reserve(_notifyCBUserDataList.size() + 1);
         _notifyCBList.push_back(callback);
@@ -61,12 +62,14 @@ void Notify::removeAllNotifyCBs()
 
 void Notify::notify(unsigned int notificationType, void* data1, void* data2) const
 {
-    if (!_isEnabled)
+    if (!_isEnabled) {
         return;
+    }
     KX_TRACE("Notify::notify( )");
     reportExceptions(__FILE__, __LINE__, [&] {
-        for (size_t i = 0; i < _notifyCBList.size(); ++i)
+        for (size_t i = 0; i < _notifyCBList.size(); ++i) {
             _notifyCBList[i](notificationType, _notifyCBUserDataList[i], data1, data2);
+        }
     });
 }
 

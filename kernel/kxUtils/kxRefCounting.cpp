@@ -17,13 +17,15 @@ void RefCounting::unref() const
 {
     KX_TRACE("RefCounting::unref( )");
     RefCounting::unrefNoDelete();
-    if (_refCount == 0)
+    if (_refCount == 0) {
         delete this;
+    }
 }
 
 void RefCounting::unrefNoDelete() const
 {
-    if (_refCount > 0)
+    if (_refCount > 0) {
         --_refCount;
+    }
 }
 } // namespace kx

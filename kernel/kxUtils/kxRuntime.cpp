@@ -27,8 +27,9 @@ RuntimeDict& requireDictionary()
 
 void deleteType(std::unique_ptr<RuntimeType> type)
 {
-    if (!type)
+    if (!type) {
         return;
+    }
     type.reset();
     KXNotify.notify(NotifyTypeRemoved);
 }
@@ -38,8 +39,9 @@ void Runtime::init()
 {
     KX_TRACE("Runtime::init( )");
     reportExceptions(__FILE__, __LINE__, [] {
-        if (!dictionary)
+        if (!dictionary) {
             dictionary = new RuntimeDict;
+        }
     });
 }
 
@@ -49,8 +51,9 @@ void Runtime::destroy()
     reportExceptions(__FILE__, __LINE__, [] {
         const std::unique_ptr<RuntimeDict> removed(dictionary);
         dictionary = nullptr;
-        if (removed)
+        if (removed) {
             removed->clear(KXGetCheckBitMask() & KX_CHECK_EXTENDED);
+        }
         setRecentlyLoadedDllName(nullptr);
         delete badTypeRecord;
         badTypeRecord = nullptr;
@@ -89,8 +92,9 @@ const RuntimeType* Runtime::createType(const char* parentName, const char* class
         auto type =
             std::make_unique<RuntimeType>(fromName(parentName), className, createCB, getRecentlyLoadedDllName());
         RuntimeType* created = type.get();
-        if (!requireDictionary().insert(std::move(type)))
+        if (!requireDictionary().insert(std::move(type))) {
             return nullptr;
+        }
         KXNotify.notify(NotifyTypeCreated, created);
         return created;
     });
@@ -155,25 +159,29 @@ const char* Runtime::getRecentlyLoadedDllName()
 void Runtime::destroyRuntimeTypesOfDll(const char* dllName)
 {
     KX_TRACE("Runtime::destroyRuntimeTypesOfDll( )");
-    if (!dllName || !*dllName)
+    if (!dllName || !*dllName) {
         return;
+    }
     reportExceptions(__FILE__, __LINE__, [&] {
-        for (auto& type : requireDictionary().removeTypesOfDll(dllName))
+        for (auto& type : requireDictionary().removeTypesOfDll(dllName)) {
             deleteType(std::move(type));
+        }
     });
 }
 
 KXint64 Runtime::getNumInstancesDependentOnDll(const char* dllName)
 {
     KX_TRACE("Runtime::getNumInstancesDependentOnDll( )");
-    if (!dllName || !*dllName)
+    if (!dllName || !*dllName) {
         return -1;
+    }
     return reportExceptions(__FILE__, __LINE__, [&] {
         KXint64 count = 0;
         const std::string_view wanted = dllName;
         for (const RuntimeType* type :
-             requireDictionary().list([=](const RuntimeType& entry) { return entry.getDllName() == wanted; }))
+             requireDictionary().list([=](const RuntimeType& entry) { return entry.getDllName() == wanted; })) {
             count += type->getInstanceCounter();
+        }
         return count;
     });
 }

@@ -8,8 +8,9 @@ namespace kx {
 
 int& instanceCounterOf(const RuntimeType* type, const char* className, const char* fileName, int line)
 {
-    if (type)
+    if (type) {
         return type->getInstanceCounter();
+    }
     KXErrorOutput.printAndNotify(
         KX_FATAL, "KX", "Function=", className, KX_REQUIRED_TYPE_NOT_REGISTERED, "Cannot determine counter reference.",
         fileName, line);
@@ -20,8 +21,9 @@ int& instanceCounterOf(const RuntimeType* type, const char* className, const cha
 
 const char* typeNameOf(const RuntimeType* type, const char* className, const char* fileName, int line)
 {
-    if (type)
+    if (type) {
         return type->getName();
+    }
     KXErrorOutput.printAndNotify(
         KX_ERROR, "KX", "Function=", className, KX_REQUIRED_TYPE_NOT_REGISTERED,
         std::string("Returning '<Name of Uninitialized Type>'instead of real type name since type is not initialized. "

@@ -107,8 +107,9 @@ private:
     {
         ThreadSafeAdd(Class::getClassInstanceCounter(), change);
         if constexpr (!std::is_void_v<Parent>) {
-            if (Parent::getClassTypeId())
+            if (Parent::getClassTypeId()) {
                 ThreadSafeAdd(Parent::getClassInstanceCounter(), -change);
+            }
         }
     }
 };

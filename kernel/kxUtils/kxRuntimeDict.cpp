@@ -15,15 +15,17 @@ unsigned bucketOf(std::string_view name)
 {
     const auto byte = [name](size_t i) { return unsigned(static_cast<signed char>(name[i])); };
     unsigned hash = byte(0);
-    for (size_t i = name.size() - 1; i > 0; --i)
+    for (size_t i = name.size() - 1; i > 0; --i) {
         hash = 34 * hash + byte(i);
+    }
     return hash % numBuckets;
 }
 
 bool checkClassName(const char* className, const char* functionName, const char* handling)
 {
-    if (className && *className)
+    if (className && *className) {
         return true;
+    }
     kx::KXErrorOutput.printAndNotify(
         KX_ERROR, "KX", "Function=", functionName, KX_BAD_PARAMETER, handling, __FILE__, __LINE__);
     return false;
@@ -47,16 +49,18 @@ size_t RuntimeDict::findSlot(const char* className) const
     const size_t hash = std::hash<std::string_view>()(className);
     const size_t mask = _slots.size() - 1;
     size_t i = hash & mask;
-    while (_slots[i].type && (_slots[i].hash != hash || std::strcmp(_slots[i].type->getName(), className) != 0))
+    while (_slots[i].type && (_slots[i].hash != hash || std::strcmp(_slots[i].type->getName(), className) != 0)) {
         i = (i + 1) & mask;
+    }
     return i;
 }
 
 void RuntimeDict::rebuildSlots(size_t numSlots)
 {
     _slots.assign(numSlots, Slot());
-    for (const auto& entry : _types)
+    for (const auto& entry : _types) {
         fillSlot(*entry.second);
+    }
 }
 
 void RuntimeDict::fillSlot(const RuntimeType& type)
@@ -74,8 +78,9 @@ bool RuntimeDict::insert(std::unique_ptr<RuntimeType> type)
             KX_PROGRAMMING_ERROR, "Ignoring insertion of new type.", __FILE__, __LINE__);
         return false;
     }
-    if (_slots.size() < 2 * (_types.size() + 1))
+    if (_slots.size() < 2 * (_types.size() + 1)) {
         rebuildSlots(2 * _slots.size());
+    }
     _types.emplace(positionOf(inserted), std::move(type));
     fillSlot(inserted);
     return true;
@@ -85,19 +90,22 @@ const RuntimeType* RuntimeDict::get(const char* className) const
 {
     if (!checkClassName(
             className, "RuntimeDict::get",
-            "Passed className string pointer is NULL or string is empty. Returning NULL."))
+            "Passed className string pointer is NULL or string is empty. Returning NULL.")) {
         return nullptr;
+    }
     return _slots[findSlot(className)].type;
 }
 
 std::unique_ptr<RuntimeType> RuntimeDict::remove(const char* className)
 {
     if (!checkClassName(
-            className, "RuntimeDict::remove", "Passed className pointer is NULL or string is empty. Returning NULL."))
+            className, "RuntimeDict::remove", "Passed className pointer is NULL or string is empty. Returning NULL.")) {
         return nullptr;
+    }
     const RuntimeType* found = _slots[findSlot(className)].type;
-    if (!found)
+    if (!found) {
         return nullptr;
+    }
     const auto entry = _types.find(positionOf(*found));
     std::unique_ptr<RuntimeType> type = std::move(entry->second);
     _types.erase(entry);
@@ -158,8 +166,9 @@ const RuntimeType* RuntimeDict::getFirstEntry()
 const RuntimeType* RuntimeDict::getNextEntry()
 {
     const auto next = _types.upper_bound(_lastVisited);
-    if (next == _types.end())
+    if (next == _types.end()) {
         return nullptr;
+    }
     _lastVisited = next->first;
     return next->second.get();
 }

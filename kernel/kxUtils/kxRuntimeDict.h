@@ -33,8 +33,9 @@ public:
     {
         std::vector<const RuntimeType*> found;
         for (const auto& entry : _types) {
-            if (condition(*entry.second))
+            if (condition(*entry.second)) {
                 found.push_back(entry.second.get());
+            }
         }
         return found;
     }

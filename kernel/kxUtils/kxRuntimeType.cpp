@@ -12,8 +12,9 @@ RuntimeType::RuntimeType(const RuntimeType* parent, const char* className, KXCre
     : _id(nextTypeId++)
 {
     KX_TRACE("RuntimeType::RuntimeType( )");
-    if (!className)
+    if (!className) {
         return;
+    }
     _name = Memory::duplicateString(className, KX_MEMORY_FATAL_RETURN_NULL);
     _dllName = Memory::duplicateString(dllName, KX_MEMORY_FATAL_RETURN_NULL);
     _parent = parent;
@@ -30,11 +31,13 @@ RuntimeType::~RuntimeType()
 bool RuntimeType::isDerivedFrom(const RuntimeType* type) const
 {
     KX_TRACE("RuntimeType::isDerivedFrom( )");
-    if (!type)
+    if (!type) {
         return false;
+    }
     const RuntimeType* ancestor = this;
-    while (ancestor && ancestor != type)
+    while (ancestor && ancestor != type) {
         ancestor = ancestor->_parent;
+    }
     return ancestor;
 }
 } // namespace kx

@@ -18,12 +18,14 @@ struct ProcessorCounts
 ProcessorCounts countProcessors()
 {
     cpu_set_t usable;
-    if (sched_getaffinity(0, sizeof usable, &usable) != 0)
+    if (sched_getaffinity(0, sizeof usable, &usable) != 0) {
         return {};
+    }
     std::set<std::string> cores;
     for (int cpu = 0; cpu < CPU_SETSIZE; ++cpu) {
-        if (!CPU_ISSET(cpu, &usable))
+        if (!CPU_ISSET(cpu, &usable)) {
             continue;
+        }
         const std::string number = std::to_string(cpu);
         std::ifstream file("/sys/devices/system/cpu/cpu" + number + "/topology/thread_siblings_list");
         std::string siblings;

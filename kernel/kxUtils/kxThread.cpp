@@ -34,11 +34,13 @@ bool ThreadHandle::createThread(ThreadFunction function, uint32_t stackSize, voi
 {
     _isStarted = false;
     pthread_attr_t attributes;
-    if (pthread_attr_init(&attributes) != 0)
+    if (pthread_attr_init(&attributes) != 0) {
         return false;
+    }
     pthread_attr_setdetachstate(&attributes, PTHREAD_CREATE_DETACHED);
-    if (stackSize > 0)
+    if (stackSize > 0) {
         pthread_attr_setstacksize(&attributes, usableStackSize(stackSize));
+    }
     auto start = std::make_unique<ThreadStart>(ThreadStart{function, userData});
     pthread_t thread;
     if (pthread_create(&thread, &attributes, runThread, start.get()) == 0) {

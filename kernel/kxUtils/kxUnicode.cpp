@@ -22,8 +22,9 @@ template <class Unit> inline bool isAsciiBlock(const Unit* text)
     KXuint64 words[sizeof(Unit)];
     std::memcpy(words, text, sizeof words);
     KXuint64 bits = 0;
-    for (const KXuint64 word : words)
+    for (const KXuint64 word : words) {
         bits |= word;
+    }
     return (bits & otherBits) == 0;
 }
 
@@ -53,26 +54,30 @@ inline unsigned readCharacter(const Byte* text, uint32_t& character)
         character = lead;
         return 1;
     }
-    if (lead < 0xc2 || lead > 0xf4)
+    if (lead < 0xc2 || lead > 0xf4) {
         return 0;
+    }
     const Byte lowest = lead == 0xe0 ? 0xa0 : lead == 0xf0 ? 0x90 : 0x80;
     const Byte highest = lead == 0xf4 ? 0x8f : 0xbf;
-    if (text[1] < lowest || text[1] > highest)
+    if (text[1] < lowest || text[1] > highest) {
         return 0;
+    }
     character = text[1] & 0x3fu;
     if (lead < 0xe0) {
         character |= (lead & 0x1f) << 6;
         return 2;
     }
-    if (!isTrailing(text[2]))
+    if (!isTrailing(text[2])) {
         return 0;
+    }
     character = character << 6 | (text[2] & 0x3fu);
     if (lead < 0xf0) {
         character |= (lead & 0x0f) << 12;
         return 3;
     }
-    if (!isTrailing(text[3]))
+    if (!isTrailing(text[3])) {
         return 0;
+    }
     character = character << 6 | (text[3] & 0x3fu) | (lead & 0x07) << 18;
     return 4;
 }
@@ -110,8 +115,9 @@ template <class Unit> bool convertUTF8(const Byte* text, const Byte* end, Unit* 
         for (size_t i = 0; i < blockSize && text < end; ++i) {
             uint32_t character;
             const unsigned length = readCharacter(text, character);
-            if (length == 0)
+            if (length == 0) {
                 return false;
+            }
             text += length;
             put(target, character);
         }
@@ -121,13 +127,15 @@ template <class Unit> bool convertUTF8(const Byte* text, const Byte* end, Unit* 
 
 template <class Unit> Unit* convertUTF8(const char* text, const char* functionName)
 {
-    if (!text)
+    if (!text) {
         return nullptr;
+    }
     const size_t size = std::strlen(text) + 1;
     Unit* result = allocateUnits<Unit>(size);
     const Byte* bytes = reinterpret_cast<const Byte*>(text);
-    if (!result || convertUTF8(bytes, bytes + size, result))
+    if (!result || convertUTF8(bytes, bytes + size, result)) {
         return result;
+    }
     KXFree(result);
     if (functionName) {
         kx::KXErrorOutput.printAndNotify(
@@ -142,10 +150,12 @@ KXint64 lengthOfUTF16(const uint16_t* text, const char* functionName)
 {
     const KXint64 limit = std::numeric_limits<int>::max();
     KXint64 length = 0;
-    while (length < limit && text[length])
+    while (length < limit && text[length]) {
         ++length;
-    if (length < limit)
+    }
+    if (length < limit) {
         return length;
+    }
     kx::KXErrorOutput.printAndNotify(
         KX_ERROR, "KX", "Function=", functionName, KX_BAD_PARAMETER,
         "Invalid input parameter, probably not correctly terminated, returning NULL", __FILE__, __LINE__);
@@ -161,13 +171,15 @@ size_t sizeInUTF8(const uint16_t* text, const uint16_t* end)
 {
     size_t size = size_t(end - text);
     while (text < end) {
-        while (size_t(end - text) >= blockSize && isAsciiBlock(text))
+        while (size_t(end - text) >= blockSize && isAsciiBlock(text)) {
             text += blockSize;
+        }
         for (size_t i = 0; i < blockSize && text < end; ++i, ++text) {
             size += (*text >= 0x80) + (*text >= 0x800);
             // Four bytes instead of twice three.
-            if (isSurrogatePair(text))
+            if (isSurrogatePair(text)) {
                 size -= 2;
+            }
         }
     }
     return size;
@@ -217,12 +229,14 @@ char* KXConvertUTF16ToUTF8(const uint16_t* text)
 {
     KX_TRACE("KXConvertUTF16ToUTF8( )");
     const KXint64 length = text ? lengthOfUTF16(text, "KXConvertUTF16ToUTF8()") : -1;
-    if (length < 0)
+    if (length < 0) {
         return nullptr;
+    }
     const uint16_t* const end = text + length;
     char* result = allocateUnits<char>(sizeInUTF8(text, end) + 1);
-    if (!result)
+    if (!result) {
         return nullptr;
+    }
     char* target = result;
     while (text < end) {
         while (size_t(end - text) >= blockSize && isAsciiBlock(text)) {
@@ -232,8 +246,9 @@ char* KXConvertUTF16ToUTF8(const uint16_t* text)
         }
         for (size_t i = 0; i < blockSize && text < end; ++i) {
             uint32_t character = *text;
-            if (isSurrogatePair(text))
+            if (isSurrogatePair(text)) {
                 character = 0x10000 + ((character & 0x3ff) << 10) + (*++text & 0x3ff);
+            }
             target = putUTF8(target, character);
             ++text;
         }
@@ -247,8 +262,9 @@ char* KXConvertUTF16ToLatin1(const uint16_t* text)
     KX_TRACE("KXConvertUTF16ToLatin1( )");
     const KXint64 length = text ? lengthOfUTF16(text, "KXConvertUTF16ToLatin1()") : -1;
     char* result = length < 0 ? nullptr : allocateUnits<char>(size_t(length) + 1);
-    for (KXint64 i = 0; result && i <= length; ++i)
+    for (KXint64 i = 0; result && i <= length; ++i) {
         result[i] = text[i] > 0xff ? '?' : char(text[i]);
+    }
     return result;
 }
 
@@ -256,15 +272,18 @@ char* KXConvertLatin1ToUTF8(const char* text)
 {
     KX_TRACE("KXConvertLatin1ToUTF8( )");
     const size_t length = text ? std::strlen(text) : 0;
-    if (!text || length >= size_t(std::numeric_limits<int>::max()))
+    if (!text || length >= size_t(std::numeric_limits<int>::max())) {
         return nullptr;
+    }
     size_t size = length + 1;
-    for (size_t i = 0; i < length; ++i)
+    for (size_t i = 0; i < length; ++i) {
         size += Byte(text[i]) >> 7;
+    }
     char* result = allocateUnits<char>(size);
     char* target = result;
-    for (size_t i = 0; result && i <= length; ++i)
+    for (size_t i = 0; result && i <= length; ++i) {
         target = putUTF8(target, Byte(text[i]));
+    }
     return result;
 }
 
@@ -272,10 +291,12 @@ uint16_t* KXConvertLatin1ToUTF16(const char* text)
 {
     KX_TRACE("KXConvertLatin1ToUTF16( )");
     const size_t size = text ? std::strlen(text) + 1 : 0;
-    if (!text || size >= size_t(std::numeric_limits<int>::max()))
+    if (!text || size >= size_t(std::numeric_limits<int>::max())) {
         return nullptr;
+    }
     uint16_t* result = allocateUnits<uint16_t>(size);
-    for (size_t i = 0; result && i < size; ++i)
+    for (size_t i = 0; result && i < size; ++i) {
         result[i] = Byte(text[i]);
+    }
     return result;
 }

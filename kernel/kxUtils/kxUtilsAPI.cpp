@@ -83,8 +83,9 @@ void KXPrintAndNotifyFatal(const char* functionName, int errorCode, const char* 
 static void forwardToMessageCB(void*, const char* messageText, const kx::ErrorOutputInfos& infos)
 {
     guarded("kxUtilsAPI:__KXSetMessageCBNotifier(buf, errStr, infos)", __LINE__, [&] {
-        if (!messageCB)
+        if (!messageCB) {
             return;
+        }
         // Floods of reports have the same second; reports come one at a time.
         static char dateTime[32];
         static int days = -1;
@@ -111,17 +112,20 @@ void KXSetMessageCB(void* userData, KXMessageCB callback)
     guarded("kxUtilsAPI:_KXSetMessageCB(userData, callback)", __LINE__, [&] {
         messageCBUserData = userData;
         messageCB = callback;
-        if (!KXErrorOutput.hasErrorOutputCB(nullptr, forwardToMessageCB))
+        if (!KXErrorOutput.hasErrorOutputCB(nullptr, forwardToMessageCB)) {
             KXErrorOutput.addErrorOutputCB(nullptr, forwardToMessageCB);
+        }
     });
 }
 
 void KXGetMessageCB(void** userData, KXMessageCB* callback)
 {
-    if (userData)
+    if (userData) {
         *userData = messageCBUserData;
-    if (callback)
+    }
+    if (callback) {
         *callback = messageCB;
+    }
 }
 
 void KXSetMessageFilter(unsigned messageTypes)
@@ -140,8 +144,9 @@ int KXEnableFullDebugging(int enable)
 {
     return guarded(
         "kxUtilsAPI:_KXEnableFullDebugging(enable)", "KX_UNKNOWN_EXCEPTION", KX_UNKNOWN_EXCEPTION, __LINE__, [=] {
-            if (enable != 0 && enable != 1)
+            if (enable != 0 && enable != 1) {
                 return KX_BAD_PARAMETER;
+            }
             KXErrorOutput.setFullDebuggingOn(enable);
             return KX_OK;
         });
@@ -260,15 +265,17 @@ int KXIsNotifyEnabled()
 int KXInitializeUtils()
 {
     KX_TRACE("KXInitializeUtils( )");
-    if (isInitialized)
+    if (isInitialized) {
         return 1;
+    }
     try {
         _KXSetMultithreadingActive(0);
         kx::removeAddedErrorCodes();
         kx::Runtime::init();
         KXEnableExceptionHandling(0);
-        if (!kx::Base::getClassTypeId())
+        if (!kx::Base::getClassTypeId()) {
             kx::Base::initClass();
+        }
         isInitialized = true;
         return 1;
     } catch (...) {
@@ -279,8 +286,9 @@ int KXInitializeUtils()
 int KXUtilsDestroy()
 {
     KX_TRACE("KXUtilsDestroy( )");
-    if (isInitialized)
+    if (isInitialized) {
         kx::removeAddedErrorCodes();
+    }
     isInitialized = false;
     return 1;
 }
@@ -294,8 +302,9 @@ int KXEnableExceptionHandling(int enable)
 {
     return guarded(
         "kxUtilsAPI:_KXEnableExceptionHandling(enable)", "KX_UNKNOWN_EXCEPTION", KX_UNKNOWN_EXCEPTION, __LINE__, [=] {
-            if (enable != 0 && enable != 1)
+            if (enable != 0 && enable != 1) {
                 return KX_BAD_PARAMETER;
+            }
             KXNotify.notify(kx::NotifyExceptionHandling);
             return KX_OK;
         });
@@ -364,15 +373,17 @@ void* KXGetEventFilterApplicationHookCBUserData()
 void KXAddEventFilterCB(void* callback, void* callbackUserData, int fromMessageId, int toMessageId)
 {
     guarded("kxUtilsAPI:_KXAddEventFilterCB(cb, usrData, fromMessageId, toMessageId)", __LINE__, [=] {
-        if (eventFilterHook)
+        if (eventFilterHook) {
             eventFilterHook(eventFilterHookUserData, 0, callback, callbackUserData, fromMessageId, toMessageId);
+        }
     });
 }
 
 void KXRemoveEventFilterCB(void* callback, void* callbackUserData)
 {
     guarded("kxUtilsAPI:_KXRemoveEventFilterCB(cb, usrData)", __LINE__, [=] {
-        if (eventFilterHook)
+        if (eventFilterHook) {
             eventFilterHook(eventFilterHookUserData, 1, callback, callbackUserData, 0, 0);
+        }
     });
 }

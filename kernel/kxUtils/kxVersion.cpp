@@ -16,8 +16,9 @@ const char* const versionText = "1.8.68.23.87";
 void KXGetVersion(int* major, int* minor, int* classInterface, int* flatInterface, int* build, const char** text)
 {
     const auto write = [](auto* target, auto value) {
-        if (target)
+        if (target) {
             *target = value;
+        }
     };
     write(major, majorVersion);
     write(minor, minorVersion);
@@ -42,8 +43,9 @@ int KXCheckCPPAPILinkCompatibility(
     const char* initFunctionName)
 {
     KX_TRACE("KXCheckCPPAPILinkCompatibility( )");
-    if (KXIsCPPAPILinkCompatible(major, minor, classInterface, flatInterface))
+    if (KXIsCPPAPILinkCompatible(major, minor, classInterface, flatInterface)) {
         return 1;
+    }
     try {
         const std::string handling =
             std::string("The library file with the init function ' ") +

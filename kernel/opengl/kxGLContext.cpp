@@ -35,15 +35,18 @@ GLContext GLContext::current()
 GLContext GLContext::create()
 {
     const GLContext now = current();
-    if (now.isValid())
+    if (now.isValid()) {
         return now._system == System::EGL ? createEGL(now._display) : createGLX(now._display);
+    }
     Display* const display = XOpenDisplay(nullptr);
-    if (!display)
+    if (!display) {
         return GLContext();
+    }
     GLContext result = createGLX(display);
     result._isDisplayOwned = result.isValid();
-    if (!result.isValid())
+    if (!result.isValid()) {
         XCloseDisplay(display);
+    }
     return result;
 }
 
@@ -58,11 +61,13 @@ GLContext GLContext::createGLX(void* displayHandle)
     if (configs && count) {
         result._display = display;
         result._context = glXCreateNewContext(display, configs[0], GLX_RGBA_TYPE, nullptr, True);
-        if (result._context)
+        if (result._context) {
             result._draw = result._read = glXCreatePbuffer(display, configs[0], size);
+        }
     }
-    if (configs)
+    if (configs) {
         XFree(configs);
+    }
     return result;
 }
 
@@ -74,39 +79,46 @@ GLContext GLContext::createEGL(void* display)
     result._system = System::EGL;
     EGLConfig config = nullptr;
     EGLint count = 0;
-    if (!eglBindAPI(EGL_OPENGL_API) || !eglChooseConfig(display, wanted, &config, 1, &count) || !count)
+    if (!eglBindAPI(EGL_OPENGL_API) || !eglChooseConfig(display, wanted, &config, 1, &count) || !count) {
         return result;
+    }
     result._display = display;
     result._context = eglCreateContext(display, config, EGL_NO_CONTEXT, nullptr);
-    if (result._context)
+    if (result._context) {
         result._draw = result._read = reinterpret_cast<unsigned long>(eglCreatePbufferSurface(display, config, size));
+    }
     return result;
 }
 
 bool GLContext::activate(const GLContext& context)
 {
     if (context.isValid()) {
-        if (context._system == System::EGL)
+        if (context._system == System::EGL) {
             return eglMakeCurrent(
                 context._display, surfaceOf(context._draw), surfaceOf(context._read), context._context);
+        }
         return glXMakeContextCurrent(
             static_cast<Display*>(context._display), context._draw, context._read,
             static_cast<GLXContext>(context._context));
     }
     const GLContext now = current();
-    if (!now.isValid())
+    if (!now.isValid()) {
         return true;
-    if (now._system == System::EGL)
+    }
+    if (now._system == System::EGL) {
         return eglMakeCurrent(now._display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    }
     return glXMakeContextCurrent(static_cast<Display*>(now._display), 0, 0, nullptr);
 }
 
 void GLContext::destroy(GLContext& context)
 {
-    if (!context.isValid())
+    if (!context.isValid()) {
         return;
-    if (current()._context == context._context)
+    }
+    if (current()._context == context._context) {
         activate(GLContext());
+    }
     if (context._system == System::EGL) {
         eglDestroySurface(context._display, surfaceOf(context._draw));
         eglDestroyContext(context._display, context._context);
@@ -114,8 +126,9 @@ void GLContext::destroy(GLContext& context)
         auto* const display = static_cast<Display*>(context._display);
         glXDestroyPbuffer(display, context._draw);
         glXDestroyContext(display, static_cast<GLXContext>(context._context));
-        if (context._isDisplayOwned)
+        if (context._isDisplayOwned) {
             XCloseDisplay(display);
+        }
     }
     context = GLContext();
 }

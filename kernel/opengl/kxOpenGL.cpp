@@ -6,14 +6,16 @@ namespace kx {
 
 void GLResource::create()
 {
-    if (!_handle && OpenGL::isReady())
+    if (!_handle && OpenGL::isReady()) {
         _handle = createObject();
+    }
 }
 
 void GLResource::destroy()
 {
-    if (_handle && OpenGL::isReady())
+    if (_handle && OpenGL::isReady()) {
         deleteObject(_handle);
+    }
     _handle = 0;
 }
 
@@ -40,8 +42,9 @@ void GLSLProgram::deleteObject(GLuint handle)
 GLuint GLFragmentProgramARB::createObject()
 {
     GLuint handle = 0;
-    if (GLEW_ARB_fragment_program)
+    if (GLEW_ARB_fragment_program) {
         glGenProgramsARB(1, &handle);
+    }
     return handle;
 }
 
@@ -82,30 +85,35 @@ GLResourceManager& GLResourceManager::instance()
 
 void GLResourceManager::destroyTextures(int count, const GLuint* names)
 {
-    if (count <= 0 || !names)
+    if (count <= 0 || !names) {
         return;
+    }
     {
         std::lock_guard<std::mutex> lock(_mutex);
         _pending.insert(_pending.end(), names, names + count);
     }
-    if (OpenGL::isReady())
+    if (OpenGL::isReady()) {
         destroyPending();
+    }
 }
 
 void GLResourceManager::destroyPending()
 {
     std::lock_guard<std::mutex> lock(_mutex);
-    if (!_pending.empty())
+    if (!_pending.empty()) {
         glDeleteTextures(GLsizei(_pending.size()), _pending.data());
+    }
     _pending.clear();
 }
 
 bool OpenGL::isReady()
 {
-    if (!GLContext::current().isValid())
+    if (!GLContext::current().isValid()) {
         return false;
-    if (glCreateShader)
+    }
+    if (glCreateShader) {
         return true;
+    }
     // GLEW answers an EGL context with "no GLX display", and knows the functions all the same.
     const GLenum result = glewInit();
     return (result == GLEW_OK || result == GLEW_ERROR_NO_GLX_DISPLAY) && glCreateShader;
@@ -113,14 +121,17 @@ bool OpenGL::isReady()
 
 void OpenGL::clearTextureUnitsAndShaders()
 {
-    if (!isReady())
+    if (!isReady()) {
         return;
+    }
     GLResourceManager::instance().destroyPending();
     glUseProgram(0);
-    if (GLEW_ARB_fragment_program)
+    if (GLEW_ARB_fragment_program) {
         glDisable(GL_FRAGMENT_PROGRAM_ARB);
-    if (GLEW_ARB_vertex_program)
+    }
+    if (GLEW_ARB_vertex_program) {
         glDisable(GL_VERTEX_PROGRAM_ARB);
+    }
 
     static const GLenum fixedTargets[] = {
         GL_TEXTURE_1D, GL_TEXTURE_2D, GL_TEXTURE_3D, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_RECTANGLE};
@@ -133,8 +144,9 @@ void OpenGL::clearTextureUnitsAndShaders()
         glActiveTexture(GL_TEXTURE0 + GLenum(unit));
         for (GLenum target : fixedTargets) {
             glBindTexture(target, 0);
-            if (unit < fixedUnits)
+            if (unit < fixedUnits) {
                 glDisable(target);
+            }
         }
     }
 }

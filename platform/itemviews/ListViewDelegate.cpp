@@ -24,8 +24,7 @@ void ListViewDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
         QStyleOptionFocusRect focus;
         focus.QStyleOption::operator=(option);
         focus.state |= QStyle::State_KeyboardFocusChange | QStyle::State_Item;
-        focus.backgroundColor =
-            option.palette.color(item->isSelected() ? QPalette::Highlight : QPalette::Base);
+        focus.backgroundColor = option.palette.color(item->isSelected() ? QPalette::Highlight : QPalette::Base);
         _view->style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, painter, _view);
     }
 }

@@ -188,8 +188,8 @@ void ListViewModel::sort(const std::vector<const Q3ListViewItem*>& holders)
 QModelIndex ListViewModel::index(int row, int column, const QModelIndex& parent) const
 {
     const Q3ListViewItem* holder = parent.isValid() ? itemOf(parent) : _root.get();
-    const bool exists = _isShown && holder->_children && row >= 0 && row < holder->_children->count() && column >= 0
-        && column < columnCount();
+    const bool exists = _isShown && holder->_children && row >= 0 && row < holder->_children->count() && column >= 0 &&
+                        column < columnCount();
     return exists ? createIndex(row, column, holder->_children->at(row)) : QModelIndex();
 }
 

@@ -33,8 +33,8 @@ struct ListViewColumn
 
 /// The items of a Q3ListView as Qt's views see them.
 ///
-/// A list that is being filled from empty stays unknown to the tree view until it is needed: the items are then shown all
-/// at once, not one by one.
+/// A list that is being filled from empty stays unknown to the tree view until it is needed: the items are then shown
+/// all at once, not one by one.
 class ListViewModel : public QAbstractItemModel
 {
 public:

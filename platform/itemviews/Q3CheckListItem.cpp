@@ -5,21 +5,25 @@
 #include <QPainter>
 #include <QStyleOptionButton>
 
-Q3CheckListItem::Q3CheckListItem(Q3ListView* parent, const QString& text, Type type) :
-    Q3ListViewItem(parent, {text}), _type(type)
-{}
+Q3CheckListItem::Q3CheckListItem(Q3ListView* parent, const QString& text, Type type)
+    : Q3ListViewItem(parent, {text}), _type(type)
+{
+}
 
-Q3CheckListItem::Q3CheckListItem(Q3ListViewItem* parent, const QString& text, Type type) :
-    Q3ListViewItem(parent, {text}), _type(type)
-{}
+Q3CheckListItem::Q3CheckListItem(Q3ListViewItem* parent, const QString& text, Type type)
+    : Q3ListViewItem(parent, {text}), _type(type)
+{
+}
 
-Q3CheckListItem::Q3CheckListItem(Q3ListView* parent, Q3ListViewItem* after, const QString& text, Type type) :
-    Q3ListViewItem(parent, after, {text}), _type(type)
-{}
+Q3CheckListItem::Q3CheckListItem(Q3ListView* parent, Q3ListViewItem* after, const QString& text, Type type)
+    : Q3ListViewItem(parent, after, {text}), _type(type)
+{
+}
 
-Q3CheckListItem::Q3CheckListItem(Q3ListViewItem* parent, Q3ListViewItem* after, const QString& text, Type type) :
-    Q3ListViewItem(parent, after, {text}), _type(type)
-{}
+Q3CheckListItem::Q3CheckListItem(Q3ListViewItem* parent, Q3ListViewItem* after, const QString& text, Type type)
+    : Q3ListViewItem(parent, after, {text}), _type(type)
+{
+}
 
 void Q3CheckListItem::setOn(bool on)
 {
@@ -59,9 +63,9 @@ int Q3CheckListItem::indicatorWidth(int column) const
         return 0;
     }
     const bool isRadio = _type == RadioButton;
-    return view->style()->pixelMetric(isRadio ? QStyle::PM_ExclusiveIndicatorWidth : QStyle::PM_IndicatorWidth,
-               nullptr, view)
-        + 2 * view->itemMargin() + 2;
+    return view->style()->pixelMetric(
+               isRadio ? QStyle::PM_ExclusiveIndicatorWidth : QStyle::PM_IndicatorWidth, nullptr, view) +
+           2 * view->itemMargin() + 2;
 }
 
 void Q3CheckListItem::setup()

@@ -30,16 +30,15 @@ public:
         const QPixmap picture = pixmapOf(index);
         const QSize size = pictureSize(index);
         const bool isSelected = option.state.testFlag(QStyle::State_Selected);
-        const QPalette::ColorGroup group = option.state.testFlag(QStyle::State_Active) ? QPalette::Active
-                                                                                       : QPalette::Inactive;
+        const QPalette::ColorGroup group =
+            option.state.testFlag(QStyle::State_Active) ? QPalette::Active : QPalette::Inactive;
         if (isSelected) {
             painter->fillRect(option.rect, option.palette.brush(group, QPalette::Highlight));
         }
         const bool textIsRight = _view->itemTextPos() == Q3IconView::Right;
         const QPoint corner = option.rect.topLeft();
-        const QPoint place = textIsRight
-            ? corner + QPoint(gap, (option.rect.height() - size.height()) / 2)
-            : corner + QPoint((option.rect.width() - size.width()) / 2, gap);
+        const QPoint place = textIsRight ? corner + QPoint(gap, (option.rect.height() - size.height()) / 2)
+                                         : corner + QPoint((option.rect.width() - size.width()) / 2, gap);
         if (!picture.isNull()) {
             painter->drawPixmap(QRect(place, size), picture);
         }
@@ -55,8 +54,8 @@ public:
         }
     }
 
-    void updateEditorGeometry(
-        QWidget* editor, const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    void
+    updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option, const QModelIndex& index) const override
     {
         QRect place = textPlace(option, index);
         place.setHeight(std::max(place.height(), editor->sizeHint().height()));
@@ -79,8 +78,8 @@ public:
     bool isCut(const QStyleOptionViewItem& option, const QModelIndex& index) const
     {
         const QString text = index.data().toString();
-        return _view->shownText(text) != text
-            || (!_view->wordWrap() && option.fontMetrics.horizontalAdvance(text) > textPlace(option, index).width());
+        return _view->shownText(text) != text ||
+               (!_view->wordWrap() && option.fontMetrics.horizontalAdvance(text) > textPlace(option, index).width());
     }
 
 private:
@@ -118,11 +117,13 @@ private:
         const QRect needed = textArea(option, index);
         if (_view->itemTextPos() == Q3IconView::Right) {
             const int left = option.rect.left() + picture.width() + 2 * gap;
-            return QRect(left, option.rect.top() + (option.rect.height() - needed.height()) / 2,
+            return QRect(
+                left, option.rect.top() + (option.rect.height() - needed.height()) / 2,
                 option.rect.right() + 1 - gap - left, needed.height());
         }
-        return QRect(option.rect.left() + gap, option.rect.top() + picture.height() + 2 * gap,
-            option.rect.width() - 2 * gap, needed.height());
+        return QRect(
+            option.rect.left() + gap, option.rect.top() + picture.height() + 2 * gap, option.rect.width() - 2 * gap,
+            needed.height());
     }
 
     Q3IconView* _view;
@@ -133,9 +134,8 @@ Q3IconViewItem::Q3IconViewItem(Q3IconView* parent, const QString& text, const QP
     insertInto(parent, parent->count(), pixmap);
 }
 
-Q3IconViewItem::Q3IconViewItem(
-    Q3IconView* parent, Q3IconViewItem* after, const QString& text, const QPixmap& pixmap) :
-    QListWidgetItem(text)
+Q3IconViewItem::Q3IconViewItem(Q3IconView* parent, Q3IconViewItem* after, const QString& text, const QPixmap& pixmap)
+    : QListWidgetItem(text)
 {
     insertInto(parent, after ? after->index() + 1 : parent->count(), pixmap);
 }
@@ -328,9 +328,7 @@ void Q3IconView::selectionChanged(const QItemSelection& selected, const QItemSel
     }
     _signals.send([this] { emit selectionChanged(); });
     if (_selectionMode == Q3ListView::Single) {
-        _signals.send([this] {
-            emit selectionChanged(static_cast<Q3IconViewItem*>(selectedItems().value(0)));
-        });
+        _signals.send([this] { emit selectionChanged(static_cast<Q3IconViewItem*>(selectedItems().value(0))); });
     }
 }
 
@@ -377,9 +375,8 @@ void Q3IconView::mouseReleaseEvent(QMouseEvent* event)
         const int button = event->button();
         const QPoint position = event->globalPos();
         sendFor(index, [this](Q3IconViewItem* item) { emit clicked(item); });
-        sendFor(index, [this, button, position](Q3IconViewItem* item) {
-            emit mouseButtonClicked(button, item, position);
-        });
+        sendFor(
+            index, [this, button, position](Q3IconViewItem* item) { emit mouseButtonClicked(button, item, position); });
     }
     _pressed = false;
     QListWidget::mouseReleaseEvent(event);
@@ -431,8 +428,7 @@ bool Q3IconView::viewportEvent(QEvent* event)
         const QModelIndex index = indexAt(help->pos());
         QStyleOptionViewItem option = viewOptions();
         option.rect = visualRect(index);
-        const bool isCut =
-            index.isValid() && static_cast<IconViewDelegate*>(itemDelegate())->isCut(option, index);
+        const bool isCut = index.isValid() && static_cast<IconViewDelegate*>(itemDelegate())->isCut(option, index);
         QToolTip::showText(help->globalPos(), isCut ? index.data().toString() : QString(), viewport());
     }
     return true;

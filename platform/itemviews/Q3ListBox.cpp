@@ -93,8 +93,9 @@ void Q3ListBox::setCurrentItem(int index)
 {
     if (item(index)) {
         const ItemViewSignals::Hold hold(_signals);
-        setCurrentRow(index, _selectionMode == Q3ListView::Single ? QItemSelectionModel::ClearAndSelect
-                                                                  : QItemSelectionModel::NoUpdate);
+        setCurrentRow(
+            index,
+            _selectionMode == Q3ListView::Single ? QItemSelectionModel::ClearAndSelect : QItemSelectionModel::NoUpdate);
     }
 }
 

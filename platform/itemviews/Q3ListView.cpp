@@ -1,8 +1,8 @@
 #include "Q3ListView.h"
 
+#include "itemViewEvents.h"
 #include "ListViewDelegate.h"
 #include "ListViewModel.h"
-#include "itemViewEvents.h"
 
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -14,14 +14,15 @@ namespace {
 
 QMouseEvent moved(const QMouseEvent* event, const QPoint& position)
 {
-    QMouseEvent copy(event->type(), position, event->windowPos(), event->screenPos(), event->button(),
-        event->buttons(), event->modifiers(), event->source());
+    QMouseEvent copy(
+        event->type(), position, event->windowPos(), event->screenPos(), event->button(), event->buttons(),
+        event->modifiers(), event->source());
     copy.setTimestamp(event->timestamp());
     copy.setAccepted(event->isAccepted());
     return copy;
 }
 
-}
+} // namespace
 
 Q3ListView::Q3ListView(QWidget* parent) : QTreeView(parent), _model(new ListViewModel(this))
 {
@@ -261,8 +262,8 @@ void Q3ListView::setSelected(Q3ListViewItem* item, bool selected)
         selectionModel()->setCurrentIndex(index, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
         return;
     }
-    selectionModel()->select(index,
-        (selected ? QItemSelectionModel::Select : QItemSelectionModel::Deselect) | QItemSelectionModel::Rows);
+    selectionModel()->select(
+        index, (selected ? QItemSelectionModel::Select : QItemSelectionModel::Deselect) | QItemSelectionModel::Rows);
 }
 
 void Q3ListView::setSelectionMode(SelectionMode mode)
@@ -527,8 +528,9 @@ void Q3ListView::dragEnterEvent(QDragEnterEvent* event)
 
 void Q3ListView::dragMoveEvent(QDragMoveEvent* event)
 {
-    QDragMoveEvent inContents(viewportToContents(event->pos()), event->possibleActions(), event->mimeData(),
-        event->mouseButtons(), event->keyboardModifiers());
+    QDragMoveEvent inContents(
+        viewportToContents(event->pos()), event->possibleActions(), event->mimeData(), event->mouseButtons(),
+        event->keyboardModifiers());
     inContents.setDropAction(event->dropAction());
     contentsDragMoveEvent(&inContents);
     event->setDropAction(inContents.dropAction());
@@ -542,8 +544,9 @@ void Q3ListView::dragLeaveEvent(QDragLeaveEvent* event)
 
 void Q3ListView::dropEvent(QDropEvent* event)
 {
-    QDropEvent inContents(viewportToContents(event->pos()), event->possibleActions(), event->mimeData(),
-        event->mouseButtons(), event->keyboardModifiers());
+    QDropEvent inContents(
+        viewportToContents(event->pos()), event->possibleActions(), event->mimeData(), event->mouseButtons(),
+        event->keyboardModifiers());
     inContents.setDropAction(event->dropAction());
     contentsDropEvent(&inContents);
     event->setDropAction(inContents.dropAction());
@@ -591,8 +594,9 @@ void Q3ListView::contextMenuEvent(QContextMenuEvent* event)
     const QPoint position = place.position;
     const int column = place.index.column();
     event->setAccepted(receivers(SIGNAL(contextMenuRequested(Q3ListViewItem*, QPoint, int))) > 0);
-    sendFor(ListViewModel::itemOf(place.index),
-        [this, position, column](Q3ListViewItem* item) { emit contextMenuRequested(item, position, column); });
+    sendFor(ListViewModel::itemOf(place.index), [this, position, column](Q3ListViewItem* item) {
+        emit contextMenuRequested(item, position, column);
+    });
 }
 
 void Q3ListView::resizeEvent(QResizeEvent* event)

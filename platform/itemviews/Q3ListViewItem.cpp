@@ -21,25 +21,28 @@ QSize sizeOf(const QPixmap& pixmap)
 {
     return pixmap.size() / pixmap.devicePixelRatio();
 }
-}
+} // namespace
 
-Q3ListViewItem::Q3ListViewItem() :
-    _open(false), _selected(false), _visible(true), _enabled(true), _selectable(true), _expandable(false),
-    _dragEnabled(false), _multiLinesEnabled(false), _isSetUp(false), _isRoot(false)
-{}
+Q3ListViewItem::Q3ListViewItem()
+    : _open(false), _selected(false), _visible(true), _enabled(true), _selectable(true), _expandable(false),
+      _dragEnabled(false), _multiLinesEnabled(false), _isSetUp(false), _isRoot(false)
+{
+}
 
 Q3ListViewItem::Q3ListViewItem(Q3ListView* parent, const QStringList& texts) : Q3ListViewItem(parent, nullptr, texts) {}
 
-Q3ListViewItem::Q3ListViewItem(Q3ListViewItem* parent, const QStringList& texts) :
-    Q3ListViewItem(parent, nullptr, texts)
-{}
+Q3ListViewItem::Q3ListViewItem(Q3ListViewItem* parent, const QStringList& texts)
+    : Q3ListViewItem(parent, nullptr, texts)
+{
+}
 
-Q3ListViewItem::Q3ListViewItem(Q3ListView* parent, Q3ListViewItem* after, const QStringList& texts) :
-    Q3ListViewItem(parent->_model->root(), after, texts)
-{}
+Q3ListViewItem::Q3ListViewItem(Q3ListView* parent, Q3ListViewItem* after, const QStringList& texts)
+    : Q3ListViewItem(parent->_model->root(), after, texts)
+{
+}
 
-Q3ListViewItem::Q3ListViewItem(Q3ListViewItem* parent, Q3ListViewItem* after, const QStringList& texts) :
-    Q3ListViewItem()
+Q3ListViewItem::Q3ListViewItem(Q3ListViewItem* parent, Q3ListViewItem* after, const QStringList& texts)
+    : Q3ListViewItem()
 {
     _texts = texts;
     insertInto(parent, after);
@@ -437,8 +440,7 @@ void Q3ListViewItem::paintCell(QPainter* painter, const QPalette& palette, int c
     if (_multiLinesEnabled) {
         painter->drawText(place, alignment, shown);
     } else {
-        const QString cut =
-            painter->fontMetrics().elidedText(shown, Qt::ElideRight, place.width(), Qt::TextSingleLine);
+        const QString cut = painter->fontMetrics().elidedText(shown, Qt::ElideRight, place.width(), Qt::TextSingleLine);
         painter->drawText(place, alignment | Qt::TextSingleLine, cut);
     }
 }

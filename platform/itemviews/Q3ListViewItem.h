@@ -89,7 +89,8 @@ public:
     int height() const;
     /// Finds out the height of the row and tells it by setHeight().
     virtual void setup();
-    /// True for a class whose height and width are costly to find out: its rows are asked only when they come into view.
+    /// True for a class whose height and width are costly to find out: its rows are asked only when they come into
+    /// view.
     virtual bool isSetUpWhenShown() const { return false; }
     virtual int width(const QFontMetrics& metrics, const Q3ListView* view, int column) const;
     /// Draws the cell at (0, 0) with the given width and the height of the row.

@@ -39,7 +39,7 @@ public:
 private:
     static Event motionOf(const spnav_event_motion& report)
     {
-        const int values[6] = { report.x, report.y, report.z, report.rx, report.ry, report.rz };
+        const int values[6] = {report.x, report.y, report.z, report.rx, report.ry, report.rz};
         const bool moves = std::any_of(values, values + 6, [](int value) { return value != 0; });
         Event event;
         event.kind = moves ? Event::Motion : Event::Rest;
@@ -55,9 +55,7 @@ std::unique_ptr<PadLink> _padLink;
 
 PadLink::~PadLink() = default;
 
-void PadLink::beep()
-{
-}
+void PadLink::beep() {}
 
 PadLink& PadLink::instance()
 {

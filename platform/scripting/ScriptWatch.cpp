@@ -95,7 +95,8 @@ void Watcher::watch()
     std::unique_lock lock(_mutex);
     while (!_wake.wait_for(lock, _looks < patience ? lookInterval : closeLookInterval, [this] { return _isEnding; })) {
         look();
-        // Sleep comes only with the second look at nothing: a script that began during the first may have missed the flag.
+        // Sleep comes only with the second look at nothing: a script that began during the first may have missed the
+        // flag.
         if (_seen == 0 && _isDrowsy.exchange(true)) {
             _wake.wait(lock, [this] { return _isEnding || !_isDrowsy; });
         }

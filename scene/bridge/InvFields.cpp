@@ -5,11 +5,11 @@
 #include "SoSFKXBase.h"
 #include "SoSFKXConnector.h"
 
-#include <Inventor/SbPlane.h>
-#include <Inventor/SbRotation.h>
 #include <Inventor/engines/SoTimeCounter.h>
 #include <Inventor/fields/SoFields.h>
 #include <Inventor/nodes/SoVertexAttribute.h>
+#include <Inventor/SbPlane.h>
+#include <Inventor/SbRotation.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -45,22 +45,20 @@ bool isFatalValue(const SoField* field, const char* text)
     if (container->getTypeId() == SoVertexAttribute::getClassTypeId()) {
         // It makes itself a field of that type, and enters a null field when it can't.
         const SoType type = SoType::fromName(SbName(text));
-        return field == &static_cast<const SoVertexAttribute*>(container)->typeName
-            && (type.isBad() || !type.isDerivedFrom(SoMField::getClassTypeId()) || !type.canCreateInstance());
+        return field == &static_cast<const SoVertexAttribute*>(container)->typeName &&
+               (type.isBad() || !type.isDerivedFrom(SoMField::getClassTypeId()) || !type.canCreateInstance());
     }
     return false;
 }
 
 /// The value that a field class holds; its default for a null field.
-template <class Field>
-auto valueOf(void* field, const char* function)
+template <class Field> auto valueOf(void* field, const char* function)
 {
     using Value = std::decay_t<decltype(std::declval<Field&>().getValue())>;
     return sceneBridgeIsNull(field, function) ? Value() : static_cast<Field*>(fieldOf(field))->getValue();
 }
 
-template <class Field, class... Values>
-void setValueOf(void* field, const char* function, const Values&... values)
+template <class Field, class... Values> void setValueOf(void* field, const char* function, const Values&... values)
 {
     if (!sceneBridgeIsNull(field, function)) {
         static_cast<Field*>(fieldOf(field))->setValue(values...);
@@ -68,8 +66,7 @@ void setValueOf(void* field, const char* function, const Values&... values)
 }
 
 /// Vectors and colours: copies the field's floats into the caller's array.
-template <class Field, int Count>
-void copyFloats(void* field, float* values, const char* function)
+template <class Field, int Count> void copyFloats(void* field, float* values, const char* function)
 {
     if (sceneBridgeIsNull(field, function) || sceneBridgeIsNull(values, function)) {
         return;
@@ -77,30 +74,26 @@ void copyFloats(void* field, float* values, const char* function)
     memcpy(values, static_cast<Field*>(fieldOf(field))->getValue().getValue(), Count * sizeof(float));
 }
 
-template <class Field, class Vector>
-void setFloats(void* field, const float* values, const char* function)
+template <class Field, class Vector> void setFloats(void* field, const float* values, const char* function)
 {
     if (!sceneBridgeIsNull(values, function)) {
         setValueOf<Field>(field, function, Vector(values));
     }
 }
 
-template <class Field>
-void* startEditing(void* field, const char* function)
+template <class Field> void* startEditing(void* field, const char* function)
 {
     return sceneBridgeIsNull(field, function) ? nullptr : static_cast<Field*>(fieldOf(field))->startEditing();
 }
 
-template <class Field>
-void finishEditing(void* field, const char* function)
+template <class Field> void finishEditing(void* field, const char* function)
 {
     if (!sceneBridgeIsNull(field, function)) {
         static_cast<Field*>(fieldOf(field))->finishEditing();
     }
 }
 
-template <class Vector>
-void setElement(void* vectors, int index, const float* values, const char* function)
+template <class Vector> void setElement(void* vectors, int index, const float* values, const char* function)
 {
     if (!sceneBridgeIsNull(vectors, function) && !sceneBridgeIsNull(values, function)) {
         static_cast<Vector*>(vectors)[index].setValue(values);
@@ -121,8 +114,7 @@ bool hasValueAt(void* field, int index, const char* function)
     return false;
 }
 
-template <class Field>
-const char* enumNameOf(SoField* field, int index, int* value)
+template <class Field> const char* enumNameOf(SoField* field, int index, int* value)
 {
     auto* enumField = static_cast<Field*>(field);
     if (index < 0 || index >= enumField->getNumEnums()) {
@@ -157,7 +149,8 @@ int setFieldText(SoField* field, const char* text)
     if (!isFatalValue(field, text) && field->set(text)) {
         return 1;
     }
-    sceneBridgeReport("no value for a field of type ", fieldTypeName(field->getTypeId()), ": ",
+    sceneBridgeReport(
+        "no value for a field of type ", fieldTypeName(field->getTypeId()), ": ",
         std::string_view(text).substr(0, _maxReportedText));
     return 0;
 }
@@ -214,8 +207,8 @@ int InvSFStringSetValue(void* field, const char* text)
     if (sceneBridgeIsNull(field, __func__) || sceneBridgeIsNull(text, __func__)) {
         return 0;
     }
-    const bool holdsStrings = fieldOf(field)->isOfType(SoSFString::getClassTypeId())
-        || fieldOf(field)->isOfType(SoMFString::getClassTypeId());
+    const bool holdsStrings = fieldOf(field)->isOfType(SoSFString::getClassTypeId()) ||
+                              fieldOf(field)->isOfType(SoMFString::getClassTypeId());
     return holdsStrings ? setFieldText(fieldOf(field), text) : 0;
 }
 
@@ -255,9 +248,8 @@ const char* InvFieldGetEnumName(void* enumField, int index, int* value)
         return "";
     }
     SoField* field = fieldOf(enumField);
-    const char* name = field->isOfType(SoMFEnum::getClassTypeId())
-        ? enumNameOf<SoMFEnum>(field, index, value)
-        : enumNameOf<SoSFEnum>(field, index, value);
+    const char* name = field->isOfType(SoMFEnum::getClassTypeId()) ? enumNameOf<SoMFEnum>(field, index, value)
+                                                                   : enumNameOf<SoSFEnum>(field, index, value);
     if (!name) {
         sceneBridgeReport(__func__, ": no item ", index);
         return "";

@@ -4,8 +4,6 @@
 #include "SceneBridgeTypes.h"
 #include "SoDummy.h"
 
-#include <Inventor/SbName.h>
-#include <Inventor/SoDB.h>
 #include <Inventor/engines/SoDecomposeMatrix.h>
 #include <Inventor/engines/SoEngine.h>
 #include <Inventor/engines/SoEngineOutput.h>
@@ -15,6 +13,8 @@
 #include <Inventor/lists/SoFieldList.h>
 #include <Inventor/misc/SoChildList.h>
 #include <Inventor/nodes/SoGroup.h>
+#include <Inventor/SbName.h>
+#include <Inventor/SoDB.h>
 
 #include <cstring>
 #include <unordered_set>
@@ -101,12 +101,13 @@ bool canBecomePartOf(const SoFieldContainer* whole, SoFieldContainer* part)
 {
     std::unordered_set<const SoNode*> visited;
     const SoType nodeType = SoNode::getClassTypeId();
-    const bool isPossible = part->isOfType(nodeType)
-        && !(whole && whole->isOfType(nodeType)
-            && isOrHolds(static_cast<SoNode*>(part), static_cast<const SoNode*>(whole), visited));
+    const bool isPossible = part->isOfType(nodeType) &&
+                            !(whole && whole->isOfType(nodeType) &&
+                              isOrHolds(static_cast<SoNode*>(part), static_cast<const SoNode*>(whole), visited));
     if (!isPossible) {
         // Users draw such connections, so this goes where they read.
-        SoDebugError::post("SceneBridge", "%s %s is left out: a scene holds only nodes, and never itself.",
+        SoDebugError::post(
+            "SceneBridge", "%s %s is left out: a scene holds only nodes, and never itself.",
             part->getTypeId().getName().getString(), part->getName().getString());
     }
     return isPossible;
@@ -387,8 +388,8 @@ void InvGroupAddChild(void* group, void* node)
 
 void InvGroupInsertChild(void* group, void* node, int index)
 {
-    if (sceneBridgeIsNull(group, __func__) || sceneBridgeIsNull(node, __func__)
-        || !isChildIndex(group, index, groupOf(group)->getNumChildren() + 1, __func__)) {
+    if (sceneBridgeIsNull(group, __func__) || sceneBridgeIsNull(node, __func__) ||
+        !isChildIndex(group, index, groupOf(group)->getNumChildren() + 1, __func__)) {
         return;
     }
     groupOf(group)->insertChild(childFor(group, node), index);
@@ -396,8 +397,8 @@ void InvGroupInsertChild(void* group, void* node, int index)
 
 void InvGroupReplaceChild(void* group, void* node, int index)
 {
-    if (sceneBridgeIsNull(group, __func__) || sceneBridgeIsNull(node, __func__)
-        || !isChildIndex(group, index, groupOf(group)->getNumChildren(), __func__)) {
+    if (sceneBridgeIsNull(group, __func__) || sceneBridgeIsNull(node, __func__) ||
+        !isChildIndex(group, index, groupOf(group)->getNumChildren(), __func__)) {
         return;
     }
     groupOf(group)->replaceChild(index, childFor(group, node));
@@ -416,8 +417,7 @@ void InvGroupRemoveChild(void* group, void* node)
 
 void InvGroupRemoveChildAtIndex(void* group, int index)
 {
-    if (!sceneBridgeIsNull(group, __func__)
-        && isChildIndex(group, index, groupOf(group)->getNumChildren(), __func__)) {
+    if (!sceneBridgeIsNull(group, __func__) && isChildIndex(group, index, groupOf(group)->getNumChildren(), __func__)) {
         groupOf(group)->removeChild(index);
     }
 }
@@ -431,8 +431,7 @@ void InvGroupRemoveAllChildren(void* group)
 
 void* InvGroupGetChildAtIndex(void* group, int index)
 {
-    if (sceneBridgeIsNull(group, __func__)
-        || !isChildIndex(group, index, groupOf(group)->getNumChildren(), __func__)) {
+    if (sceneBridgeIsNull(group, __func__) || !isChildIndex(group, index, groupOf(group)->getNumChildren(), __func__)) {
         return nullptr;
     }
     return groupOf(group)->getChild(index);
@@ -488,8 +487,8 @@ const char* InvEngineGetIndexedOutputName(void* engine, int index)
 const char* InvOutputGetType(void* output)
 {
     return sceneBridgeIsNull(output, __func__)
-        ? ""
-        : fieldTypeName(static_cast<SoEngineOutput*>(output)->getConnectionType());
+               ? ""
+               : fieldTypeName(static_cast<SoEngineOutput*>(output)->getConnectionType());
 }
 
 // ---- Global fields

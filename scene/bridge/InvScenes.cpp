@@ -3,11 +3,11 @@
 #include "SceneBridgeMessages.h"
 #include "SceneBridgeTypes.h"
 
+#include <Inventor/actions/SoWriteAction.h>
+#include <Inventor/nodes/SoSeparator.h>
 #include <Inventor/SoDB.h>
 #include <Inventor/SoInput.h>
 #include <Inventor/SoOutput.h>
-#include <Inventor/actions/SoWriteAction.h>
-#include <Inventor/nodes/SoSeparator.h>
 
 #include <cstdlib>
 #include <cstring>

@@ -4,20 +4,19 @@
 #include "SceneBridgeTypes.h"
 #include "SoSFKXImage.h"
 
-#include <Inventor/SbTime.h>
-#include <Inventor/SoDB.h>
 #include <Inventor/engines/SoEngineOutput.h>
+#include <Inventor/SbTime.h>
 #include <Inventor/sensors/SoFieldSensor.h>
 #include <Inventor/sensors/SoSensorManager.h>
 #include <Inventor/sensors/SoTimerSensor.h>
+#include <Inventor/SoDB.h>
 
 #include <sys/time.h>
 
 namespace {
 
 /// A sensor whose callback sees it as an untyped handle.
-template <class Sensor>
-class HandleSensor : public Sensor
+template <class Sensor> class HandleSensor : public Sensor
 {
 public:
     HandleSensor(void* userData, InvSensorCB* callback)

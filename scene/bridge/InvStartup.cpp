@@ -14,12 +14,12 @@
 #include "kxErrorCodes.h"
 #include "kxUtilsAPI.h"
 
-#include <Inventor/SoDB.h>
-#include <Inventor/SoInteraction.h>
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/errors/SoMemoryError.h>
 #include <Inventor/errors/SoReadError.h>
 #include <Inventor/nodekits/SoNodeKit.h>
+#include <Inventor/SoDB.h>
+#include <Inventor/SoInteraction.h>
 
 #include <clocale>
 #include <cstdlib>
@@ -51,7 +51,8 @@ void forwardMessage(const SoError* error, void*)
     if (!error || (printsOff && atoi(printsOff) != 0)) {
         return;
     }
-    KXPrintAndNotify(messageTypeOf(error), "Open Inventor", "", "", error->getDebugString().getString(), "", "", -1,
+    KXPrintAndNotify(
+        messageTypeOf(error), "Open Inventor", "", "", error->getDebugString().getString(), "", "", -1,
         KX_ERROR_FROM_EXTERNAL_LIBRARY_OR_APPLICATION);
 }
 

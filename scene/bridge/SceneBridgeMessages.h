@@ -3,8 +3,7 @@
 #include <iostream>
 
 /// The bridge's own messages: one line on standard output.
-template <class... Parts>
-void sceneBridgeReport(const Parts&... parts)
+template <class... Parts> void sceneBridgeReport(const Parts&... parts)
 {
     std::cout << "SceneBridge: ";
     (std::cout << ... << parts) << std::endl;

@@ -13,10 +13,8 @@ void SoKXTransform::initClass()
 }
 
 SoKXTransform::SoKXTransform()
-    : _imageSensor(imageChangedCB, this)
-    , _inverseSensor(imageChangedCB, this)
-    , _shiftSensor(imageChangedCB, this)
-    , _matrixSensor(matChangedCB, this)
+    : _imageSensor(imageChangedCB, this), _inverseSensor(imageChangedCB, this), _shiftSensor(imageChangedCB, this),
+      _matrixSensor(matChangedCB, this)
 {
     SO_TRACE("SoKXTransform.cpp:SoKXTransform::SoKXTransform");
     SO_NODE_CONSTRUCTOR(SoKXTransform);

@@ -18,7 +18,7 @@ public:
 
     SoSFKXImage image;
     SoSFBool inverse;
-    SoSFBool shift;    ///< Voxel coordinates count from the voxels' centres, not from their corners.
+    SoSFBool shift; ///< Voxel coordinates count from the voxels' centres, not from their corners.
 
 protected:
     ~SoKXTransform() override;

@@ -126,7 +126,7 @@ public:
     YTImageSize size;
     YTImageSize pageSize;
     int dataType = 1;
-    float voxelSize[3] = { 1, 1, 1 };
+    float voxelSize[3] = {1, 1, 1};
     double minValue = 0;
     double maxValue = 0;
     SbMatrix voxelToWorld = SbMatrix::identity();
@@ -236,8 +236,7 @@ void SoSFKXImage::copyFrom(const SoField&)
 
 SbBool SoSFKXImage::isSame(const SoField& field) const
 {
-    return field.getTypeId() == getTypeId()
-        && static_cast<const SoSFKXImage&>(field).getConnector() == getConnector();
+    return field.getTypeId() == getTypeId() && static_cast<const SoSFKXImage&>(field).getConnector() == getConnector();
 }
 
 SbBool SoSFKXImage::readValue(SoInput*)
@@ -495,46 +494,49 @@ bool SoSFKXImage::getTile3D(void* buffer, int dataType, int x, int y, int z, int
     return error == 0;
 }
 
-bool SoSFKXImage::getScaledTile3D(void* buffer, int dataType, int x, int y, int z, int sx, int sy, int sz,
-    double sourceMin, double sourceMax, double targetMin, double targetMax) const
+bool SoSFKXImage::getScaledTile3D(
+    void* buffer, int dataType, int x, int y, int z, int sx, int sy, int sz, double sourceMin, double sourceMax,
+    double targetMin, double targetMax) const
 {
     SO_TRACE("SoSFKXImage.cpp:SoSFKXImage::getScaledTile3D");
     _private->updatePropertiesFromKX();
     if (!_private->kxOutput) {
         return false;
     }
-    const int error = KXImageGetScaledTile3D(_private->kxOutput, &buffer, x, y, z, sx, sy, sz, dataType, sourceMin,
-        sourceMax, targetMin, targetMax);
+    const int error = KXImageGetScaledTile3D(
+        _private->kxOutput, &buffer, x, y, z, sx, sy, sz, dataType, sourceMin, sourceMax, targetMin, targetMax);
     traceResult();
     return error == 0;
 }
 
-bool SoSFKXImage::getTile6D(
-    void* buffer, int dataType, const YTImageSize& position, const YTImageSize& extent) const
+bool SoSFKXImage::getTile6D(void* buffer, int dataType, const YTImageSize& position, const YTImageSize& extent) const
 {
     SO_TRACE("SoSFKXImage.cpp:SoSFKXImage::getTile6D");
     _private->updatePropertiesFromKX();
     if (!_private->kxOutput) {
         return false;
     }
-    const int error = KXImageGetTile6D(_private->kxOutput, &buffer, int(position.x), int(position.y), int(position.z),
-        int(position.c), int(position.t), int(position.u), int(extent.x), int(extent.y), int(extent.z), int(extent.c),
-        int(extent.t), int(extent.u), dataType);
+    const int error = KXImageGetTile6D(
+        _private->kxOutput, &buffer, int(position.x), int(position.y), int(position.z), int(position.c),
+        int(position.t), int(position.u), int(extent.x), int(extent.y), int(extent.z), int(extent.c), int(extent.t),
+        int(extent.u), dataType);
     traceResult();
     return error == 0;
 }
 
-bool SoSFKXImage::getScaledTile6D(void* buffer, int dataType, const YTImageSize& position, const YTImageSize& extent,
-    double sourceMin, double sourceMax, double targetMin, double targetMax) const
+bool SoSFKXImage::getScaledTile6D(
+    void* buffer, int dataType, const YTImageSize& position, const YTImageSize& extent, double sourceMin,
+    double sourceMax, double targetMin, double targetMax) const
 {
     SO_TRACE("SoSFKXImage.cpp:SoSFKXImage::getScaledTile6D");
     _private->updatePropertiesFromKX();
     if (!_private->kxOutput) {
         return false;
     }
-    const int error = KXImageGetScaledTile6D(_private->kxOutput, &buffer, int(position.x), int(position.y),
-        int(position.z), int(position.c), int(position.t), int(position.u), int(extent.x), int(extent.y), int(extent.z),
-        int(extent.c), int(extent.t), int(extent.u), dataType, sourceMin, sourceMax, targetMin, targetMax);
+    const int error = KXImageGetScaledTile6D(
+        _private->kxOutput, &buffer, int(position.x), int(position.y), int(position.z), int(position.c),
+        int(position.t), int(position.u), int(extent.x), int(extent.y), int(extent.z), int(extent.c), int(extent.t),
+        int(extent.u), dataType, sourceMin, sourceMax, targetMin, targetMax);
     traceResult();
     return error == 0;
 }

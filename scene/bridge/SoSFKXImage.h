@@ -4,9 +4,9 @@
 
 #include "YTImageSize.h"
 
+#include <Inventor/fields/SoSubField.h>
 #include <Inventor/SbMatrix.h>
 #include <Inventor/SbVec3f.h>
-#include <Inventor/fields/SoSubField.h>
 
 #include <memory>
 
@@ -82,11 +82,13 @@ public:
     /// Fill the caller's buffer with the voxels of a box, x fastest, converted to `dataType`. The scaled forms map
     /// sourceMin..sourceMax to targetMin..targetMax. False when unconnected or when the kernel fails.
     bool getTile3D(void* buffer, int dataType, int x, int y, int z, int sx, int sy, int sz) const;
-    bool getScaledTile3D(void* buffer, int dataType, int x, int y, int z, int sx, int sy, int sz, double sourceMin,
-        double sourceMax, double targetMin, double targetMax) const;
+    bool getScaledTile3D(
+        void* buffer, int dataType, int x, int y, int z, int sx, int sy, int sz, double sourceMin, double sourceMax,
+        double targetMin, double targetMax) const;
     bool getTile6D(void* buffer, int dataType, const YTImageSize& position, const YTImageSize& extent) const;
-    bool getScaledTile6D(void* buffer, int dataType, const YTImageSize& position, const YTImageSize& extent,
-        double sourceMin, double sourceMax, double targetMin, double targetMax) const;
+    bool getScaledTile6D(
+        void* buffer, int dataType, const YTImageSize& position, const YTImageSize& extent, double sourceMin,
+        double sourceMax, double targetMin, double targetMax) const;
 
 private:
     SbBool readValue(SoInput* input) override;

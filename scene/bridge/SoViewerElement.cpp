@@ -55,9 +55,7 @@ void SoViewerElement::init(SoState* state)
     _proxy = nullptr;
 }
 
-void SoViewerElement::push(SoState*)
-{
-}
+void SoViewerElement::push(SoState*) {}
 
 SbBool SoViewerElement::matches(const SoElement*) const
 {

@@ -3,13 +3,11 @@
 namespace {
 constexpr int _numPredefinedShapes = SoViewerProxy::slicingCursor + 1;
 int _nextFreeShapeID = _numPredefinedShapes;
-}
+} // namespace
 
 SoViewerProxy::~SoViewerProxy() = default;
 
-void SoViewerProxy::setCursor(int)
-{
-}
+void SoViewerProxy::setCursor(int) {}
 
 bool SoViewerProxy::hasShape(int shape)
 {

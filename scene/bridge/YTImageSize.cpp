@@ -4,9 +4,7 @@
 
 #include <iostream>
 
-YTImageSize::YTImageSize(int64_t all) : x(all), y(all), z(all), c(all), t(all), u(all)
-{
-}
+YTImageSize::YTImageSize(int64_t all) : x(all), y(all), z(all), c(all), t(all), u(all) {}
 
 void YTImageSize::print() const
 {

@@ -2,14 +2,14 @@
 //
 //     makeSceneModules help.txt nodes.def
 
-#include "SoViewers.h"
 #include "sceneBridge.h"
+#include "SoViewers.h"
 
-#include <Inventor/SbName.h>
-#include <Inventor/SoType.h>
 #include <Inventor/engines/SoEngine.h>
 #include <Inventor/lists/SoTypeList.h>
 #include <Inventor/nodes/SoNode.h>
+#include <Inventor/SbName.h>
+#include <Inventor/SoType.h>
 
 #include <algorithm>
 #include <fstream>
@@ -23,66 +23,47 @@ namespace {
 
 /// The genre is that of the first line whose type is the node's or above it.
 constexpr std::pair<const char*, const char*> _genres[] = {
-    { "SoViewerNode", "Viewer" },
-    { "Engine", "Engine" },
-    { "Dragger", "Interaction" },
-    { "InteractionKit", "Interaction" },
-    { "ClipPlaneManip", "Interaction" },
-    { "DirectionalLightManip", "Interaction" },
-    { "PointLightManip", "Interaction" },
-    { "SpotLightManip", "Interaction" },
-    { "TransformManip", "Interaction" },
-    { "Selection", "Interaction" },
-    { "LocateHighlight", "Interaction" },
-    { "PickStyle", "Interaction" },
-    { "VRMLDragSensor", "Interaction" },
-    { "VRMLTouchSensor", "Interaction" },
-    { "BaseKit", "Group" },
-    { "Camera", "Light" },
-    { "Light", "Light" },
-    { "VRMLLight", "Light" },
-    { "Environment", "Light" },
-    { "LightModel", "Light" },
-    { "Shape", "Shape" },
-    { "VRMLShape", "Shape" },
-    { "Transformation", "Transformation" },
-    { "Group", "Group" },
-    { "File", "Group" },
-    { "WWWInline", "Group" },
-    { "VRMLInline", "Group" },
-    { "NodeEngine", "Engine" },
-    { "Node", "Appearance" },
+    {"SoViewerNode", "Viewer"},
+    {"Engine", "Engine"},
+    {"Dragger", "Interaction"},
+    {"InteractionKit", "Interaction"},
+    {"ClipPlaneManip", "Interaction"},
+    {"DirectionalLightManip", "Interaction"},
+    {"PointLightManip", "Interaction"},
+    {"SpotLightManip", "Interaction"},
+    {"TransformManip", "Interaction"},
+    {"Selection", "Interaction"},
+    {"LocateHighlight", "Interaction"},
+    {"PickStyle", "Interaction"},
+    {"VRMLDragSensor", "Interaction"},
+    {"VRMLTouchSensor", "Interaction"},
+    {"BaseKit", "Group"},
+    {"Camera", "Light"},
+    {"Light", "Light"},
+    {"VRMLLight", "Light"},
+    {"Environment", "Light"},
+    {"LightModel", "Light"},
+    {"Shape", "Shape"},
+    {"VRMLShape", "Shape"},
+    {"Transformation", "Transformation"},
+    {"Group", "Group"},
+    {"File", "Group"},
+    {"WWWInline", "Group"},
+    {"VRMLInline", "Group"},
+    {"NodeEngine", "Engine"},
+    {"Node", "Appearance"},
 };
 
 /// Made by programs or by the scene graph itself, or with fields that are not known beforehand; a user could do nothing
 /// with them.
 const std::set<std::string> _hiddenTypes = {
-    "Callback",
-    "Concatenate",
-    "Dragger",
-    "EventCallback",
-    "Gate",
-    "NodeKitListPart",
-    "SelectOne",
-    "SoDummy",
-    "SoViewerNode",
-    "UnknownNode",
-    "VertexAttribute",
-    "VRMLScript",
-    "VRMLSound",
+    "Callback", "Concatenate",  "Dragger",     "EventCallback",   "Gate",       "NodeKitListPart", "SelectOne",
+    "SoDummy",  "SoViewerNode", "UnknownNode", "VertexAttribute", "VRMLScript", "VRMLSound",
 };
 
 /// Groups that the environment gives a row of inputs without being told.
 const std::set<std::string> _knownGroups = {
-    "Annotation",
-    "Blinker",
-    "Group",
-    "LevelOfDetail",
-    "LOD",
-    "Selection",
-    "Separator",
-    "Switch",
-    "TransformSeparator",
+    "Annotation", "Blinker", "Group", "LevelOfDetail", "LOD", "Selection", "Separator", "Switch", "TransformSeparator",
 };
 
 std::map<std::string, std::string> readHelp(const char* fileName)
@@ -156,7 +137,7 @@ int main(int argc, char** argv)
     initORVAPlugin();
 
     std::vector<SoType> types;
-    for (const SoType base : { SoNode::getClassTypeId(), SoEngine::getClassTypeId() }) {
+    for (const SoType base : {SoNode::getClassTypeId(), SoEngine::getClassTypeId()}) {
         SoTypeList derived;
         SoType::getAllDerivedFrom(base, derived);
         for (int i = 0; i < derived.getLength(); ++i) {
@@ -165,8 +146,8 @@ int main(int argc, char** argv)
             }
         }
     }
-    std::sort(types.begin(), types.end(),
-        [](SoType left, SoType right) { return moduleName(left) < moduleName(right); });
+    std::sort(
+        types.begin(), types.end(), [](SoType left, SoType right) { return moduleName(left) < moduleName(right); });
 
     const std::map<std::string, std::string> help = readHelp(argv[1]);
     std::ofstream output(argv[2]);

@@ -1,9 +1,9 @@
 #include "sceneBridgeGUI.h"
 
+#include "sceneBridge.h"
 #include "SceneBridgeMessages.h"
 #include "SoViewerNode.h"
 #include "YTStatus.h"
-#include "sceneBridge.h"
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
@@ -91,10 +91,6 @@ void InvViewerNodeSetGenerateMovieCB(void* viewerNode, InvGenerateMovieCB* callb
     }
 }
 
-void InvComponentSetWindowCloseCB(void*, void*, void*)
-{
-}
+void InvComponentSetWindowCloseCB(void*, void*, void*) {}
 
-void InvRenderAreaSendMouseWheelEvent(void*, void*)
-{
-}
+void InvRenderAreaSendMouseWheelEvent(void*, void*) {}

@@ -12,13 +12,9 @@ SoQtMouseWheel::SoQtMouseWheel() = default;
 
 SoQtMouseWheel::~SoQtMouseWheel() = default;
 
-void SoQtMouseWheel::enable(QWidget*, SoQtEventHandler*, void*)
-{
-}
+void SoQtMouseWheel::enable(QWidget*, SoQtEventHandler*, void*) {}
 
-void SoQtMouseWheel::disable(QWidget*, SoQtEventHandler*, void*)
-{
-}
+void SoQtMouseWheel::disable(QWidget*, SoQtEventHandler*, void*) {}
 
 const SoEvent* SoQtMouseWheel::translateEvent(QEvent* event)
 {

@@ -8,8 +8,8 @@
 #include <QPixmap>
 #include <QWidget>
 
-#include <Inventor/Qt/SoQtRenderArea.h>
 #include <Inventor/actions/SoHandleEventAction.h>
+#include <Inventor/Qt/SoQtRenderArea.h>
 
 #include <map>
 
@@ -28,49 +28,49 @@ struct PredefinedCursor
 
 /// The shapes 0 to 9 are those of the desktop.
 constexpr std::pair<const char*, Qt::CursorShape> _desktopCursors[] = {
-    { "defaultCursor", Qt::ArrowCursor },
-    { "forbiddenCursor", Qt::ForbiddenCursor },
-    { "pointingHandCursor", Qt::PointingHandCursor },
-    { "openHandCursor", Qt::OpenHandCursor },
-    { "closedHandCursor", Qt::ClosedHandCursor },
-    { "moveAllCursor", Qt::SizeAllCursor },
-    { "moveHoriCursor", Qt::SizeHorCursor },
-    { "moveVertCursor", Qt::SizeVerCursor },
-    { "moveFDiagCursor", Qt::SizeFDiagCursor },
-    { "moveBDiagCursor", Qt::SizeBDiagCursor },
+    {"defaultCursor", Qt::ArrowCursor},
+    {"forbiddenCursor", Qt::ForbiddenCursor},
+    {"pointingHandCursor", Qt::PointingHandCursor},
+    {"openHandCursor", Qt::OpenHandCursor},
+    {"closedHandCursor", Qt::ClosedHandCursor},
+    {"moveAllCursor", Qt::SizeAllCursor},
+    {"moveHoriCursor", Qt::SizeHorCursor},
+    {"moveVertCursor", Qt::SizeVerCursor},
+    {"moveFDiagCursor", Qt::SizeFDiagCursor},
+    {"moveBDiagCursor", Qt::SizeBDiagCursor},
 };
 
 constexpr PredefinedCursor _imageCursors[] = {
-    { SoViewerProxy::moveInOutCursor, "moveInOutCursor", 8, 7 },
-    { SoViewerProxy::rotateXCursor, "rotateXCursor", 10, 8 },
-    { SoViewerProxy::rotateYCursor, "rotateYCursor", 8, 10 },
-    { SoViewerProxy::rotateZCursor, "rotateZCursor", 8, 8 },
-    { SoViewerProxy::rotateXYCursor, "rotateXYCursor", 12, 12 },
-    { SoViewerProxy::zoomCursor, "zoomCursor", 7, 7 },
-    { SoViewerProxy::zoomInCursor, "zoomInCursor", 7, 7 },
-    { SoViewerProxy::zoomOutCursor, "zoomOutCursor", 7, 7 },
-    { SoViewerProxy::crossCursor, "crossCursor", 8, 8 },
-    { SoViewerProxy::crossPlusCursor, "crossPlusCursor", 8, 8 },
-    { SoViewerProxy::crossMinusCursor, "crossMinusCursor", 8, 8 },
-    { SoViewerProxy::crossMoveCursor, "crossMoveCursor", 8, 8 },
-    { SoViewerProxy::crossRotateCursor, "crossRotateCursor", 8, 8 },
-    { SoViewerProxy::crossRectCursor, "crossRectCursor", 8, 8 },
-    { SoViewerProxy::crossOvalCursor, "crossOvalCursor", 8, 8 },
-    { SoViewerProxy::crossVectorCursor, "crossVectorCursor", 8, 8 },
-    { SoViewerProxy::crossFreeFormCursor, "crossFreeFormCursor", 8, 8 },
-    { SoViewerProxy::crossPointCursor, "crossPointCursor", 8, 8 },
-    { SoViewerProxy::crossLineCursor, "crossLineCursor", 8, 8 },
-    { SoViewerProxy::crossCurveCursor, "crossCurveCursor", 8, 8 },
-    { SoViewerProxy::crossPolyLineCursor, "crossPolyLineCursor", 8, 8 },
-    { SoViewerProxy::crossPolygonCursor, "crossPolygonCursor", 8, 8 },
-    { SoViewerProxy::crossFillCursor, "crossFillCursor", 8, 8 },
-    { SoViewerProxy::crossLinkCursor, "crossLinkCursor", 8, 8 },
-    { SoViewerProxy::cross0Cursor, "cross0Cursor", 8, 8 },
-    { SoViewerProxy::cross1Cursor, "cross1Cursor", 8, 8 },
-    { SoViewerProxy::cross2Cursor, "cross2Cursor", 8, 8 },
-    { SoViewerProxy::cross3Cursor, "cross3Cursor", 8, 8 },
-    { SoViewerProxy::lutCursor, "lutCursor", 8, 8 },
-    { SoViewerProxy::slicingCursor, "slicingCursor", 8, 8 },
+    {SoViewerProxy::moveInOutCursor, "moveInOutCursor", 8, 7},
+    {SoViewerProxy::rotateXCursor, "rotateXCursor", 10, 8},
+    {SoViewerProxy::rotateYCursor, "rotateYCursor", 8, 10},
+    {SoViewerProxy::rotateZCursor, "rotateZCursor", 8, 8},
+    {SoViewerProxy::rotateXYCursor, "rotateXYCursor", 12, 12},
+    {SoViewerProxy::zoomCursor, "zoomCursor", 7, 7},
+    {SoViewerProxy::zoomInCursor, "zoomInCursor", 7, 7},
+    {SoViewerProxy::zoomOutCursor, "zoomOutCursor", 7, 7},
+    {SoViewerProxy::crossCursor, "crossCursor", 8, 8},
+    {SoViewerProxy::crossPlusCursor, "crossPlusCursor", 8, 8},
+    {SoViewerProxy::crossMinusCursor, "crossMinusCursor", 8, 8},
+    {SoViewerProxy::crossMoveCursor, "crossMoveCursor", 8, 8},
+    {SoViewerProxy::crossRotateCursor, "crossRotateCursor", 8, 8},
+    {SoViewerProxy::crossRectCursor, "crossRectCursor", 8, 8},
+    {SoViewerProxy::crossOvalCursor, "crossOvalCursor", 8, 8},
+    {SoViewerProxy::crossVectorCursor, "crossVectorCursor", 8, 8},
+    {SoViewerProxy::crossFreeFormCursor, "crossFreeFormCursor", 8, 8},
+    {SoViewerProxy::crossPointCursor, "crossPointCursor", 8, 8},
+    {SoViewerProxy::crossLineCursor, "crossLineCursor", 8, 8},
+    {SoViewerProxy::crossCurveCursor, "crossCurveCursor", 8, 8},
+    {SoViewerProxy::crossPolyLineCursor, "crossPolyLineCursor", 8, 8},
+    {SoViewerProxy::crossPolygonCursor, "crossPolygonCursor", 8, 8},
+    {SoViewerProxy::crossFillCursor, "crossFillCursor", 8, 8},
+    {SoViewerProxy::crossLinkCursor, "crossLinkCursor", 8, 8},
+    {SoViewerProxy::cross0Cursor, "cross0Cursor", 8, 8},
+    {SoViewerProxy::cross1Cursor, "cross1Cursor", 8, 8},
+    {SoViewerProxy::cross2Cursor, "cross2Cursor", 8, 8},
+    {SoViewerProxy::cross3Cursor, "cross3Cursor", 8, 8},
+    {SoViewerProxy::lutCursor, "lutCursor", 8, 8},
+    {SoViewerProxy::slicingCursor, "slicingCursor", 8, 8},
 };
 
 /// Cursors hold pixmaps, which must not outlive the application.
@@ -98,10 +98,10 @@ bool loadCursor(int shape, const QString& file, int hotSpotX, int hotSpotY)
 /// Takes the cursor from the application's own directory if it has one there.
 bool overrideCursor(int shape, const char* name)
 {
-    static const QString directory
-        = QString::fromUtf8(kx::ApplicationProperties::getString("OverrideCursorDirectory", nullptr));
-    return !directory.isNull()
-        && loadCursor(shape, QDir(directory).absoluteFilePath(QLatin1String(name) + ".png"), -1, -1);
+    static const QString directory =
+        QString::fromUtf8(kx::ApplicationProperties::getString("OverrideCursorDirectory", nullptr));
+    return !directory.isNull() &&
+           loadCursor(shape, QDir(directory).absoluteFilePath(QLatin1String(name) + ".png"), -1, -1);
 }
 
 void loadPredefinedCursors()
@@ -127,9 +127,7 @@ void loadPredefinedCursors()
 
 } // namespace
 
-SoQtViewerProxy::SoQtViewerProxy(SoQtRenderArea* renderArea) : _renderArea(renderArea)
-{
-}
+SoQtViewerProxy::SoQtViewerProxy(SoQtRenderArea* renderArea) : _renderArea(renderArea) {}
 
 int SoQtViewerProxy::getCursor() const
 {

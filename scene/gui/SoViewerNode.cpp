@@ -23,32 +23,28 @@ void* SoViewerNode::createViewer(void*, SoNode*)
     return nullptr;
 }
 
-void SoViewerNode::deleteViewer(void*)
-{
-}
+void SoViewerNode::deleteViewer(void*) {}
 
 void* SoViewerNode::getCurrentViewer()
 {
     return _viewer;
 }
 
-void SoViewerNode::syncFromViewerNode(SoViewerNode*)
-{
-}
+void SoViewerNode::syncFromViewerNode(SoViewerNode*) {}
 
 void SoViewerNode::setKeyPressedCB(InvViewerEventCB* function, void* userData)
 {
-    _keyPressed = { function, userData };
+    _keyPressed = {function, userData};
 }
 
 void SoViewerNode::setHandleEventCB(InvViewerEventCB* function, void* userData)
 {
-    _handleEvent = { function, userData };
+    _handleEvent = {function, userData};
 }
 
 void SoViewerNode::setGenerateMovieCB(InvGenerateMovieCB* function, void* userData)
 {
-    _generateMovie = { function, userData };
+    _generateMovie = {function, userData};
 }
 
 bool SoViewerNode::notify(const Registration<InvViewerEventCB>& registration, void* event)

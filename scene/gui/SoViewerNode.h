@@ -45,8 +45,7 @@ protected:
     std::unique_ptr<OwnedObject> _ownedObject;
 
 private:
-    template <class Callback>
-    struct Registration
+    template <class Callback> struct Registration
     {
         Callback* callback = nullptr;
         void* userData = nullptr;

@@ -31,8 +31,8 @@ SCENEBRIDGEGUI_EXPORT void InvViewerNodeSyncFromViewerNode(void* viewerNode, voi
 /// Null callbacks take the earlier ones away.
 SCENEBRIDGEGUI_EXPORT void InvViewerNodeSetHandleEventCB(void* viewerNode, InvViewerEventCB* callback, void* userData);
 SCENEBRIDGEGUI_EXPORT void InvViewerNodeSetKeyCB(void* viewerNode, InvViewerEventCB* callback, void* userData);
-SCENEBRIDGEGUI_EXPORT void InvViewerNodeSetGenerateMovieCB(
-    void* viewerNode, InvGenerateMovieCB* callback, void* userData);
+SCENEBRIDGEGUI_EXPORT void
+InvViewerNodeSetGenerateMovieCB(void* viewerNode, InvGenerateMovieCB* callback, void* userData);
 
 /// Kept for callers that bind them; they do nothing.
 SCENEBRIDGEGUI_EXPORT void InvComponentSetWindowCloseCB(void* component, void* callback, void* userData);

@@ -10,8 +10,7 @@ struct WiiRemoteEvent;
 ///
 /// Sent synchronously; the sender keeps the report. Knob and remote control have no sender here: programs that can
 /// read them send these events.
-template <class Report, int TypeNumber>
-class InputQtEvent : public QEvent
+template <class Report, int TypeNumber> class InputQtEvent : public QEvent
 {
 public:
     static constexpr QEvent::Type EventType = QEvent::Type(TypeNumber);

@@ -1,9 +1,9 @@
 #include "SoQtAppleRemote.h"
 
 #include "InputQtEvent.h"
+#include "sceneInput.h"
 #include "SoAppleRemoteButtonEvent.h"
 #include "SoGlobalTraceBuffer.h"
-#include "sceneInput.h"
 
 #include <Inventor/SbTime.h>
 
@@ -25,9 +25,7 @@ int SoQtAppleRemote::exists()
     return 0;
 }
 
-void SoQtAppleRemote::enable(QWidget*, SoQtEventHandler*, void*)
-{
-}
+void SoQtAppleRemote::enable(QWidget*, SoQtEventHandler*, void*) {}
 
 void SoQtAppleRemote::disable(QWidget*, SoQtEventHandler*, void*)
 {

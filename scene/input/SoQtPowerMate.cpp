@@ -1,10 +1,10 @@
 #include "SoQtPowerMate.h"
 
 #include "InputQtEvent.h"
+#include "sceneInput.h"
 #include "SoGlobalTraceBuffer.h"
 #include "SoPowerMateButtonEvent.h"
 #include "SoPowerMateMotionEvent.h"
-#include "sceneInput.h"
 
 #include <Inventor/SbTime.h>
 
@@ -37,9 +37,7 @@ float SoQtPowerMate::getMotionScaleFactor() const
     return _motionScaleFactor;
 }
 
-void SoQtPowerMate::enable(QWidget*, SoQtEventHandler*, void*)
-{
-}
+void SoQtPowerMate::enable(QWidget*, SoQtEventHandler*, void*) {}
 
 void SoQtPowerMate::disable(QWidget*, SoQtEventHandler*, void*)
 {

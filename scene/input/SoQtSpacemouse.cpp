@@ -3,15 +3,15 @@
 #include "InputQtEvent.h"
 #include "InputTarget.h"
 #include "PadLink.h"
-#include "SoGlobalTraceBuffer.h"
 #include "sceneInput.h"
+#include "SoGlobalTraceBuffer.h"
 
 #include <QSocketNotifier>
 
-#include <Inventor/SbRotation.h>
-#include <Inventor/SbTime.h>
 #include <Inventor/events/SoMotion3Event.h>
 #include <Inventor/events/SoSpaceballButtonEvent.h>
+#include <Inventor/SbRotation.h>
+#include <Inventor/SbTime.h>
 
 #include <algorithm>
 #include <set>

@@ -2,20 +2,20 @@
 
 #include "InputQtEvent.h"
 #include "InputTarget.h"
+#include "sceneInput.h"
 #include "SoGlobalTraceBuffer.h"
 #include "SoWiiMoteButtonEvent.h"
 #include "WandLink.h"
-#include "sceneInput.h"
 
 #include <QDialog>
 #include <QLabel>
 #include <QPointer>
 #include <QVBoxLayout>
 
-#include <Inventor/SbRotation.h>
-#include <Inventor/SbTime.h>
 #include <Inventor/events/SoLocation2Event.h>
 #include <Inventor/events/SoMotion3Event.h>
+#include <Inventor/SbRotation.h>
+#include <Inventor/SbTime.h>
 #include <Inventor/sensors/SoTimerSensor.h>
 
 #include <cmath>

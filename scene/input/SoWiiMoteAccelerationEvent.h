@@ -2,9 +2,9 @@
 
 #include "sceneInputExport.h"
 
-#include <Inventor/SbVec3f.h>
 #include <Inventor/events/SoEvent.h>
 #include <Inventor/events/SoSubEvent.h>
+#include <Inventor/SbVec3f.h>
 
 /// The acceleration of a Wii remote: in multiples of gravity, and as the remote sent it.
 class SCENEINPUT_EXPORT SoWiiMoteAccelerationEvent : public SoEvent

@@ -1,11 +1,11 @@
 #include "sceneInput.h"
 
+#include "sceneBridge.h"
 #include "SoAppleRemoteButtonEvent.h"
 #include "SoPowerMateButtonEvent.h"
 #include "SoPowerMateMotionEvent.h"
 #include "SoWiiMoteAccelerationEvent.h"
 #include "SoWiiMoteButtonEvent.h"
-#include "sceneBridge.h"
 
 void InvInitInput()
 {

@@ -12,20 +12,18 @@
 #include <QWidget>
 #include <utility>
 
+#include <Inventor/actions/SoHandleEventAction.h>
 #include <Inventor/Qt/viewers/SoQtViewer.h>
 #include <Inventor/SoSceneManager.h>
-#include <Inventor/actions/SoHandleEventAction.h>
 
 /// One of SoQt's render areas as nodes of this system expect it.
 ///
 /// Nodes reach the viewer through SoViewerElement, get the cursor that they ask for, one event for a turn of the wheel,
 /// and the 3D mouse. A viewer that is navigating keeps cursor and events to itself.
-template <class Area>
-class SceneArea : public Area
+template <class Area> class SceneArea : public Area
 {
 public:
-    template <class... Arguments>
-    explicit SceneArea(Arguments... arguments) : Area(arguments...), _proxy(this)
+    template <class... Arguments> explicit SceneArea(Arguments... arguments) : Area(arguments...), _proxy(this)
     {
         this->registerDevice(&_spacemouse);
     }

@@ -53,7 +53,7 @@ SoExaminerViewer::~SoExaminerViewer() = default;
 SoQtRenderArea* SoExaminerViewer::makeArea(QWidget* parent, Announcement& announcement)
 {
     auto* area = new Examiner(parent, *this);
-    announcement = { Examiner::announceCB, static_cast<SceneArea<SoQtExaminerViewer>*>(area) };
+    announcement = {Examiner::announceCB, static_cast<SceneArea<SoQtExaminerViewer>*>(area)};
     return area;
 }
 

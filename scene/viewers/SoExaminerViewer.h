@@ -14,9 +14,9 @@ public:
     static void initClass();
     SoExaminerViewer();
 
-    SoSFBool viewing;    ///< The mouse moves the camera; otherwise its events go to the scene.
+    SoSFBool viewing; ///< The mouse moves the camera; otherwise its events go to the scene.
     SoSFBool popupMenuEnabled;
-    SoSFBool decoration;    ///< Wheels and buttons around the scene.
+    SoSFBool decoration; ///< Wheels and buttons around the scene.
 
 protected:
     ~SoExaminerViewer() override;

@@ -4,12 +4,12 @@
 #include <QLayout>
 #include <QWidget>
 
-#include <Inventor/Qt/SoQtRenderArea.h>
 #include <Inventor/actions/SoGetBoundingBoxAction.h>
 #include <Inventor/actions/SoSearchAction.h>
 #include <Inventor/lists/SoFieldList.h>
 #include <Inventor/nodes/SoCallback.h>
 #include <Inventor/nodes/SoCamera.h>
+#include <Inventor/Qt/SoQtRenderArea.h>
 #include <Inventor/sensors/SoNodeSensor.h>
 #include <Inventor/sensors/SoOneShotSensor.h>
 
@@ -133,7 +133,7 @@ private:
 
     SoQtViewerNode& _node;
     SoNodeSensor _sensor;
-    SoOneShotSensor _structureSensor;    ///< Fires once for many changes, before the next frame.
+    SoOneShotSensor _structureSensor; ///< Fires once for many changes, before the next frame.
     SoSeparator* _root;
     std::unique_ptr<SoQtRenderArea> _area;
     SoCamera* _sceneCamera = nullptr;

@@ -25,7 +25,7 @@ SoQtRenderArea* SoRenderArea::makeArea(QWidget* parent, Announcement& announceme
 {
     using Area = SceneArea<SoQtRenderArea>;
     auto* area = new Area(parent);
-    announcement = { Area::announceCB, area };
+    announcement = {Area::announceCB, area};
     return area;
 }
 

@@ -1,8 +1,8 @@
 #include "SoViewers.h"
 
+#include "sceneBridge.h"
 #include "SoExaminerViewer.h"
 #include "SoRenderArea.h"
-#include "sceneBridge.h"
 
 void initORVAPlugin()
 {

@@ -22,8 +22,8 @@ static bool make(const QString& target, const QString& source)
         drawing.render(&painter);
         painter.end();
         const QString addition = fineness == 1 ? QString() : QStringLiteral("@%1x").arg(fineness);
-        const QString path = QStringLiteral("%1/%2%3.%4").arg(
-            file.path(), file.completeBaseName(), addition, file.suffix());
+        const QString path =
+            QStringLiteral("%1/%2%3.%4").arg(file.path(), file.completeBaseName(), addition, file.suffix());
         if (!image.convertToFormat(QImage::Format_ARGB32).save(path)) {
             std::fprintf(stderr, "%s cannot be written\n", qPrintable(path));
             return false;

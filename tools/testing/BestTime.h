@@ -19,6 +19,7 @@ void compareTimes(const char* what, const char* reference, Ours&& ours, Theirs&&
         ourTime = std::min(ourTime, milliseconds(ours));
         theirTime = std::min(theirTime, milliseconds(theirs));
     }
-    std::printf("%-44s Orvane %8.2f ms   %-12s %8.2f ms   ratio %.2f\n", what, ourTime, reference, theirTime,
-                ourTime / theirTime);
+    std::printf(
+        "%-44s Orvane %8.2f ms   %-12s %8.2f ms   ratio %.2f\n", what, ourTime, reference, theirTime,
+        ourTime / theirTime);
 }

@@ -16,8 +16,9 @@ inline std::string scratchFile(const std::string& name)
     {
         Folder()
         {
-            if (!mkdtemp(path.data()))
+            if (!mkdtemp(path.data())) {
                 std::abort();
+            }
         }
         ~Folder() { std::filesystem::remove_all(path); }
         std::string path = std::filesystem::temp_directory_path() / "orvane-test-XXXXXX";
@@ -40,16 +41,21 @@ inline std::vector<std::string> dicomSamples(const std::string& ownFolder)
     const fs::path source = sourceFolder();
     std::vector<std::string> files;
     const auto add = [&files](const fs::path& folder, bool isAnyName) {
-        if (!fs::is_directory(folder))
+        if (!fs::is_directory(folder)) {
             return;
-        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
-            if (entry.is_regular_file() && (isAnyName || entry.path().extension() == ".dcm"))
+        }
+        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
+            if (entry.is_regular_file() && (isAnyName || entry.path().extension() == ".dcm")) {
                 files.push_back(entry.path());
+            }
+        }
     };
-    for (const char* folder : {ownFolder.c_str(), "../shared/data/dicom", "../../shared/data/dicom"})
+    for (const char* folder : {ownFolder.c_str(), "../shared/data/dicom", "../../shared/data/dicom"}) {
         add(source / folder, false);
-    if (const char* more = std::getenv("ORVANE_MORE_DICOM"))
+    }
+    if (const char* more = std::getenv("ORVANE_MORE_DICOM")) {
         add(more, true);
+    }
     std::sort(files.begin(), files.end());
     return files;
 }

@@ -13,12 +13,12 @@
 
 #include <algorithm>
 #include <deque>
-#include <utility>
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QHash>
 #include <QMultiMap>
 #include <QSet>
+#include <utility>
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "ORVAFieldMimeData.h"
 
-ORVAFieldMimeData::ORVAFieldMimeData(ORVAField* field)
-    : _field(field)
+ORVAFieldMimeData::ORVAFieldMimeData(ORVAField* field) : _field(field)
 {
     setData(QStringLiteral("Orvane/ORVAField"), QByteArray());
 }

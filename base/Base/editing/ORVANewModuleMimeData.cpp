@@ -1,7 +1,6 @@
 #include "ORVANewModuleMimeData.h"
 
-ORVANewModuleMimeData::ORVANewModuleMimeData(const QString& moduleName)
-    : _moduleName(moduleName)
+ORVANewModuleMimeData::ORVANewModuleMimeData(const QString& moduleName) : _moduleName(moduleName)
 {
     setData(QStringLiteral("Orvane/ORVANewModule"), QByteArray());
 }

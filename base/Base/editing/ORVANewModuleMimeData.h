@@ -5,8 +5,8 @@
 #include <QMimeData>
 #include <QString>
 
-/// Drag-and-drop payload: the type name of a module to create. It says so to every program, but only the one that started the
-/// drag can read it. Nothing is owned.
+/// Drag-and-drop payload: the type name of a module to create. It says so to every program, but only the one that
+/// started the drag can read it. Nothing is owned.
 class ORVABASE_EXPORT ORVANewModuleMimeData : public QMimeData
 {
     Q_OBJECT

@@ -1,7 +1,6 @@
 #include "ORVAObjectMimeData.h"
 
-ORVAObjectMimeData::ORVAObjectMimeData(QObject* object)
-    : _object(object)
+ORVAObjectMimeData::ORVAObjectMimeData(QObject* object) : _object(object)
 {
     setData(QStringLiteral("Orvane/QObject"), QByteArray());
 }

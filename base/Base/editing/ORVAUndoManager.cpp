@@ -8,11 +8,7 @@
 
 ORVACommand::~ORVACommand() = default;
 
-ORVAUndoManager::ORVAUndoManager(QObject* parent, int maxUndoStack)
-    : QObject(parent)
-    , _maxUndoStack(maxUndoStack)
-{
-}
+ORVAUndoManager::ORVAUndoManager(QObject* parent, int maxUndoStack) : QObject(parent), _maxUndoStack(maxUndoStack) {}
 
 ORVAUndoManager::~ORVAUndoManager() = default;
 

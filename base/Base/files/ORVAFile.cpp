@@ -9,14 +9,14 @@
 #include "ORVAZipFile.h"
 
 #include <algorithm>
-#include <vector>
-#include <sys/stat.h>
 #include <QCoreApplication>
 #include <QFile>
 #include <QFileInfo>
 #include <QMessageBox>
 #include <QSaveFile>
 #include <QSet>
+#include <sys/stat.h>
+#include <vector>
 
 /// The mounted archives, in the order in which they were added.
 class ORVAFilePrivate
@@ -51,8 +51,9 @@ ArchivedFile findArchived(const ORVAFilePrivate* mounted, const QString& path)
     return {};
 }
 
-bool mayWrite(const ORVAZipFile& archive, const ORVAZipFile::Entry& entry, const QString& destination,
-              ORVAFile::OverwriteMode mode)
+bool mayWrite(
+    const ORVAZipFile& archive, const ORVAZipFile::Entry& entry, const QString& destination,
+    ORVAFile::OverwriteMode mode)
 {
     const QFileInfo existing(destination);
     switch (mode) {
@@ -69,20 +70,19 @@ bool mayWrite(const ORVAZipFile& archive, const ORVAZipFile::Entry& entry, const
     default:
         return false;
     }
-    const QString question =
-        QCoreApplication::translate("ORVAZipFile",
-                                    "Should the file %1 be overwritten by a file contained in zipfile %2")
-            .arg(destination, archive.path());
+    const QString question = QCoreApplication::translate(
+                                 "ORVAZipFile", "Should the file %1 be overwritten by a file contained in zipfile %2")
+                                 .arg(destination, archive.path());
     if (!orvaCanShowMessageBox()) {
         orvaInfo() << question.toHtmlEscaped() << ": No";
         return false;
     }
-    return QMessageBox::warning(nullptr, QStringLiteral("Orvane"), question, QMessageBox::Yes | QMessageBox::No,
-                                QMessageBox::No)
-        == QMessageBox::Yes;
+    return QMessageBox::warning(
+               nullptr, QStringLiteral("Orvane"), question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No) ==
+           QMessageBox::Yes;
 }
 
-}
+} // namespace
 
 void ORVAFile::init()
 {
@@ -284,8 +284,8 @@ bool ORVAFile::copyFile(const QString& source, const QString& destination)
         const qint64 size = from.read(buffer.data(), qint64(buffer.size()));
         copied = size >= 0 && to.write(buffer.data(), size) == size;
     }
-    copied = copied && to.flush() && to.setPermissions(from.permissions() | QFile::WriteOwner | QFile::WriteUser)
-          && to.setFileTime(QFileInfo(source).lastModified(), QFileDevice::FileModificationTime) && to.commit();
+    copied = copied && to.flush() && to.setPermissions(from.permissions() | QFile::WriteOwner | QFile::WriteUser) &&
+             to.setFileTime(QFileInfo(source).lastModified(), QFileDevice::FileModificationTime) && to.commit();
     if (!copied) {
         const QString reason = from.error() != QFile::NoError ? from.errorString() : to.errorString();
         orvaError("ORVAFile") << "Could not copy " << source.toHtmlEscaped() << " to " << destination.toHtmlEscaped()
@@ -327,15 +327,14 @@ bool ORVAFile::extractFile(const QString& path, const QString& target, Overwrite
         orvaError("ORVAZipFile") << "opening file for writing " << destination.toHtmlEscaped() << " failed";
         return false;
     }
-    const bool isRead = archived.archive->readEntry(*archived.entry, [&file](const char* bytes, int size) {
-        return file.write(bytes, size) == size;
-    });
+    const bool isRead = archived.archive->readEntry(
+        *archived.entry, [&file](const char* bytes, int size) { return file.write(bytes, size) == size; });
     if (!isRead && file.error() == QFile::NoError) {
         orvaError("ORVAZipFile") << "extracting file failed " << path.toHtmlEscaped();
         return false;
     }
-    if (!isRead || !file.flush() || !file.setFileTime(archived.entry->date(), QFileDevice::FileModificationTime)
-        || !file.commit()) {
+    if (!isRead || !file.flush() || !file.setFileTime(archived.entry->date(), QFileDevice::FileModificationTime) ||
+        !file.commit()) {
         orvaError("ORVAZipFile") << "writing file " << destination.toHtmlEscaped() << " failed";
         return false;
     }
@@ -355,8 +354,8 @@ QList<QRegExp> ORVAFile::makeFilterList(const QString& filter)
 
 bool ORVAFile::matchFilterList(const QList<QRegExp>& patterns, const QString& name)
 {
-    return std::any_of(patterns.begin(), patterns.end(),
-                       [&name](const QRegExp& pattern) { return pattern.exactMatch(name); });
+    return std::any_of(
+        patterns.begin(), patterns.end(), [&name](const QRegExp& pattern) { return pattern.exactMatch(name); });
 }
 
 void ORVAFile::joinLists(QStringList& target, const QStringList& source)

@@ -56,8 +56,8 @@ public:
 
     /// Local time; an entry of an archive has one date for all three. Invalid for a missing file.
     static QDateTime lastModifiedDate(const QString& path);
-    /// The same in nanoseconds since 1970, for comparisons: one look at the file and no time zone. Nothing for a missing
-    /// file.
+    /// The same in nanoseconds since 1970, for comparisons: one look at the file and no time zone. Nothing for a
+    /// missing file.
     static std::optional<qint64> modificationTime(const QString& path);
     static QDateTime lastReadDate(const QString& path);
     static QDateTime creationDate(const QString& path);

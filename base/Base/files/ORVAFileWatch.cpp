@@ -14,6 +14,6 @@ void ORVAFileWatch::addFile(const QString& path)
 bool ORVAFileWatch::hasChanged() const
 {
     return _changed || std::any_of(_entries.begin(), _entries.end(), [](const auto& entry) {
-        return ORVAFile::modificationTime(entry.first) != entry.second;
-    });
+               return ORVAFile::modificationTime(entry.first) != entry.second;
+           });
 }

@@ -33,8 +33,8 @@ QString decodeName(const char* bytes, int size)
 /// A name that would lie outside the directory over which the archive is mounted.
 bool leadsOutside(const QString& name)
 {
-    return name.startsWith(QLatin1Char('/')) || name == QLatin1String("..") || name.startsWith(QLatin1String("../"))
-        || name.endsWith(QLatin1String("/..")) || name.contains(QLatin1String("/../"));
+    return name.startsWith(QLatin1Char('/')) || name == QLatin1String("..") || name.startsWith(QLatin1String("../")) ||
+           name.endsWith(QLatin1String("/..")) || name.contains(QLatin1String("/../"));
 }
 
 /// Sorts "/" before all else, so that a directory's content follows it at once.
@@ -43,17 +43,13 @@ QString sortKey(const QString& name)
     return name.toLower().replace(QLatin1Char('/'), QChar(1));
 }
 
-}
+} // namespace
 
 /// The archive file as minizip reads it: byte by byte, mostly. One read from disk serves many of them.
 class ORVAZipFile::Input
 {
 public:
-    explicit Input(const QString& path)
-        : _file(path)
-    {
-        _file.open(QIODevice::ReadOnly | QIODevice::Unbuffered);
-    }
+    explicit Input(const QString& path) : _file(path) { _file.open(QIODevice::ReadOnly | QIODevice::Unbuffered); }
 
     /// How many bytes one read from disk fetches at least.
     void setReadAhead(int size) { _buffer.resize(size_t(size)); }
@@ -116,9 +112,9 @@ private:
 
     long seek(qint64 offset, int origin)
     {
-        const qint64 base = origin == ZLIB_FILEFUNC_SEEK_SET ? 0
-                          : origin == ZLIB_FILEFUNC_SEEK_CUR ? _position
-                                                             : _file.size();
+        const qint64 base = origin == ZLIB_FILEFUNC_SEEK_SET   ? 0
+                            : origin == ZLIB_FILEFUNC_SEEK_CUR ? _position
+                                                               : _file.size();
         if (base + offset < 0) {
             return -1;
         }
@@ -136,7 +132,8 @@ private:
 QDateTime ORVAZipFile::Entry::date() const
 {
     const auto bits = [this](int shift, int count) { return int(dosDate >> shift & ((1u << count) - 1)); };
-    return QDateTime(QDate(1980 + bits(25, 7), bits(21, 4), bits(16, 5)), QTime(bits(11, 5), bits(5, 6), 2 * bits(0, 5)));
+    return QDateTime(
+        QDate(1980 + bits(25, 7), bits(21, 4), bits(16, 5)), QTime(bits(11, 5), bits(5, 6), 2 * bits(0, 5)));
 }
 
 std::unique_ptr<ORVAZipFile> ORVAZipFile::open(const QString& path)
@@ -353,8 +350,8 @@ QStringList ORVAZipFile::contentOfDirectory(const Entry& directory, int flags, c
         const bool isDeeper = below.contains(QChar(1));
         const bool isHidden = below.startsWith(QLatin1Char('.')) || below.contains(QLatin1String("\1."));
         const Entry& entry = _entries[size_t(i->second)];
-        if (isHidden || (isDeeper && !(flags & ORVAFile::ListRecursive))
-            || !(flags & (entry.isDirectory ? ORVAFile::ListDirectories : ORVAFile::ListFiles))) {
+        if (isHidden || (isDeeper && !(flags & ORVAFile::ListRecursive)) ||
+            !(flags & (entry.isDirectory ? ORVAFile::ListDirectories : ORVAFile::ListFiles))) {
             continue;
         }
         // In a recursive listing the filter is for files.

@@ -2,13 +2,13 @@
 
 #include <functional>
 #include <memory>
-#include <vector>
 #include <QByteArray>
 #include <QDateTime>
 #include <QHash>
 #include <QRegExp>
 #include <QString>
 #include <QStringList>
+#include <vector>
 
 /// One archive, mounted over the directory it lies in. Its directory is read once, when it is opened; entries are read
 /// one at a time.
@@ -37,8 +37,8 @@ public:
 
     const QString& path() const { return _path; }
 
-    /// By the path under which the entry is mounted, clean and absolute; letter case counts only between names that differ in
-    /// nothing else.
+    /// By the path under which the entry is mounted, clean and absolute; letter case counts only between names that
+    /// differ in nothing else.
     const Entry* findEntry(const QString& path) const;
 
     /// Hands the content on in pieces until the receiver returns false. False, after a message, when the content is

@@ -14,11 +14,7 @@ void ORVADelayedErrorMessage::postMessage(const QString& text, bool error, bool 
 }
 
 ORVADelayedErrorMessage::ORVADelayedErrorMessage(QObject* parent, const QString& text, bool error, bool box, bool exit)
-    : QObject(parent)
-    , _text(text)
-    , _exit(exit)
-    , _box(box)
-    , _error(error)
+    : QObject(parent), _text(text), _exit(exit), _box(box), _error(error)
 {
     ORVASecureTimer::singleShot(1, this, SLOT(printMessage()));
 }

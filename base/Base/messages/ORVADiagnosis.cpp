@@ -1,20 +1,20 @@
 #include "ORVADiagnosis.h"
 
+#include "kxUtilsAPI.h"
 #include "ORVABasics.h"
 #include "ORVADiagnosisLine.h"
 #include "ORVAKXInterface.h"
 #include "ORVAMessage.h"
-#include "kxUtilsAPI.h"
 
 #include <cstdio>
 #include <cstdlib>
-#include <utility>
-#include <unistd.h>
 #include <QFile>
 #include <QFileInfo>
 #include <QMetaObject>
 #include <QScopedValueRollback>
 #include <QThread>
+#include <unistd.h>
+#include <utility>
 
 ORVADiagnosis* ORVADiagnosis::_self = nullptr;
 
@@ -23,22 +23,20 @@ namespace {
 /// So that a process that runs for weeks does not fill the memory with what its log file has anyway.
 constexpr int maximumLines = 20'000;
 
-void forwardKernelMessage(void* diagnosis, int errorCode, KXMessageType type, const char* text, int line,
-                          const char** parts)
+void forwardKernelMessage(
+    void* diagnosis, int errorCode, KXMessageType type, const char* text, int line, const char** parts)
 {
     static_cast<ORVADiagnosis*>(diagnosis)->handleError(errorCode, type, text, line, parts);
 }
 
-}
+} // namespace
 
 /// The open log. Every line goes to the file at once: a crash loses none.
 class ORVADiagnosis::LogFile
 {
 public:
     LogFile(const QString& fileName, bool html, bool fromTheStart)
-        : _file(QFileInfo(fileName).absoluteFilePath())
-        , _html(html)
-        , _fromTheStart(fromTheStart)
+        : _file(QFileInfo(fileName).absoluteFilePath()), _html(html), _fromTheStart(fromTheStart)
     {
         if (_file.open(QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered) && _html) {
             _file.write("<HTML>\n");
@@ -97,8 +95,7 @@ ORVADiagnosis* ORVADiagnosis::self()
 }
 
 ORVADiagnosis::ORVADiagnosis(QObject* parent)
-    : QObject(parent)
-    , _consoleOutput(qEnvironmentVariableIsSet("ORVANE_CONSOLE"))
+    : QObject(parent), _consoleOutput(qEnvironmentVariableIsSet("ORVANE_CONSOLE"))
 {
     KXSetMessageCB(this, forwardKernelMessage);
 }
@@ -120,8 +117,8 @@ void ORVADiagnosis::qMessageOutput(QtMsgType type, const QMessageLogContext& con
         switch (type) {
         case QtDebugMsg:
         case QtInfoMsg:
-            ORVAKXInterface::orvaDebugConstPrint(1, "ORVAInfo: ", "InfoConst", ("qDebug: " + message).constData(), "", "",
-                                                 -1);
+            ORVAKXInterface::orvaDebugConstPrint(
+                1, "ORVAInfo: ", "InfoConst", ("qDebug: " + message).constData(), "", "", -1);
             break;
         case QtWarningMsg:
             ORVAKXInterface::orvaDebugConstPrint(1, "ORVAWarning: ", "qWarning", message.constData(), "", file, line);

@@ -1,17 +1,17 @@
 #include "ORVADiagnosisLine.h"
 
+#include "kxUtilsAPI.h"
 #include "ORVABasics.h"
 #include "ORVATagRemoval.h"
-#include "kxUtilsAPI.h"
 
 #include <algorithm>
 #include <initializer_list>
 #include <memory>
 #include <mutex>
-#include <unordered_map>
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
+#include <unordered_map>
 
 namespace {
 
@@ -94,9 +94,10 @@ SourcePlace lookUpSource(const QString& file, int line)
     static const QRegularExpression sourceName(QStringLiteral("^orva(\\w*)\\.cpp"));
     const QString name = orvaStringLastPathComponent(file);
     const QRegularExpressionMatch match = sourceName.match(name);
-    return {{},
-            file.toHtmlEscaped().toStdString(),
-            (match.hasMatch() ? match.captured(1) : name).toHtmlEscaped().toStdString()};
+    return {
+        {},
+        file.toHtmlEscaped().toStdString(),
+        (match.hasMatch() ? match.captured(1) : name).toHtmlEscaped().toStdString()};
 }
 
 /// Floods come from few places: each is looked up on disk once for every second that the messages tell.
@@ -130,9 +131,8 @@ bool isAlarm(std::string_view label)
 {
     static const std::string_view alarms[] = {"ORVAError",       "ORVAWarning",         "ORVAScriptError",
                                               "ORVAParserError", "ORVASemanticWarning", "ORVASemanticError"};
-    return std::any_of(std::begin(alarms), std::end(alarms), [label](std::string_view word) {
-        return startsWith(label, word);
-    });
+    return std::any_of(
+        std::begin(alarms), std::end(alarms), [label](std::string_view word) { return startsWith(label, word); });
 }
 
 struct KernelType
@@ -165,7 +165,7 @@ KernelType kernelType(int bits)
     return result;
 }
 
-}
+} // namespace
 
 ORVADiagnosisLine::ORVADiagnosisLine(int messageType, int line, const char* const* parts)
 {
@@ -214,8 +214,9 @@ void ORVADiagnosisLine::addEnvironmentMessage(std::string_view label, int line, 
     } else {
         html += place->link;
     }
-    append(html, {"(", std::to_string(line), ") <b>", alarm ? "<font color = red>" : "", parts[TextPart],
-                  alarm ? "</font></b>" : "</b>"});
+    append(
+        html, {"(", std::to_string(line), ") <b>", alarm ? "<font color = red>" : "", parts[TextPart],
+               alarm ? "</font></b>" : "</b>"});
 }
 
 void ORVADiagnosisLine::addKernelMessage(int messageType, int line, const char* const* parts)

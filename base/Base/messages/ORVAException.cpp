@@ -42,14 +42,12 @@ QString currentExceptionText()
 // Made when the library is loaded, so that the terminate handler is there from the beginning.
 [[maybe_unused]] const ORVAUncaughtExceptionsList& listOfProcess = ORVAUncaughtExceptionsList::self();
 
-}
+} // namespace
 
 std::uint32_t ORVAException::_lastUsedExceptionId = 0;
 
 ORVAException::ORVAException(const QString& message, const QString& location)
-    : _location(location)
-    , _message(message)
-    , _id(_lastUsedExceptionId++)
+    : _location(location), _message(message), _id(_lastUsedExceptionId++)
 {
     ORVAUncaughtExceptionsList::self().addException(*this);
 }

@@ -1,7 +1,7 @@
 #include "ORVAKXInterface.h"
 
-#include "ORVABasics.h"
 #include "kxUtilsAPI.h"
+#include "ORVABasics.h"
 
 #include <mutex>
 #include <optional>
@@ -44,10 +44,11 @@ private:
     inline static int _previousFullDebugging = 0;
 };
 
-}
+} // namespace
 
-void ORVAKXInterface::orvaDebugConstPrint(int type, const char* prefix, const char* name, const char* message,
-                                          const char* handling, const char* file, long line)
+void ORVAKXInterface::orvaDebugConstPrint(
+    int type, const char* prefix, const char* name, const char* message, const char* handling, const char* file,
+    long line)
 {
     // Most messages pass the filter, or are held back by it, as the kernel stands.
     const unsigned filter = KXGetMessageFilter();

@@ -14,16 +14,12 @@ QByteArray fileName(const char* file)
     return QByteArray::fromRawData(file, int(std::strlen(file)));
 }
 
-}
+} // namespace
 
-ORVAMessage::ORVAMessage(int type, const char* prefix, const char* name, const QByteArray& file, long line,
-                         const QString& openingText, const char* closingText)
-    : _type(type)
-    , _prefix(prefix)
-    , _name(name)
-    , _file(file)
-    , _line(line)
-    , _closingText(closingText)
+ORVAMessage::ORVAMessage(
+    int type, const char* prefix, const char* name, const QByteArray& file, long line, const QString& openingText,
+    const char* closingText)
+    : _type(type), _prefix(prefix), _name(name), _file(file), _line(line), _closingText(closingText)
 {
     _text.reserve(200);
     *this << openingText;
@@ -87,9 +83,9 @@ ORVAMessage orvaInfo(const char* name)
 ORVAMessage orvaNodeMessage(const char* prefix, const ORVATree* node)
 {
     const QString tag = node->getName() + QLatin1Char(' ') + node->getValue();
-    return ORVAMessage(1, prefix, "", node->getFile().isEmpty() ? "(null)" : node->getFile().toUtf8(), node->getLine(),
-                       orvaValString(tag) + QLatin1String(" :<font color = red>"),
-                       "</font>");
+    return ORVAMessage(
+        1, prefix, "", node->getFile().isEmpty() ? "(null)" : node->getFile().toUtf8(), node->getLine(),
+        orvaValString(tag) + QLatin1String(" :<font color = red>"), "</font>");
 }
 
 ORVAMessage orvaSemanticError(const ORVATree* node)

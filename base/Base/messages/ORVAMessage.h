@@ -2,10 +2,10 @@
 
 #include "ORVABaseExport.h"
 
-#include <string>
-#include <type_traits>
 #include <QByteArray>
 #include <QString>
+#include <string>
+#include <type_traits>
 
 class ORVATree;
 
@@ -19,8 +19,9 @@ class ORVABASE_EXPORT ORVAMessage
 public:
     /// type and prefix as for ORVAKXInterface::orvaDebugConstPrint; name is the reporting class or function.
     /// The message stands between the two texts.
-    ORVAMessage(int type, const char* prefix, const char* name, const QByteArray& file, long line,
-                const QString& openingText = QString(), const char* closingText = "");
+    ORVAMessage(
+        int type, const char* prefix, const char* name, const QByteArray& file, long line,
+        const QString& openingText = QString(), const char* closingText = "");
     ORVAMessage(const ORVAMessage&) = delete;
     ORVAMessage& operator=(const ORVAMessage&) = delete;
     ~ORVAMessage();
@@ -60,10 +61,10 @@ private:
 
 // The source position is that of the caller.
 
-[[nodiscard]] ORVABASE_EXPORT ORVAMessage orvaError(const char* name, const char* file = __builtin_FILE(),
-                                                    long line = __builtin_LINE());
-[[nodiscard]] ORVABASE_EXPORT ORVAMessage orvaWarning(const char* name, const char* file = __builtin_FILE(),
-                                                      long line = __builtin_LINE());
+[[nodiscard]] ORVABASE_EXPORT ORVAMessage
+orvaError(const char* name, const char* file = __builtin_FILE(), long line = __builtin_LINE());
+[[nodiscard]] ORVABASE_EXPORT ORVAMessage
+orvaWarning(const char* name, const char* file = __builtin_FILE(), long line = __builtin_LINE());
 /// Shown without a source position.
 [[nodiscard]] ORVABASE_EXPORT ORVAMessage orvaInfo(const char* name = "InfoConst");
 

@@ -11,8 +11,7 @@ class ORVANameCache
 {
 public:
     /// decode() gives the name of a text that is not in the cache.
-    template <class Decode>
-    const QString* find(const char* text, size_t size, const Decode& decode)
+    template <class Decode> const QString* find(const char* text, size_t size, const Decode& decode)
     {
         if (size > longestText) {
             return ORVATree::constString(decode());
@@ -29,14 +28,14 @@ public:
 private:
     static constexpr size_t longestText = 32;
 
-    struct Entry {
+    struct Entry
+    {
         const QString* name = nullptr;
         size_t size = 0;
         char text[longestText];
     };
 
-    template <class Word>
-    static uint64_t load(const char* at)
+    template <class Word> static uint64_t load(const char* at)
     {
         Word word;
         std::memcpy(&word, at, sizeof word);

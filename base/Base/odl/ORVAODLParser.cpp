@@ -4,11 +4,11 @@
 #include "ORVAEncodings.h"
 #include "ORVAFile.h"
 #include "ORVAMessage.h"
-#include "ORVAODLScanner.h"
 #include "ORVANameCache.h"
+#include "ORVAodlFileRead.h"
+#include "ORVAODLScanner.h"
 #include "ORVAUtils.h"
 #include "ORVAVerboseTree.h"
-#include "ORVAodlFileRead.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -26,9 +26,9 @@ constexpr char byteOrderMark[] = "\xEF\xBB\xBF";
 
 const QStringList& directives()
 {
-    static const QStringList words{QStringLiteral("#if"),     QStringLiteral("#ifdef"),  QStringLiteral("#ifndef"),
-                                   QStringLiteral("#ifset"),  QStringLiteral("#ifnset"), QStringLiteral("#include"),
-                                   QStringLiteral("#echo"),   QStringLiteral("#abort")};
+    static const QStringList words{QStringLiteral("#if"),    QStringLiteral("#ifdef"),  QStringLiteral("#ifndef"),
+                                   QStringLiteral("#ifset"), QStringLiteral("#ifnset"), QStringLiteral("#include"),
+                                   QStringLiteral("#echo"),  QStringLiteral("#abort")};
     return words;
 }
 
@@ -63,8 +63,7 @@ bool declaresUtf8(const char* begin, const char* end)
     return encoding == QLatin1String("utf8");
 }
 
-template <class Value>
-bool compareOperands(const Value& left, const QString& comparison, const Value& right)
+template <class Value> bool compareOperands(const Value& left, const QString& comparison, const Value& right)
 {
     if (comparison == QLatin1String("==")) {
         return left == right;
@@ -133,10 +132,7 @@ private:
     ORVANameCache _names;
 };
 
-ORVAODLParser::ORVAODLParser(int mode)
-    : ORVAODLParser(new ORVATree(QStringLiteral("root")), mode)
-{
-}
+ORVAODLParser::ORVAODLParser(int mode) : ORVAODLParser(new ORVATree(QStringLiteral("root")), mode) {}
 
 ORVAODLParser::ORVAODLParser(ORVATree* root, int mode)
     // 5 and 6 are the modes 1 and 2 of included files.
@@ -325,10 +321,11 @@ bool ORVAODLParser::parseEntry(Input& input, const Token& tag)
         makeNode(input, tag, token);
         return openBlock(input);
     }
-    const bool goOn = fail(input,
-                           QStringLiteral("Missing a '=' between '") + input.text(tag) + QLatin1Char(' ') +
-                               input.text(token) + QLatin1String("' or missing an opening '{'."),
-                           tag.line);
+    const bool goOn = fail(
+        input,
+        QStringLiteral("Missing a '=' between '") + input.text(tag) + QLatin1Char(' ') + input.text(token) +
+            QLatin1String("' or missing an opening '{'."),
+        tag.line);
     input.goBack(afterTag);
     return goOn;
 }

@@ -4,7 +4,8 @@
 
 #include <array>
 
-struct ORVAODLToken {
+struct ORVAODLToken
+{
     enum Kind { OpenBrace, CloseBrace, Equal, String, End };
 
     Kind kind = End;
@@ -21,7 +22,8 @@ class ORVAODLScanner
 {
 public:
     /// A place to go back to.
-    struct Mark {
+    struct Mark
+    {
         const char* at;
         int line;
     };

@@ -12,7 +12,8 @@ class ORVAPackedInput
 {
 public:
     /// UTF-16 in big-endian order.
-    struct Text {
+    struct Text
+    {
         const char* begin = nullptr;
         int size = 0;
 
@@ -24,10 +25,7 @@ public:
         }
     };
 
-    explicit ORVAPackedInput(QIODevice* device)
-        : _device(device), _unread(device->bytesAvailable())
-    {
-    }
+    explicit ORVAPackedInput(QIODevice* device) : _device(device), _unread(device->bytesAvailable()) {}
 
     /// The next bytes, valid until the next call; null when there are not so many.
     const char* takeBytes(size_t size)
@@ -40,8 +38,7 @@ public:
         return bytes;
     }
 
-    template <class Number>
-    bool take(Number& number)
+    template <class Number> bool take(Number& number)
     {
         const char* const bytes = takeBytes(sizeof number);
         if (bytes) {

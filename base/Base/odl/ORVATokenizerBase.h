@@ -9,7 +9,8 @@
 class ORVABASE_EXPORT ORVATokenizerBase
 {
 public:
-    struct Position {
+    struct Position
+    {
         int offset = 0;
         int line = 0;
         int lineStart = 0;

@@ -92,8 +92,8 @@ const ORVATree::SourcePtr& ORVATree::noSource()
 
 const QStringList& ORVATree::moduleNames()
 {
-    static const QStringList names{QStringLiteral("KXModule"), QStringLiteral("InventorModule"),
-                                   QStringLiteral("MacroModule")};
+    static const QStringList names{
+        QStringLiteral("KXModule"), QStringLiteral("InventorModule"), QStringLiteral("MacroModule")};
     return names;
 }
 
@@ -285,8 +285,8 @@ ORVATree* ORVATree::findLocal(const QString& name, const QString& value, int mod
     return nullptr;
 }
 
-ORVATree* ORVATree::findDown(const QString& name, const QString& value, int mode, bool onlyStatic,
-                             bool caseSensitive) const
+ORVATree*
+ORVATree::findDown(const QString& name, const QString& value, int mode, bool onlyStatic, bool caseSensitive) const
 {
     if (ORVATree* found = findLocal(name, value, mode, onlyStatic, caseSensitive)) {
         return found;
@@ -299,8 +299,8 @@ ORVATree* ORVATree::findDown(const QString& name, const QString& value, int mode
     return nullptr;
 }
 
-void ORVATree::findAllLocal(ORVATreeVector& result, const QString& name, const QString& value, int mode, bool,
-                            bool) const
+void ORVATree::findAllLocal(
+    ORVATreeVector& result, const QString& name, const QString& value, int mode, bool, bool) const
 {
     if (mode < MatchName || mode > MatchNameAndValue) {
         return;
@@ -312,8 +312,9 @@ void ORVATree::findAllLocal(ORVATreeVector& result, const QString& name, const Q
     }
 }
 
-void ORVATree::findAllDown(ORVATreeVector& result, const QString& name, const QString& value, int mode,
-                           bool onlyStatic, bool caseSensitive) const
+void ORVATree::findAllDown(
+    ORVATreeVector& result, const QString& name, const QString& value, int mode, bool onlyStatic,
+    bool caseSensitive) const
 {
     findAllLocal(result, name, value, mode, onlyStatic, caseSensitive);
     for (const ORVATree* child : children()) {

@@ -45,8 +45,9 @@ public:
     /// Trees nested deeper than this are refused by the readers.
     static constexpr int maximumDepth = 2000;
 
-    explicit ORVATree(const QString& name, const QString& value = QString(), const QString& file = QString(),
-                      int line = 0, bool isStatic = true);
+    explicit ORVATree(
+        const QString& name, const QString& value = QString(), const QString& file = QString(), int line = 0,
+        bool isStatic = true);
     ORVATree(const ORVATree&) = delete;
     ORVATree& operator=(const ORVATree&) = delete;
     virtual ~ORVATree();
@@ -137,21 +138,24 @@ public:
     ORVATree* findParentOfTree(const ORVATree* node) const;
 
     /// The first direct child that matches, or null. Values are compared exactly, names in MatchNameAndValue too.
-    ORVATree* findLocal(const QString& name, const QString& value, int mode, bool onlyStatic = true,
-                        bool caseSensitive = true) const;
+    ORVATree* findLocal(
+        const QString& name, const QString& value, int mode, bool onlyStatic = true, bool caseSensitive = true) const;
     ORVATree* findLocal(const QString& name) const;
     ORVATree* findLocalNoCase(const QString& name) const;
     /// The fastest search: the name is what constString() returned.
     ORVATree* constFindLocal(const QString* constName) const;
     /// Like findLocal, then in the subtrees of the children, one after the other.
-    ORVATree* findDown(const QString& name, const QString& value = QString(), int mode = MatchName,
-                       bool onlyStatic = true, bool caseSensitive = true) const;
+    ORVATree* findDown(
+        const QString& name, const QString& value = QString(), int mode = MatchName, bool onlyStatic = true,
+        bool caseSensitive = true) const;
     /// Appends the direct children with that name in any letter case (MatchValue too compares the names);
     /// MatchNameAndValue also wants the exact value.
-    void findAllLocal(ORVATreeVector& result, const QString& name, const QString& value = QString(),
-                      int mode = MatchName, bool onlyStatic = true, bool caseSensitive = true) const;
-    void findAllDown(ORVATreeVector& result, const QString& name, const QString& value = QString(),
-                     int mode = MatchName, bool onlyStatic = true, bool caseSensitive = true) const;
+    void findAllLocal(
+        ORVATreeVector& result, const QString& name, const QString& value = QString(), int mode = MatchName,
+        bool onlyStatic = true, bool caseSensitive = true) const;
+    void findAllDown(
+        ORVATreeVector& result, const QString& name, const QString& value = QString(), int mode = MatchName,
+        bool onlyStatic = true, bool caseSensitive = true) const;
     /// Enters the nodes of this subtree that have one of the tag names under their values. A value that occurs
     /// again is reported, and the later node wins.
     void fillMap(ORVATreeMap& map, const QStringList& tagNames, bool recurseIntoMatches, bool skipLeaves);
@@ -201,8 +205,8 @@ public:
     void writeToTextStream(int encoding, QTextStream& stream, bool header) const;
     QString writeToString() const;
     /// For diagnosis: the same layout with marks at the ends of long blocks. The number has no effect.
-    bool printToStream(std::ostream& stream, int number, bool useUnresolved, bool printAll, int level = 0,
-                       int indent = 2) const;
+    bool printToStream(
+        std::ostream& stream, int number, bool useUnresolved, bool printAll, int level = 0, int indent = 2) const;
 
     /// Texts that begin with the base directory are stored without it. False when the stream reports an error.
     bool writeToDataStream(QDataStream& stream, const QString& baseDirectory, bool magic = true) const;
@@ -227,7 +231,8 @@ private:
     enum Flag : uint8_t { Valid = 1, Static = 2, Expanded = 4, Deleted = 8, NeedsTranslation = 16 };
 
     /// What the nodes of one file share.
-    struct Source {
+    struct Source
+    {
         explicit Source(const QString& fileName) : file(fileName) {}
         void ref() { ++references; }
         void unref()

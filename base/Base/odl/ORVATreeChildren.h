@@ -30,7 +30,8 @@ private:
     friend class ORVATree;
     friend class ORVATreeReader;
 
-    struct Block {
+    struct Block
+    {
         uint32_t size;
         uint32_t capacity;
         ORVATree* nodes[1];

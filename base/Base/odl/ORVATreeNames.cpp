@@ -8,7 +8,8 @@
 
 namespace {
 
-struct TextHash {
+struct TextHash
+{
     size_t operator()(const QString& text) const { return qHash(text, 0); }
 };
 

@@ -8,7 +8,6 @@
 #include <QSaveFile>
 #include <QtEndian>
 
-
 // The binary form of a tree.
 
 namespace {
@@ -43,8 +42,9 @@ void writeNode(const ORVATree* node, QDataStream& stream, const QString& parentF
     const bool fileBelowBase = file.size() > baseDirectory.size() && file.startsWith(baseDirectory);
     const bool ownFile = file != parentFile;
 
-    stream << static_cast<quint8>((valueBelowBase ? ValueBelowBase : 0) | (node->count() > 0 ? HasChildren : 0) |
-                                  (ownFile && !fileBelowBase ? WholeFile : 0));
+    stream << static_cast<quint8>(
+        (valueBelowBase ? ValueBelowBase : 0) | (node->count() > 0 ? HasChildren : 0) |
+        (ownFile && !fileBelowBase ? WholeFile : 0));
     stream << node->getName() << (valueBelowBase ? value.mid(baseDirectory.size()) : value);
     stream << static_cast<qint32>(node->getLine());
     stream << (!ownFile ? QString() : fileBelowBase ? file.mid(baseDirectory.size()) : file);

@@ -28,12 +28,14 @@ constexpr size_t blockSize = 2 << 20;
 /// Getting memory from the system takes longer than filling it, so this many empty blocks wait for the next tree.
 constexpr size_t mostEmptyBlocks = 4;
 
-struct ReleasedPiece {
+struct ReleasedPiece
+{
     ReleasedPiece* next;
 };
 
 /// Lies in its own first piece. A block that is empty again is filled from its beginning, in the order of addresses.
-struct PoolBlock {
+struct PoolBlock
+{
     /// The blocks with room form a ring.
     PoolBlock* previous;
     PoolBlock* next;

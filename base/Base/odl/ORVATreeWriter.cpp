@@ -99,8 +99,8 @@ QString ORVATree::writeToString() const
     return text;
 }
 
-bool ORVATree::printToStream(std::ostream& stream, int number, bool useUnresolved, bool printAll, int level,
-                             int indent) const
+bool ORVATree::printToStream(
+    std::ostream& stream, int number, bool useUnresolved, bool printAll, int level, int indent) const
 {
     QByteArray marker;
     if (level > 0) {

@@ -1,7 +1,8 @@
 #include "ORVAVerboseTree.h"
 
-ORVAVerboseTree::ORVAVerboseTree(const QString& name, const QString& value, const QString& file, int line,
-                                 bool isStatic, const QString& unresolvedValue)
+ORVAVerboseTree::ORVAVerboseTree(
+    const QString& name, const QString& value, const QString& file, int line, bool isStatic,
+    const QString& unresolvedValue)
     : ORVATree(name, value, file, line, isStatic), _unresolvedValue(unresolvedValue)
 {
 }

@@ -6,8 +6,9 @@
 class ORVABASE_EXPORT ORVAVerboseTree : public ORVATree
 {
 public:
-    ORVAVerboseTree(const QString& name, const QString& value, const QString& file, int line, bool isStatic,
-                    const QString& unresolvedValue);
+    ORVAVerboseTree(
+        const QString& name, const QString& value, const QString& file, int line, bool isStatic,
+        const QString& unresolvedValue);
     ~ORVAVerboseTree() override;
 
     void setValue(const QString& value) override;

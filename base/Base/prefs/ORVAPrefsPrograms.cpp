@@ -406,8 +406,9 @@ QString ORVAPrefs::createHtmlDocs(const QString& moduleName, bool internal)
         }
     }
 
-    const QString page = target + QLatin1Char('/') +
-                         (moduleName.isEmpty() ? QStringLiteral("index.html") : moduleName + QStringLiteral("Frame.html"));
+    const QString page =
+        target + QLatin1Char('/') +
+        (moduleName.isEmpty() ? QStringLiteral("index.html") : moduleName + QStringLiteral("Frame.html"));
     // A read-only installation has brought its documentation along.
     if (!QFileInfo(target).isWritable() && QFileInfo::exists(page)) {
         return page;

@@ -13,14 +13,13 @@ namespace {
 
 using Creator = std::shared_ptr<const ORVATreeValueValidatorCreatorBase>;
 
-template <class Validator>
-Creator creator()
+template <class Validator> Creator creator()
 {
     return std::make_shared<ORVATreeValueValidatorCreator<Validator>>();
 }
 
-Creator ruleCreator(const char* expression, const char* message, bool ignoreCase = false,
-                    const QStringList& fileExtensions = {})
+Creator ruleCreator(
+    const char* expression, const char* message, bool ignoreCase = false, const QStringList& fileExtensions = {})
 {
     QRegularExpression::PatternOptions options = QRegularExpression::UseUnicodePropertiesOption;
     options.setFlag(QRegularExpression::CaseInsensitiveOption, ignoreCase);
@@ -37,7 +36,8 @@ Creator fileCreator(const char* expression, const char* message, const char* ext
 #define IMAGE_EXTENSIONS "png|tif|tiff|jpg|jpeg|xpm|bmp|ico"
 #define SCRIPT_EXTENSIONS "py|js"
 
-struct ValueType {
+struct ValueType
+{
     /// Separated by blanks.
     const char* names;
     Creator creator;
@@ -49,18 +49,20 @@ std::vector<ValueType> valueTypes()
         {"field internalfield interfacefield sonodefield",
          ruleCreator("[a-zA-Z0-9_:.]+", "Fieldname may only contain a-zA-Z0-9_:.")},
         {"authors", ruleCreator("[\\w_,\\s\\-]*", "Author may only contain a-zA-Z_ separated by ,")},
-        {"keywords",
-         ruleCreator("[\\w_,\\s\\-]*", "Keywords may only contain a-zA-Z0-9_ separated by spaces/commas")},
+        {"keywords", ruleCreator("[\\w_,\\s\\-]*", "Keywords may only contain a-zA-Z0-9_ separated by spaces/commas")},
         {"name", ruleCreator("[a-zA-Z0-9_:.]*", "Names may only contain a-zA-Z0-9_:. characters")},
-        {"namelist", ruleCreator("[a-zA-Z0-9_,\\s\\-]*",
-                                 "Tag may only contain a-zA-Z0-9_ characters separated by spaces and commas")},
-        {"imagefile", fileCreator(".+\\.(" IMAGE_EXTENSIONS ")", "Images have to be named *.(" IMAGE_EXTENSIONS ")",
-                                  IMAGE_EXTENSIONS)},
+        {"namelist",
+         ruleCreator(
+             "[a-zA-Z0-9_,\\s\\-]*", "Tag may only contain a-zA-Z0-9_ characters separated by spaces and commas")},
+        {"imagefile",
+         fileCreator(
+             ".+\\.(" IMAGE_EXTENSIONS ")", "Images have to be named *.(" IMAGE_EXTENSIONS ")", IMAGE_EXTENSIONS)},
         {"odlfile", fileCreator(".+\\.script", "ODL filenames have to be named *.script", "script")},
         {"htmlfile", fileCreator(".+\\.html(?:#.+)?", "HTML filenames have to be named *.html", "html")},
         {"orvafile", fileCreator(".+\\.orva", "Orvane network files have to  be named *.orva", "orva")},
-        {"scriptfile", fileCreator(".+\\.(" SCRIPT_EXTENSIONS ")",
-                                   "Script filenames have to be named *.(" SCRIPT_EXTENSIONS ")", SCRIPT_EXTENSIONS)},
+        {"scriptfile", fileCreator(
+                           ".+\\.(" SCRIPT_EXTENSIONS ")",
+                           "Script filenames have to be named *.(" SCRIPT_EXTENSIONS ")", SCRIPT_EXTENSIONS)},
         {"int integer", creator<ORVATreeValueIntValidator>()},
         {"uint uinteger", creator<ORVATreeValueUIntValidator>()},
         {"float double", creator<ORVATreeValueDoubleValidator>()},
@@ -138,8 +140,8 @@ void ORVATreeValidator::retire(ORVATreeValidator* validator)
     }
 }
 
-std::unique_ptr<ORVATreeValueValidator> ORVATreeValidator::createValueValidator(const QString& typeName,
-                                                                                ORVATree* definition)
+std::unique_ptr<ORVATreeValueValidator>
+ORVATreeValidator::createValueValidator(const QString& typeName, ORVATree* definition)
 {
     const Creator type = _valueValidatorFactory.value(typeName.toLower());
     return type ? type->create(definition) : nullptr;
@@ -192,8 +194,8 @@ void ORVATreeValidator::addControls()
         if (ORVATreeValidatorGroupEntry* group = _groups.value(control->getValue().toLower())) {
             children->addAllowedChild(group);
         } else {
-            orvaSemanticError(definition) << "validator misses control definition for WidgetControl "
-                                          << control->getValue();
+            orvaSemanticError(definition)
+                << "validator misses control definition for WidgetControl " << control->getValue();
         }
     }
 }
@@ -372,8 +374,8 @@ bool ORVATreeValidator::validateAs(ORVATree* node, ORVATreeValidatorGroupEntry* 
 }
 
 /// The style in force may define tags of its own, each standing for a tag of the language.
-ORVATreeValidatorGroupEntry* ORVATreeValidator::stylePrototypeGroup(const ORVATree* node,
-                                                                    const ORVATreeValidatorGroupEntry* group) const
+ORVATreeValidatorGroupEntry*
+ORVATreeValidator::stylePrototypeGroup(const ORVATree* node, const ORVATreeValidatorGroupEntry* group) const
 {
     const ORVATree* const prototype = ORVAStyle::top()->lookupPrototype(node->getName());
     const ORVATree* const parent = prototype ? prototype->findLocal(QStringLiteral("parent")) : nullptr;

@@ -57,8 +57,8 @@ private:
     bool validateChild(ORVATree* node, ORVATree* child, ORVATreeValidatorGroupEntry* group);
     bool validateAs(ORVATree* node, ORVATreeValidatorGroupEntry* group);
     ORVATreeValidatorGroupEntry* prototypeParent(const ORVATree* prototype) const;
-    ORVATreeValidatorGroupEntry* stylePrototypeGroup(const ORVATree* node,
-                                                     const ORVATreeValidatorGroupEntry* group) const;
+    ORVATreeValidatorGroupEntry*
+    stylePrototypeGroup(const ORVATree* node, const ORVATreeValidatorGroupEntry* group) const;
 
     QHash<QString, ORVATreeValidatorGroupEntry*> _groups;
     ORVATreePtr _definition;

@@ -100,7 +100,6 @@ void ORVATreeValidatorGroupEntry::append(ORVATreeValidatorGroupEntry* other)
     mergeEntries(_simpleTags, other->_simpleTags, [](const ORVATreeValidatorTagEntry* tag) {
         orvaSemanticError(tag->tree()) << "Allowed tag overwritten";
     });
-    mergeEntries(_aliases, other->_aliases, [this](const ORVATree*) {
-        orvaSemanticError(_definition) << "alias overwritten";
-    });
+    mergeEntries(
+        _aliases, other->_aliases, [this](const ORVATree*) { orvaSemanticError(_definition) << "alias overwritten"; });
 }

@@ -89,9 +89,9 @@ bool ORVATreeValueDoubleValidator::validate(ORVATree* node)
 
 bool ORVATreeValueBoolValidator::validate(ORVATree* node)
 {
-    static const QStringList words{QStringLiteral("true"),  QStringLiteral("yes"), QStringLiteral("1"),
-                                   QStringLiteral("on"),    QStringLiteral("false"), QStringLiteral("no"),
-                                   QStringLiteral("0"),     QStringLiteral("off")};
+    static const QStringList words{QStringLiteral("true"), QStringLiteral("yes"),   QStringLiteral("1"),
+                                   QStringLiteral("on"),   QStringLiteral("false"), QStringLiteral("no"),
+                                   QStringLiteral("0"),    QStringLiteral("off")};
     if (words.contains(node->getValue(), Qt::CaseInsensitive)) {
         return true;
     }
@@ -140,8 +140,8 @@ QStringList ORVATreeValueEnumValidator::possibleValues() const
     return _values.values();
 }
 
-ORVATreeValueRegExpValidator::ORVATreeValueRegExpValidator(ORVATree* definition,
-                                                           std::shared_ptr<const ORVATreeValueRule> rule)
+ORVATreeValueRegExpValidator::ORVATreeValueRegExpValidator(
+    ORVATree* definition, std::shared_ptr<const ORVATreeValueRule> rule)
     : ORVATreeValueValidator(definition), _rule(std::move(rule))
 {
 }

@@ -88,7 +88,8 @@ private:
 };
 
 /// What a regular-expression validator checks; one for each value type, shared by all its validators.
-struct ORVATreeValueRule {
+struct ORVATreeValueRule
+{
     QString message;
     QRegularExpression expression;
     /// Empty when the value is no file.

@@ -12,8 +12,7 @@ public:
     virtual std::unique_ptr<ORVATreeValueValidator> create(ORVATree* definition) const = 0;
 };
 
-template <class Validator>
-class ORVATreeValueValidatorCreator : public ORVATreeValueValidatorCreatorBase
+template <class Validator> class ORVATreeValueValidatorCreator : public ORVATreeValueValidatorCreatorBase
 {
 public:
     std::unique_ptr<ORVATreeValueValidator> create(ORVATree* definition) const override
@@ -23,8 +22,7 @@ public:
 };
 
 /// Its validators share one rule.
-template <class Validator>
-class ORVATreeValueValidatorRegExpCreator : public ORVATreeValueValidatorCreatorBase
+template <class Validator> class ORVATreeValueValidatorRegExpCreator : public ORVATreeValueValidatorCreatorBase
 {
 public:
     explicit ORVATreeValueValidatorRegExpCreator(const ORVATreeValueRule& rule)

@@ -33,12 +33,12 @@ struct Cost
 };
 
 /// What the work takes, and what its result holds. Each in a process of its own, where the memory is as good as new.
-template <typename Work>
-Cost costOf(const Work& work)
+template <typename Work> Cost costOf(const Work& work)
 {
     int ends[2];
-    if (pipe(ends) != 0)
+    if (pipe(ends) != 0) {
         return Cost();
+    }
     const pid_t child = fork();
     if (child == 0) {
         const auto used = [] { return double(mallinfo2().uordblks + mallinfo2().hblkhd); };
@@ -50,19 +50,20 @@ Cost costOf(const Work& work)
     }
     Cost cost;
     close(ends[1]);
-    if (read(ends[0], &cost, sizeof cost) != sizeof cost)
+    if (read(ends[0], &cost, sizeof cost) != sizeof cost) {
         fprintf(stderr, "a measurement failed\n");
+    }
     close(ends[0]);
     waitpid(child, nullptr, 0);
     return cost;
 }
 
-template <typename Work>
-Cost bestOf(int rounds, const Work& work)
+template <typename Work> Cost bestOf(int rounds, const Work& work)
 {
     Cost best = costOf(work);
-    for (int i = 1; i < rounds; ++i)
+    for (int i = 1; i < rounds; ++i) {
         best.seconds = std::min(best.seconds, costOf(work).seconds);
+    }
     return best;
 }
 
@@ -80,8 +81,9 @@ void compareHeaders(const std::vector<std::string>& files, size_t count)
     const auto forAll = [&](const auto& one) {
         return [&, count] {
             std::vector<decltype(one(files[0]))> all;
-            for (size_t i = 0; i < count; ++i)
+            for (size_t i = 0; i < count; ++i) {
                 all.push_back(one(files[i % files.size()]));
+            }
             return all;
         };
     };
@@ -89,10 +91,11 @@ void compareHeaders(const std::vector<std::string>& files, size_t count)
     readTags(files[0]);
     const Cost dcmtk = bestOf(5, forAll(load));
     const Cost tagwood = bestOf(5, forAll(readTags));
-    printf("headers of %zu files: DCMTK %.0f us and %.1f kB a file, trees %.0f us and %.1f kB; ratios %.2f and %.2f\n",
-           count, dcmtk.seconds / double(count) * 1e6, dcmtk.bytes / double(count) / 1000,
-           tagwood.seconds / double(count) * 1e6, tagwood.bytes / double(count) / 1000, tagwood.seconds / dcmtk.seconds,
-           tagwood.bytes / dcmtk.bytes);
+    printf(
+        "headers of %zu files: DCMTK %.0f us and %.1f kB a file, trees %.0f us and %.1f kB; ratios %.2f and %.2f\n",
+        count, dcmtk.seconds / double(count) * 1e6, dcmtk.bytes / double(count) / 1000,
+        tagwood.seconds / double(count) * 1e6, tagwood.bytes / double(count) / 1000, tagwood.seconds / dcmtk.seconds,
+        tagwood.bytes / dcmtk.bytes);
 }
 
 /// Frames with 150 tags each, of which 30 differ.
@@ -100,7 +103,7 @@ double normalizingSeconds(unsigned positions, unsigned times)
 {
     const auto tree = boost::make_shared<Tree>();
     StructuredMF layout(tree, positions, times, 0);
-    for (unsigned p = 0; p < positions; ++p)
+    for (unsigned p = 0; p < positions; ++p) {
         for (unsigned t = 0; t < times; ++t) {
             const auto frame = boost::make_shared<Tree>();
             for (unsigned i = 0; i < 150; ++i) {
@@ -111,6 +114,7 @@ double normalizingSeconds(unsigned positions, unsigned times)
             }
             layout.setGridPositionSpecificTags(frame, p, t, 0);
         }
+    }
     const clock_t start = clock();
     layout.normalizeTagStructure(0, true);
     return double(clock() - start) / CLOCKS_PER_SEC;
@@ -155,20 +159,23 @@ void compareSerialization(const std::vector<std::string>& files)
             }));
     }
     fs::remove(name);
-    printf("serialization: written %.0f MB/s (DCMTK %.0f), read %.0f MB/s (DCMTK %.0f); "
-           "time against DCMTK %.2f and %.2f\n",
-           treeBytes / treeWriting.seconds / 1e6, dicomBytes / dicomWriting.seconds / 1e6,
-           treeBytes / treeReading.seconds / 1e6, dicomBytes / dicomReading.seconds / 1e6,
-           treeWriting.seconds / dicomWriting.seconds, treeReading.seconds / dicomReading.seconds);
+    printf(
+        "serialization: written %.0f MB/s (DCMTK %.0f), read %.0f MB/s (DCMTK %.0f); "
+        "time against DCMTK %.2f and %.2f\n",
+        treeBytes / treeWriting.seconds / 1e6, dicomBytes / dicomWriting.seconds / 1e6,
+        treeBytes / treeReading.seconds / 1e6, dicomBytes / dicomReading.seconds / 1e6,
+        treeWriting.seconds / dicomWriting.seconds, treeReading.seconds / dicomReading.seconds);
 }
 } // namespace
 
 int main(int argc, char** argv)
 {
     std::vector<std::string> files;
-    for (const auto& entry : fs::recursive_directory_iterator(argc > 1 ? argv[1] : "."))
-        if (entry.path().extension() == ".dcm")
+    for (const auto& entry : fs::recursive_directory_iterator(argc > 1 ? argv[1] : ".")) {
+        if (entry.path().extension() == ".dcm") {
             files.push_back(entry.path());
+        }
+    }
     if (files.empty()) {
         fprintf(stderr, "no DICOM files there\n");
         return 1;
@@ -176,6 +183,7 @@ int main(int argc, char** argv)
     std::sort(files.begin(), files.end());
     compareHeaders(files, argc > 2 ? size_t(atoi(argv[2])) : 5000);
     compareSerialization(files);
-    for (const unsigned positions : {500u, 1000u, 2000u})
+    for (const unsigned positions : {500u, 1000u, 2000u}) {
         printf("normalising %u x 10 frames: %.2f s\n", positions, normalizingSeconds(positions, 10));
+    }
 }

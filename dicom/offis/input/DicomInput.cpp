@@ -35,7 +35,8 @@ class Producer : public DcmProducer
 public:
     Producer(const std::shared_ptr<DicomInput>& input, int64_t position)
         : _input(input), _size(input->size()), _position(position)
-    {}
+    {
+    }
 
     const std::shared_ptr<DicomInput>& input() const { return _input; }
     int64_t position() const { return _position; }
@@ -49,8 +50,9 @@ public:
     {
         const int64_t wanted = good() ? std::min(length, avail()) : 0;
         const int64_t count = _input->read(static_cast<char*>(buffer), wanted, _position);
-        if (count < wanted)
+        if (count < wanted) {
             _status = EC_InvalidStream;
+        }
         _position += count;
         return count;
     }
@@ -64,10 +66,11 @@ public:
 
     void putback(offile_off_t length) override
     {
-        if (length <= _position)
+        if (length <= _position) {
             _position -= length;
-        else
+        } else {
             _status = EC_PutbackFailed;
+        }
     }
 
 private:
@@ -82,7 +85,8 @@ class Stream : public DcmInputStream
 public:
     Stream(const std::shared_ptr<DicomInput>& input, int64_t start)
         : DcmInputStream(&_producer), _producer(input, start)
-    {}
+    {
+    }
 
     DcmInputStreamFactory* newFactory() const override;
     OFCondition installCompressionFilter(E_StreamCompression compression) override;
@@ -126,13 +130,15 @@ OFCondition Stream::installCompressionFilter(E_StreamCompression compression)
 {
     Stream packed(_producer.input(), _producer.position());
     const OFCondition condition = packed.DcmInputStream::installCompressionFilter(compression);
-    if (condition.bad())
+    if (condition.bad()) {
         return condition;
+    }
     const auto inflated = std::make_shared<MemoryInput>();
     char block[1 << 14];
     try {
-        while (const offile_off_t count = packed.read(block, sizeof block))
+        while (const offile_off_t count = packed.read(block, sizeof block)) {
             inflated->bytes.append(block, size_t(count));
+        }
     } catch (const std::bad_alloc&) {
         return EC_MemoryExhausted;
     }
@@ -143,17 +149,20 @@ OFCondition Stream::installCompressionFilter(E_StreamCompression compression)
 
 int64_t DicomInput::read(char* buffer, int64_t length, int64_t position)
 {
-    if (length <= 0)
+    if (length <= 0) {
         return 0;
+    }
     if (position < _windowStart || position + length > _windowStart + _windowSize) {
-        if (length > int64_t(sizeof _window) / 2)
+        if (length > int64_t(sizeof _window) / 2) {
             return readFile(buffer, length, position);
+        }
         // From a little before the position, since DCMTK likes to step back.
         _windowStart = std::max<int64_t>(0, position - 256);
         _windowSize = readFile(_window, std::min<int64_t>(sizeof _window, size() - _windowStart), _windowStart);
         length = std::min(length, _windowStart + _windowSize - position);
-        if (length <= 0)
+        if (length <= 0) {
             return 0;
+        }
     }
     std::memcpy(buffer, _window + (position - _windowStart), size_t(length));
     return length;
@@ -182,7 +191,8 @@ bool hasSignedPixels(DcmItem& dataSet)
 
 DcmEVR representationOf(DcmElement& element, bool arePixelsSigned)
 {
-    if (element.ident() == EVR_SQ)
+    if (element.ident() == EVR_SQ) {
         return EVR_SQ;
+    }
     return arePixelsSigned && element.getVR() == EVR_xs && element.getVM() == 1 ? EVR_SS : element.getVR();
 }

@@ -31,8 +31,9 @@ class MemoryFile
 public:
     MemoryFile(const void* data, size_t size) : _file(memfd_create("fuzz", 0))
     {
-        if (write(_file, data, size) != ssize_t(size))
+        if (write(_file, data, size) != ssize_t(size)) {
             abort();
+        }
     }
     ~MemoryFile() { close(_file); }
     std::string name() const { return "/proc/self/fd/" + std::to_string(_file); }
@@ -55,15 +56,15 @@ boost::shared_ptr<Message> readAs(Form form, const uint8_t* data, size_t size)
         return message;
     }
     const MemoryFile file(data, size);
-    if (form != Form::Records)
+    if (form != Form::Records) {
         return readFile(file.name(), form == Form::FileAsUTF8);
+    }
     Tagwood_Serialization::FileSource source(file.name());
     message->deserializeX(source);
     return message;
 }
 
-template <typename Work>
-void tryTo(const Work& work)
+template <typename Work> void tryTo(const Work& work)
 {
     try {
         work();
@@ -80,18 +81,22 @@ void useTree(const Tree& tree)
         tryTo([&] { tag.toDouble(0); });
         tryTo([&] { tag.copy()->toDateTime(0); });
         tryTo([&] { tag.compare(*tag.copy(), 0.1); });
-        if (tag.isSequence())
-            for (const auto& item : tag.sequenceItems())
-                if (item)
+        if (tag.isSequence()) {
+            for (const auto& item : tag.sequenceItems()) {
+                if (item) {
                     useTree(*item);
+                }
+            }
+        }
     }
 }
 
 void useMessage(Message& message)
 {
     const boost::shared_ptr<Tree> tree = message.tags();
-    if (!tree)
+    if (!tree) {
         return;
+    }
     useTree(*tree);
     tryTo([&] {
         StructuredMF layout(tree);
@@ -125,9 +130,10 @@ int makeSeeds(const std::string& folder, int count, char** files)
         recordBytes << std::ifstream(records, std::ios::binary).rdbuf();
         unlink(records.c_str());
         const std::string forms[] = {recordBytes.str(), text.str(), dicom.str(), dicom.str()};
-        for (int form = 0; form < int(Form::Count); ++form)
+        for (int form = 0; form < int(Form::Count); ++form) {
             std::ofstream(folder + "/seed" + std::to_string(i) + '-' + std::to_string(form), std::ios::binary)
                 << char(form) << forms[form];
+        }
     }
     return 0;
 }
@@ -136,14 +142,16 @@ int makeSeeds(const std::string& folder, int count, char** files)
 extern "C" int LLVMFuzzerInitialize(int* argc, char*** argv)
 {
     const char* const option = "-make-seeds=";
-    if (*argc > 1 && strncmp((*argv)[1], option, strlen(option)) == 0)
+    if (*argc > 1 && strncmp((*argv)[1], option, strlen(option)) == 0) {
         exit(makeSeeds((*argv)[1] + strlen(option), *argc - 2, *argv + 2));
+    }
     return 0;
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
-    if (size)
+    if (size) {
         tryTo([&] { useMessage(*readAs(Form(*data % int(Form::Count)), data + 1, size - 1)); });
+    }
     return 0;
 }

@@ -58,16 +58,18 @@ std::string bytesOf(DcmElement& element)
         return bytes;
     }
     std::string bytes(element.getLengthField(), '\0');
-    if (!bytes.empty())
+    if (!bytes.empty()) {
         element.getPartialValue(bytes.data(), 0, Uint32(bytes.size()), nullptr, EBO_LittleEndian);
+    }
     return bytes;
 }
 
 std::string bytesOf(const Tag& tag)
 {
     std::string bytes;
-    for (unsigned i = 0; i < tag.numberOfValues(); ++i)
+    for (unsigned i = 0; i < tag.numberOfValues(); ++i) {
         bytes.append(reinterpret_cast<const char*>(tag.getValue(i).data()), tag.getValueSize(i));
+    }
     return bytes;
 }
 
@@ -83,8 +85,9 @@ void expectSame(DcmItem& item, const Tree& tree, const std::string& where)
         if (element.ident() == EVR_SQ) {
             DcmSequenceOfItems& sequence = static_cast<DcmSequenceOfItems&>(element);
             ASSERT_EQ(tag->numberOfSequenceItems(), sequence.card());
-            for (unsigned i = 0; i < sequence.card(); ++i)
+            for (unsigned i = 0; i < sequence.card(); ++i) {
                 expectSame(*sequence.getItem(i), *tag->sequenceItems()[i], where + id.toString());
+            }
             continue;
         }
         const std::string vr = DcmVR(element.getVR()).getValidVRName();
@@ -99,8 +102,9 @@ void expectSame(DcmItem& item, const Tree& tree, const std::string& where)
             for (unsigned i = 0; i < tag->numberOfValues(); ++i) {
                 Float64 number = 0;
                 Float32 single = 0;
-                if (element.getFloat64(number, i).bad() && element.getFloat32(single, i).good())
+                if (element.getFloat64(number, i).bad() && element.getFloat32(single, i).good()) {
                     number = single;
+                }
                 EXPECT_EQ(tag->toDouble(i), number);
             }
         } else {
@@ -122,8 +126,9 @@ void expectSame(const Tree& tree, const Tree& other, const std::string& where)
         SCOPED_TRACE(where + id.toString());
         const auto tag = tree.getTag(id, ALL_TAGS);
         const auto counterpart = other.getTag(id, ALL_TAGS);
-        if (id.elementId() == 0)
+        if (id.elementId() == 0) {
             continue;
+        }
         ASSERT_TRUE(counterpart);
         EXPECT_EQ(toString(tag->info().vr()), toString(counterpart->info().vr()));
         if (!tag->isSequence()) {
@@ -131,8 +136,9 @@ void expectSame(const Tree& tree, const Tree& other, const std::string& where)
             continue;
         }
         ASSERT_EQ(tag->numberOfSequenceItems(), counterpart->numberOfSequenceItems());
-        for (unsigned i = 0; i < tag->numberOfSequenceItems(); ++i)
+        for (unsigned i = 0; i < tag->numberOfSequenceItems(); ++i) {
             expectSame(*tag->sequenceItems()[i], *counterpart->sequenceItems()[i], where + id.toString());
+        }
     }
 }
 
@@ -174,9 +180,11 @@ std::string testName(const testing::TestParamInfo<std::string>& info)
 {
     const fs::path file = info.param;
     std::string name = file.parent_path().filename().string() + file.filename().string();
-    for (char& c : name)
-        if (!isalnum(c))
+    for (char& c : name) {
+        if (!isalnum(c)) {
             c = '_';
+        }
+    }
     return name + std::to_string(info.index);
 }
 
@@ -303,12 +311,13 @@ TEST(DicomReader, EndsDeepNesting)
 {
     const auto header = [](const std::string& syntax) {
         const std::string element = std::string("\2\0\x10\0UI", 6) + char(syntax.size()) + '\0' + syntax;
-        return std::string(128, '\0') + std::string("DICM\2\0\0\0UL\4\0", 12) + char(element.size())
-            + std::string(3, '\0') + element;
+        return std::string(128, '\0') + std::string("DICM\2\0\0\0UL\4\0", 12) + char(element.size()) +
+               std::string(3, '\0') + element;
     };
     std::string nested;
-    for (int level = 0; level < 100000; ++level)
+    for (int level = 0; level < 100000; ++level) {
         nested += std::string("\x08\0\x40\x11SQ\0\0\xff\xff\xff\xff\xfe\xff\0\xe0\xff\xff\xff\xff", 20);
+    }
     for (const std::string& file :
          {header(std::string("1.2.840.10008.1.2.1", 20)) + nested,
           header("1.2.840.10008.1.2.1.99") + deflated(nested)}) {
@@ -335,18 +344,23 @@ TEST(DicomWriter, ReportsFailures)
 TEST(Series, BecomesOneTreeAndComesBack)
 {
     std::vector<std::string> files;
-    for (const std::string& file : dicomFiles())
-        if (file.find("mr-time-series") != std::string::npos)
+    for (const std::string& file : dicomFiles()) {
+        if (file.find("mr-time-series") != std::string::npos) {
             files.push_back(file);
-    if (files.size() != 150)
+        }
+    }
+    if (files.size() != 150) {
         GTEST_SKIP() << "this machine does not have the series";
+    }
 
     const auto tree = boost::make_shared<Tree>();
     StructuredMF layout(tree, 15, 10, 0);
     const auto frame = [&files](unsigned x, unsigned y) { return read(files[y * 15 + x], false, true)->tags(); };
-    for (unsigned y = 0; y < 10; ++y)
-        for (unsigned x = 0; x < 15; ++x)
+    for (unsigned y = 0; y < 10; ++y) {
+        for (unsigned x = 0; x < 15; ++x) {
             layout.setGridPositionSpecificTags(frame(x, y), x, y, 0);
+        }
+    }
     layout.normalizeTagStructure(0, true);
     EXPECT_GT(layout.extractSharedTagTree()->tagsSize(), 100u);
 
@@ -371,16 +385,18 @@ TEST(Series, BecomesOneTreeAndComesBack)
     for (Message* again : {message.get(), &fromRecords, &fromText, fromDicom.get()}) {
         const StructuredMF view(again->tags());
         ASSERT_EQ(view.getGridExtent(), layout.getGridExtent());
-        for (unsigned y = 0; y < 10; ++y)
+        for (unsigned y = 0; y < 10; ++y) {
             for (unsigned x = 0; x < 15; ++x) {
                 const auto extracted = view.extractTagTreeForGridPosition(x, y, 0, StructuredMF::MERGED_COPY);
                 const auto original = frame(x, y);
                 const auto ids = original->tagIds(ALL_TAGS);
                 SCOPED_TRACE(files[y * 15 + x]);
                 expectSame(*original, *extracted, "");
-                for (const TagId& id : *ids)
+                for (const TagId& id : *ids) {
                     EXPECT_TRUE(extracted->hasTag(id, ALL_TAGS)) << id.toString();
+                }
             }
+        }
     }
 }
 } // namespace

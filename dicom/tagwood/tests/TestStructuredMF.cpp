@@ -24,12 +24,13 @@ std::string texts(const StructuredMF& layout, const TagId& id, bool ownOnly = fa
 {
     std::string text;
     const auto extent = layout.getGridExtent();
-    for (unsigned y = 0; y < (extent.size() > 1 ? extent[1] : 1); ++y)
+    for (unsigned y = 0; y < (extent.size() > 1 ? extent[1] : 1); ++y) {
         for (unsigned x = 0; x < extent[0]; ++x) {
             const auto tree = layout.extractTagTreeForGridPosition(x, y, 0, StructuredMF::SPECIFIC_ONLY);
             const auto tag = ownOnly ? tree->getTag(id, ALL_TAGS) : layout.tagForGridPosition(id, x, y, 0);
             text += !tag ? "." : tag->isEmpty() ? "-" : tag->toString();
         }
+    }
     return text;
 }
 
@@ -148,14 +149,17 @@ TEST_P(Normalizing, MovesEqualTagsUp)
     const Normalization& test = GetParam();
     const auto tree = boost::make_shared<Tree>();
     StructuredMF layout(tree, 2, 2, 0);
-    if (*test.shared)
+    if (*test.shared) {
         tree->addTag(makeTag(thickness, DS, test.shared));
+    }
     for (unsigned i = 0; i < 4; ++i) {
-        if (test.before[i] == ' ')
+        if (test.before[i] == ' ') {
             continue; // no frame there
+        }
         layout.setTagForGridPosition(makeTag(instance, IS, std::to_string(i)), i % 2, i / 2, 0);
-        if (test.before[i] != '.')
+        if (test.before[i] != '.') {
             layout.setTagForGridPosition(makeTag(thickness, DS, std::string(1, test.before[i])), i % 2, i / 2, 0);
+        }
     }
     layout.normalizeTagStructure(0, true);
     EXPECT_EQ(texts(layout, thickness), test.after);
@@ -164,14 +168,16 @@ TEST_P(Normalizing, MovesEqualTagsUp)
     EXPECT_EQ(shared ? shared->toString() : "", test.newShared);
 }
 
-INSTANTIATE_TEST_SUITE_P(Grid, Normalizing,
-                         testing::Values(Normalization{"EqualEverywhere", "5555", "", "5555", "....", "5"},
-                                         Normalization{"EqualInARow", "5567", "", "5567", "5567", ""},
-                                         Normalization{"MissingFrame", "555 ", "", "5555", "....", "5"},
-                                         Normalization{"MissingTag", "5...", "", "5-..", "5-..", ""},
-                                         Normalization{"SharedFillsUp", "7...", "5", "7555", "75..", "5"},
-                                         Normalization{"SharedIsReplaced", "7777", "5", "7777", "....", "7"}),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(
+    Grid, Normalizing,
+    testing::Values(
+        Normalization{"EqualEverywhere", "5555", "", "5555", "....", "5"},
+        Normalization{"EqualInARow", "5567", "", "5567", "5567", ""},
+        Normalization{"MissingFrame", "555 ", "", "5555", "....", "5"},
+        Normalization{"MissingTag", "5...", "", "5-..", "5-..", ""},
+        Normalization{"SharedFillsUp", "7...", "5", "7555", "75..", "5"},
+        Normalization{"SharedIsReplaced", "7777", "5", "7777", "....", "7"}),
+    [](const auto& test) { return test.param.name; });
 
 TEST(StructuredMF, NormalizesWithToleranceAndWithoutMerging)
 {

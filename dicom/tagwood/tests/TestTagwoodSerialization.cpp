@@ -27,8 +27,9 @@ public:
     explicit MemorySource(std::string bytes) : _bytes(std::move(bytes)) {}
     void readX(void* data, unsigned int size) override
     {
-        if (size > _bytes.size() - _at)
+        if (size > _bytes.size() - _at) {
             throw Exception("MemorySource::readX");
+        }
         memcpy(data, _bytes.data() + _at, size);
         _at += size;
     }
@@ -46,8 +47,7 @@ std::string recordOf(const Serializable& object)
     return sink.bytes;
 }
 
-template <typename Object>
-std::string streamOf(const Object& object)
+template <typename Object> std::string streamOf(const Object& object)
 {
     std::ostringstream stream;
     object.toStream(stream);
@@ -88,8 +88,15 @@ TEST(Records, HaveTheirBytes)
     EXPECT_EQ(recordOf(TagId(0x0010, 0x0020)), std::string("\x02\0\0\0\x20\0\x10\0", 8));
     EXPECT_EQ(recordOf(Value()), std::string("\x02\0\0\0\0\0\0\0\x02\0\0\0\0\0\0\0", 16));
     const std::string info = recordOf(TagInfo(TagId(0x00100020), "ab", LO, Multiplicity(1, 3)));
-    EXPECT_EQ(info, std::string("\x02\0\0\0\x20\0\x10\0" "\x09\0\0\0\x02\0\0\0ab" "\x0f\0\0\0\x07\0\0\0"
-                                "\x0a\0\0\0" "\x02\0\0\0\x01\0\0\0" "\x02\0\0\0\x03\0\0\0", 46));
+    EXPECT_EQ(
+        info, std::string(
+                  "\x02\0\0\0\x20\0\x10\0"
+                  "\x09\0\0\0\x02\0\0\0ab"
+                  "\x0f\0\0\0\x07\0\0\0"
+                  "\x0a\0\0\0"
+                  "\x02\0\0\0\x01\0\0\0"
+                  "\x02\0\0\0\x03\0\0\0",
+                  46));
     EXPECT_EQ(streamOf(TagId(0x0000a50f)), "0?:50000");
 }
 
@@ -132,8 +139,9 @@ TEST(Records, HoldInheritedTagsAndStreamsRefuseThem)
 TEST(Records, TakeTagsInAnyOrder)
 {
     std::string bytes("\x02\0\0\0\x03\0\0\0", 8);
-    for (const auto& tag : {makeTag(5, LO, "old"), makeTag(3, LO, "first"), makeTag(5, LO, "new")})
+    for (const auto& tag : {makeTag(5, LO, "old"), makeTag(3, LO, "first"), makeTag(5, LO, "new")}) {
         bytes += recordOf(*tag);
+    }
     MemorySource source(bytes);
     Tree tree;
     tree.deserializeX(source);
@@ -188,8 +196,9 @@ TEST(Records, EndDeepNesting)
     const std::string one("\x02\0\0\0\x01\0\0\0", 8);
     const std::string sequence = recordOf(Tag(TagInfo(TagId(0x00400100), "", SQ, Multiplicity(1, 1))));
     std::string record;
-    for (int level = 0; level < 100000; ++level)
+    for (int level = 0; level < 100000; ++level) {
         record += one + sequence.substr(0, sequence.size() - one.size()) + one;
+    }
     MemorySource source(record);
     EXPECT_THROW(Tree().deserializeX(source), Exception);
 }

@@ -33,8 +33,9 @@ std::string idsOf(const Tree& tree, TagSelector selector)
     const auto ids = tree.tagIds(selector);
     const auto tags = tree.getTags(selector);
     EXPECT_EQ(ids->size(), tags->size());
-    for (const TagId& id : *ids)
+    for (const TagId& id : *ids) {
         text += id.toString();
+    }
     return text;
 }
 
@@ -45,14 +46,16 @@ public:
     std::string transferSyntaxText(TransferSyntax) const override { return "Text"; }
     TagInfo tagInfo(const std::string& name) const override
     {
-        if (name != "PatientName")
+        if (name != "PatientName") {
             throw Exception("SmallDict::tagInfo");
+        }
         return TagInfo(patientName, name, PN, Multiplicity(1, 1));
     }
     TagInfo tagInfo(const TagId& id) const override
     {
-        if (id != patientName)
+        if (id != patientName) {
             throw Exception("SmallDict::tagInfo");
+        }
         return tagInfo(std::string("PatientName"));
     }
     bool containsTagId(const TagId& id) const override { return id == patientName; }
@@ -131,8 +134,9 @@ TEST_F(Trees, ShareOrCopyTags)
     copying->setTags(child);
     child->getTag_rw(patientName)->setValue(std::string("New"), 0);
     EXPECT_EQ(sharing->getTag(patientName, ALL_TAGS)->toString(), "New");
-    for (const auto& copy : {copying, plain, merged})
+    for (const auto& copy : {copying, plain, merged}) {
         EXPECT_EQ(copy->getTag(patientName, ALL_TAGS)->toString(), "Child");
+    }
 }
 
 TEST_F(Trees, FindTagsByKeyword)
@@ -188,17 +192,20 @@ TEST(PrivateSlots, AreFoundReservedAndRemoved)
         {0x00291010, "X"}, {0x00290010, "X"}, {0x00291234, "Y"}, {0x00290005, ""},
         {0x00290100, ""},  {0x00281010, ""},  {0x00295000, ""},
     };
-    for (const auto& [id, creator] : creators)
+    for (const auto& [id, creator] : creators) {
         EXPECT_EQ(tree.getPrivateCreator(TagId(id)), creator) << TagId(id).toString();
+    }
 
-    for (const uint32_t id : {0x00291000, 0x002910ff, 0x00291100})
+    for (const uint32_t id : {0x00291000, 0x002910ff, 0x00291100}) {
         tree.addTag(makeTag(TagId(id), LO, "value"));
+    }
     tree.removePrivateTags(0x0029, 0x100);
     tree.removePrivateTags(0x0029, 0x10);
     EXPECT_EQ(idsOf(tree, ALL_TAGS), "(0029,0011)(0029,0012)(0029,1100)");
     EXPECT_TRUE(parent->hasTag(TagId(0x0029, 0x0010), ALL_TAGS));
-    for (unsigned slot = 0; slot < 0xf0; ++slot)
+    for (unsigned slot = 0; slot < 0xf0; ++slot) {
         tree.getPrivateSlot(0x0031, std::to_string(slot));
+    }
     EXPECT_EQ(tree.getPrivateSlot(0x0031, "one more"), 0);
 }
 
@@ -308,18 +315,19 @@ TEST(Dump, ShowsAMessage)
     TextWriter().write(boost::make_shared<Filters>(file), message);
     std::stringstream text;
     text << std::ifstream(file).rdbuf();
-    EXPECT_EQ(text.str(), "Transfer Syntax: Text JPEG_2000\n"
-                          "Specific Character Set: ISO_IR 100\n"
-                          "(0010,0010) VR: PN VM: 1-1 PatientName\n"
-                          "   1: 'Eva'\n"
-                          "(0040,0100) VR: SQ VM: 1-2 Steps\n"
-                          "   <<< 1\n"
-                          "      (0041,1001) VR: US VM: 1-1 - non std. tag -\n"
-                          "         1: 512\n"
-                          "         2: NULL\n"
-                          "   >>> 1\n"
-                          "   <<< 2\n"
-                          "   >>> 2\n");
+    EXPECT_EQ(
+        text.str(), "Transfer Syntax: Text JPEG_2000\n"
+                    "Specific Character Set: ISO_IR 100\n"
+                    "(0010,0010) VR: PN VM: 1-1 PatientName\n"
+                    "   1: 'Eva'\n"
+                    "(0040,0100) VR: SQ VM: 1-2 Steps\n"
+                    "   <<< 1\n"
+                    "      (0041,1001) VR: US VM: 1-1 - non std. tag -\n"
+                    "         1: 512\n"
+                    "         2: NULL\n"
+                    "   >>> 1\n"
+                    "   <<< 2\n"
+                    "   >>> 2\n");
     EXPECT_THROW(TextWriter().write(boost::make_shared<Filters>(""), message), Exception);
     EXPECT_THROW(TextWriter().write(boost::make_shared<Filters>("/dev/full"), message), Exception);
 }

@@ -21,16 +21,14 @@ Tag tagOf(Vr vr)
     return Tag(TagInfo(TagId(0x0010, 0x1000), "Name", vr, Multiplicity(1, 1)));
 }
 
-template <typename... Values>
-Tag tagOf(Vr vr, const Values&... values)
+template <typename... Values> Tag tagOf(Vr vr, const Values&... values)
 {
     Tag tag = tagOf(vr);
     (tag.addValue(values), ...);
     return tag;
 }
 
-template <typename Work>
-std::string complaintOf(const Work& work)
+template <typename Work> std::string complaintOf(const Work& work)
 {
     try {
         work();
@@ -44,17 +42,22 @@ TEST(TagwoodException, TellsItsCauses)
 {
     const Exception inner("Value::allocate", "out of memory");
     const Exception outer(Exception(inner, "Tag::copy"), "Tree::copy", "no room");
-    EXPECT_EQ(outer.toString(), "in Tree::copy because of no room\ncaused by in Tag::copy because of \n"
-                                "caused by in Value::allocate because of out of memory\n");
+    EXPECT_EQ(
+        outer.toString(), "in Tree::copy because of no room\ncaused by in Tag::copy because of \n"
+                          "caused by in Value::allocate because of out of memory\n");
 }
 
 TEST(TagId, ReadsItsText)
 {
     const std::pair<const char*, uint32_t> texts[] = {
-        {"(0028,0010)", 0x00280010}, {"28, 0x10 ", 0x00280010}, {"(,0020)", 0x00000020}, {"12345,FFFE", 0x2345fffe},
+        {"(0028,0010)", 0x00280010},
+        {"28, 0x10 ", 0x00280010},
+        {"(,0020)", 0x00000020},
+        {"12345,FFFE", 0x2345fffe},
     };
-    for (const auto& [text, id] : texts)
+    for (const auto& [text, id] : texts) {
         EXPECT_EQ(TagId(text).rawId(), id) << text;
+    }
     EXPECT_EQ(complaintOf([] { TagId("00280010"); }), "TagId::TagId: cannot convert to tagid tidstr was 00280010");
     EXPECT_THROW(TagId("1,2,3"), Exception);
     EXPECT_EQ(TagId(0xfffe, 0xe000).toString(), "(fffe,e000)");
@@ -75,8 +78,9 @@ TEST(Vr, BelongsToClasses)
 {
     const auto classesOf = [](Vr vr) {
         std::string classes;
-        for (int type = VRC_STRING; type <= VRC_TAG + 1; ++type)
+        for (int type = VRC_STRING; type <= VRC_TAG + 1; ++type) {
             classes += isType(vr, VRCType(type)) ? '1' : '.';
+        }
         return classes;
     };
     // STRING DATE DATETIME TIME, FLOAT DOUBLE SEQUENCE INT, UINT SHORT USHORT BINARY, TAG
@@ -113,18 +117,20 @@ TEST(Value, KeepsWhatFits)
 TEST(Dates, AreReadAndWritten)
 {
     const std::pair<const char*, const char*> times[] = {
-        {"101530.25", "101530.25"}, {"1015", "101500"},   {"10:15:30", "101530"}, {"10", "100000"},
-        {"93015", "093015"},        {"", "000000"},       {"235959", "235959"},   {"101530.000001", "101530.000001"},
+        {"101530.25", "101530.25"}, {"1015", "101500"}, {"10:15:30", "101530"}, {"10", "100000"},
+        {"93015", "093015"},        {"", "000000"},     {"235959", "235959"},   {"101530.000001", "101530.000001"},
     };
-    for (const auto& [text, written] : times)
+    for (const auto& [text, written] : times) {
         EXPECT_EQ(Tagwood_Utils::toString(Tagwood_Utils::toTime(text)), written) << text;
+    }
 
     const std::pair<const char*, const char*> dateTimes[] = {
         {"20080920101530.5+0100", "20080920101530.5"}, {"2008092010", "20080920100000"}, {"2008", "20080000000000"},
         {"20080920-0500", "20080920000000"},           {"", "00000000000000"},
     };
-    for (const auto& [text, written] : dateTimes)
+    for (const auto& [text, written] : dateTimes) {
         EXPECT_EQ(Tagwood_Utils::toString(Tagwood_Utils::toDateTime(text)), written) << text;
+    }
     EXPECT_EQ(Tagwood_Utils::toString(Tagwood_Utils::toDate("2008.09.20")), "20080920");
 }
 
@@ -140,8 +146,9 @@ TEST(Tag, ReadsAndWritesNumbers)
     EXPECT_EQ(tagOf(DS, std::string(" 1.5e2x\\.5\\\\0x10\\inf")).toString(), " 1.5e2x\\.5\\\\0x10\\inf");
     const Tag odd = tagOf(DS, std::string(" 1.5e2x\\.5\\\\0x10\\inf"));
     const double numbers[] = {150, 0.5, 0, 0, 0};
-    for (unsigned i = 0; i < 5; ++i)
+    for (unsigned i = 0; i < 5; ++i) {
         EXPECT_EQ(odd.toDouble(i), numbers[i]);
+    }
 
     EXPECT_EQ(tagOf(IS, std::string(" 42abc")).toInt(0), 42);
     EXPECT_EQ(tagOf(IS, std::string("99999999999")).toInt(0), INT32_MAX);
@@ -188,8 +195,9 @@ TEST(Tag, RefusesWhatItCannotGive)
     EXPECT_EQ(complaintOf([] { tagOf(IS, 1, 2).toInt(5); }), badIndex);
     EXPECT_EQ(complaintOf([] { tagOf(DS, 1.0, 2.0).toInt(5); }), badType);
     EXPECT_EQ(complaintOf([] { tagOf(DS, 1.0, 2.0).toUInt(5); }), badIndex);
-    EXPECT_EQ(complaintOf([] { tagOf(OB).addValue(std::string("x")); }),
-              "Tag::addValue: VR of UN,OB,OW,SQ are not supported for strings");
+    EXPECT_EQ(
+        complaintOf([] { tagOf(OB).addValue(std::string("x")); }),
+        "Tag::addValue: VR of UN,OB,OW,SQ are not supported for strings");
     Tag null = tagOf(SS);
     null.addValue();
     EXPECT_EQ(complaintOf([&] { null.toShort(0); }), "nullChecking: ");

@@ -25,11 +25,13 @@ std::string makeUIDs(const std::string& root)
     UIDGenerator::initialize(root, "3", "42");
     std::vector<std::string> texts(threads);
     std::vector<std::thread> running;
-    for (std::string& text : texts)
+    for (std::string& text : texts) {
         running.emplace_back([&text] {
-            for (int i = 0; i < uidsOfThread; ++i)
+            for (int i = 0; i < uidsOfThread; ++i) {
                 text += UIDGenerator::uid() + '\n';
+            }
         });
+    }
     std::string all;
     for (int i = 0; i < threads; ++i) {
         running[size_t(i)].join();
@@ -39,12 +41,12 @@ std::string makeUIDs(const std::string& root)
 }
 
 /// Starts the work in a process of its own; its text comes through the returned pipe.
-template <typename Work>
-FILE* startProcess(const Work& work)
+template <typename Work> FILE* startProcess(const Work& work)
 {
     int ends[2];
-    if (pipe(ends) != 0)
+    if (pipe(ends) != 0) {
         return nullptr;
+    }
     if (fork() == 0) {
         close(ends[0]);
         std::string text;
@@ -66,8 +68,9 @@ std::string readAll(FILE* pipe)
 {
     std::string text;
     char buffer[4096];
-    while (const size_t count = fread(buffer, 1, sizeof buffer, pipe))
+    while (const size_t count = fread(buffer, 1, sizeof buffer, pipe)) {
         text.append(buffer, count);
+    }
     fclose(pipe);
     wait(nullptr);
     return text;
@@ -80,13 +83,16 @@ class UIDs : public testing::TestWithParam<const char*>
 TEST_P(UIDs, AreValidAndAllDifferent)
 {
     std::vector<FILE*> pipes;
-    for (int process = 0; process < 4; ++process)
+    for (int process = 0; process < 4; ++process) {
         pipes.push_back(startProcess([] { return makeUIDs(GetParam()); }));
+    }
     std::string text;
-    for (FILE* pipe : pipes)
+    for (FILE* pipe : pipes) {
         text += readAll(pipe);
-    if (text.find("CANNOT GET MAC") != std::string::npos)
+    }
+    if (text.find("CANNOT GET MAC") != std::string::npos) {
         GTEST_SKIP() << "no network adapter here";
+    }
 
     const std::regex valid("(0|[1-9][0-9]*)(\\.(0|[1-9][0-9]*))+");
     std::set<std::string> uids;

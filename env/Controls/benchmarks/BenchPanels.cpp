@@ -18,8 +18,7 @@ constexpr int observers = 50;
 constexpr int dragSteps = 1000;
 
 /// Calls make(number, kind) for every field and wraps the results in boxes and tabs.
-template <class Field, class Wrap>
-QString nested(Field field, Wrap wrap)
+template <class Field, class Wrap> QString nested(Field field, Wrap wrap)
 {
     QString all;
     int number = 0;
@@ -47,7 +46,9 @@ double timeOfPanel(PanelEnvironment& environment)
         },
         [](const char* kind, int number, const QString& text) {
             return QStringLiteral("%1 \"Part %2\" {\n%3}\n")
-                .arg(QLatin1String(*kind == 'b' ? "Box" : "Category")).arg(number).arg(text);
+                .arg(QLatin1String(*kind == 'b' ? "Box" : "Category"))
+                .arg(number)
+                .arg(text);
         });
     ORVAModule* module = environment.createModule(
         QStringLiteral("Interface { Parameters { %1 } } Window { TabView { %2 } }").arg(interface, content));
@@ -57,8 +58,9 @@ double timeOfPanel(PanelEnvironment& environment)
     const double built = milliseconds(timer);
     waitUntilPainted(window->widget());
     const double time = milliseconds(timer);
-    std::printf("  panel: built %.0f ms, on the screen %.0f ms, %d widgets\n", built, time,
-                window->widget()->findChildren<QWidget*>().size());
+    std::printf(
+        "  panel: built %.0f ms, on the screen %.0f ms, %d widgets\n", built, time,
+        window->widget()->findChildren<QWidget*>().size());
     module->remove();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     return time;
@@ -78,20 +80,24 @@ double timeOfUiFile()
     };
     const QString pages = nested(
         [&](int number, const FieldKind& kind) {
-            return item(widget("QWidget", layout("QHBoxLayout",
-                item(widget("QLabel", text("text", QStringLiteral("Parameter%1:").arg(number))))
-                    + item(widget(kind.qtEditor, QString())))));
+            return item(widget(
+                "QWidget",
+                layout(
+                    "QHBoxLayout", item(widget("QLabel", text("text", QStringLiteral("Parameter%1:").arg(number)))) +
+                                       item(widget(kind.qtEditor, QString())))));
         },
         [&](const char* kind, int number, const QString& content) {
             const QString title = QStringLiteral("Part %1").arg(number);
             if (*kind == 'b') {
                 return item(widget("QGroupBox", text("title", title) + layout("QVBoxLayout", content)));
             }
-            return widget("QWidget", QStringLiteral("<attribute name=\"title\"><string>%1</string></attribute>").arg(title)
-                + layout("QVBoxLayout", content));
+            return widget(
+                "QWidget", QStringLiteral("<attribute name=\"title\"><string>%1</string></attribute>").arg(title) +
+                               layout("QVBoxLayout", content));
         });
     QByteArray file = QStringLiteral("<ui version=\"4.0\"><class>Form</class>%1</ui>")
-                          .arg(widget("QWidget", layout("QVBoxLayout", item(widget("QTabWidget", pages))))).toUtf8();
+                          .arg(widget("QWidget", layout("QVBoxLayout", item(widget("QTabWidget", pages)))))
+                          .toUtf8();
     QBuffer buffer(&file);
     buffer.open(QIODevice::ReadOnly);
     QUiLoader loader;
@@ -125,7 +131,9 @@ void measureDragOnScreen(PanelEnvironment& environment)
 {
     ORVAWindowControl* window = environment.show(
         QStringLiteral("Vertical { Slider level { name = x w = 1100 } Horizontal { %1 } }")
-            .arg(QStringLiteral("Vertical { %1 } ").arg(QStringLiteral("Field level { slider = yes } ").repeated(observers / 5)).repeated(5)),
+            .arg(QStringLiteral("Vertical { %1 } ")
+                     .arg(QStringLiteral("Field level { slider = yes } ").repeated(observers / 5))
+                     .repeated(5)),
         QStringLiteral("Interface { Parameters { Field level { type = Double min = 0 max = 1 } } }"));
     QWidget* slider = window->control(QStringLiteral("x"))->widget();
     int changes = 0;
@@ -142,8 +150,9 @@ void measureDragOnScreen(PanelEnvironment& environment)
         QCoreApplication::sendEvent(slider, &move);
         QCoreApplication::processEvents();
     }
-    std::printf("dragging with %d editors redrawn: %.0f steps a second (%d steps, %d changes)\n", observers,
-                dragSteps / milliseconds(timer) * 1000, dragSteps, changes);
+    std::printf(
+        "dragging with %d editors redrawn: %.0f steps a second (%d steps, %d changes)\n", observers,
+        dragSteps / milliseconds(timer) * 1000, dragSteps, changes);
     QTest::mouseRelease(slider, Qt::LeftButton, {}, place);
     window->module()->remove();
 }
@@ -160,8 +169,9 @@ int main(int argc, char** argv)
     const double uiFile = best(5, timeOfUiFile);
     std::printf("on the screen: panel %.0f ms, .ui file %.0f ms, ratio %.2f\n", panel, uiFile, panel / uiFile);
 
-    ORVAModule* module = environment.createModule(
-        QStringLiteral("Interface { Parameters { Field level { type = Double min = 0 max = 1 } } } Window { Slider level { name = x } }"));
+    ORVAModule* module =
+        environment.createModule(QStringLiteral("Interface { Parameters { Field level { type = Double min = 0 max = 1 "
+                                                "} } } Window { Slider level { name = x } }"));
     ORVAWindowControl* window = module->showWindow();
     waitUntilPainted(window->widget());
     ORVAField* field = module->field(QStringLiteral("level"));
@@ -180,8 +190,9 @@ int main(int argc, char** argv)
         QObject::connect(&plainSlider, &QSlider::valueChanged, [] { ++notified; });
     }
     const double plain = best(5, [&] { return timeOfDrag(&plainSlider); });
-    std::printf("%d slider steps with %d observers: %.2f ms (%d notifications), QSlider %.2f ms, ratio %.2f\n", dragSteps,
-                observers, ours, perStep, plain, ours / plain);
+    std::printf(
+        "%d slider steps with %d observers: %.2f ms (%d notifications), QSlider %.2f ms, ratio %.2f\n", dragSteps,
+        observers, ours, perStep, plain, ours / plain);
     window->close();
     measureDragOnScreen(environment);
     return 0;

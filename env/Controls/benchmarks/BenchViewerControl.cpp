@@ -11,10 +11,10 @@
 #include <QGLWidget>
 #include <QMouseEvent>
 
-#include <Inventor/Qt/viewers/SoQtExaminerViewer.h>
 #include <Inventor/actions/SoGLRenderAction.h>
 #include <Inventor/nodes/SoCallback.h>
 #include <Inventor/nodes/SoSeparator.h>
+#include <Inventor/Qt/viewers/SoQtExaminerViewer.h>
 
 namespace {
 
@@ -61,11 +61,13 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     InvInitToolkit();
     PanelEnvironment environment;
-    environment.define(QStringLiteral("nodes.def"),
+    environment.define(
+        QStringLiteral("nodes.def"),
         PanelEnvironment::read(QString::fromLocal8Bit(buildFolder()) + "/OrvaModules/std/scene/nodes.def"));
-    ORVAModule* const module = environment.createModule(QStringLiteral(
-        "Interface { Inputs { Field scene { type = SoNode } } } "
-        "Window { Viewer scene { name = viewer fw = %1 fh = %1 border = no delay = no } }").arg(size));
+    ORVAModule* const module = environment.createModule(
+        QStringLiteral("Interface { Inputs { Field scene { type = SoNode } } } "
+                       "Window { Viewer scene { name = viewer fw = %1 fh = %1 border = no delay = no } }")
+            .arg(size));
 
     for (const char* file : {"toys/legoDog.iv", "chess/chessboard.iv"}) {
         void* const model = InvCreateSceneFromFile(QByteArray("/usr/share/inventor/data/models/") + file);
@@ -96,8 +98,9 @@ int main(int argc, char** argv)
             inPanel = std::max(inPanel, framesPerSecond(view));
             bare = std::max(bare, framesPerSecond(plain.getGLWidget()));
         }
-        std::printf("%-22s panel %6.1f fps (%dx%d)  plain SoQt %6.1f fps (%dx%d)  ratio %.2f\n", file, inPanel, view->width(),
-                    view->height(), bare, plain.getGLWidget()->width(), plain.getGLWidget()->height(), inPanel / bare);
+        std::printf(
+            "%-22s panel %6.1f fps (%dx%d)  plain SoQt %6.1f fps (%dx%d)  ratio %.2f\n", file, inPanel, view->width(),
+            view->height(), bare, plain.getGLWidget()->width(), plain.getGLWidget()->height(), inPanel / bare);
         std::fflush(stdout);
         panel->widget()->close();
         plain.setSceneGraph(nullptr);

@@ -14,16 +14,18 @@ struct FieldKind
 
 // As in the panels of real modules: mostly numbers and texts.
 constexpr FieldKind fieldKinds[] = {
-    {"Int", "min = 0 max = 100", "QSpinBox"}, {"Float", "", "QDoubleSpinBox"}, {"String", "", "QLineEdit"},
-    {"Bool", "", "QCheckBox"},                {"Enum", "items { item a {} item b {} item c {} }", "QComboBox"}};
+    {"Int", "min = 0 max = 100", "QSpinBox"},
+    {"Float", "", "QDoubleSpinBox"},
+    {"String", "", "QLineEdit"},
+    {"Bool", "", "QCheckBox"},
+    {"Enum", "items { item a {} item b {} item c {} }", "QComboBox"}};
 
 inline double milliseconds(const QElapsedTimer& timer)
 {
     return double(timer.nsecsElapsed()) / 1e6;
 }
 
-template <class Function>
-double best(int runs, Function function)
+template <class Function> double best(int runs, Function function)
 {
     double result = 1e9;
     for (int i = 0; i < runs; ++i) {

@@ -42,8 +42,8 @@ void ORVACheckBoxControl::setup(QWidget* parent)
     static const QString* const titleTag = ORVATree::constString("title");
 
     ORVATree* const title = constFindLocal(titleTag);
-    const QString text = title ? _module->translate(title)
-                               : _module->translate(ORVAUtils::getAutomaticFieldTitle(_tree->getValue()));
+    const QString text =
+        title ? _module->translate(title) : _module->translate(ORVAUtils::getAutomaticFieldTitle(_tree->getValue()));
     bindField();
     if (_field && (_contextInfo->windowFlags() & ORVAModule::WindowShowsConnections)) {
         setupWithLabel(text, parent);

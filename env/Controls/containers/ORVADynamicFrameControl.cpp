@@ -58,8 +58,7 @@ void ORVADynamicFrameControl::setContentString(const QString& string)
     setContent([&string](ORVAODLParser& parser) { parser.parseORVAODLString(string); });
 }
 
-template <class Parse>
-void ORVADynamicFrameControl::setContent(Parse parse)
+template <class Parse> void ORVADynamicFrameControl::setContent(Parse parse)
 {
     if (!_module) {
         return;
@@ -96,8 +95,8 @@ void ORVADynamicFrameControl::buildContent()
     orvaPrefs->runValidatorOnTree(_contentTree);
     ORVAWidgetControlContextInfo contextInfo(_contentContext);
     ORVAStyle::push(_style);
-    QWidget* content = ORVAWidgetControlFactory::createSubPanel(
-        this, _container, _contentTree, QString(), _module, &contextInfo);
+    QWidget* content =
+        ORVAWidgetControlFactory::createSubPanel(this, _container, _contentTree, QString(), _module, &contextInfo);
     ORVAStyle::pop();
     _content = content;
     if (!content) {

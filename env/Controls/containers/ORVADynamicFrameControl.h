@@ -21,8 +21,7 @@ public slots:
     void setContentString(const QString& string);
 
 private:
-    template <class Parse>
-    void setContent(Parse parse);
+    template <class Parse> void setContent(Parse parse);
     void removeContent();
     void buildContent();
 

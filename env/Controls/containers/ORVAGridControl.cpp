@@ -50,8 +50,8 @@ ORVAWidgetControl* ORVAGridControl::createControl(ORVATree* tree, const Cell& ce
 {
     QString groupX = _childAlignGroupX;
     if (groupX.isEmpty()) {
-        groupX = joinsColumn ? QStringLiteral("_%1%2-0.Grid").arg(_alignGroupX).arg(cell.column)
-                             : QStringLiteral("_none");
+        groupX =
+            joinsColumn ? QStringLiteral("_%1%2-0.Grid").arg(_alignGroupX).arg(cell.column) : QStringLiteral("_none");
     }
     QString groupY = _childAlignGroupY;
     if (groupY.isEmpty()) {
@@ -64,8 +64,7 @@ ORVAWidgetControl* ORVAGridControl::createControl(ORVATree* tree, const Cell& ce
     _contextInfo->childAlignGroupsY.append(groupY);
     const bool ownLabels = _alignGroupLabels.isEmpty();
     if (ownLabels) {
-        _contextInfo->childAlignGroupsLabels.append(
-            QStringLiteral("_%1%2Label").arg(_alignGroupX).arg(cell.column));
+        _contextInfo->childAlignGroupsLabels.append(QStringLiteral("_%1%2Label").arg(_alignGroupX).arg(cell.column));
     }
 
     ORVAWidgetControl* child = nullptr;

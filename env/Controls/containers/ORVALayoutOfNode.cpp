@@ -5,8 +5,9 @@
 #include "ORVAWidgetControlContextInfo.h"
 #include "ORVAWidgetControlFactory.h"
 
-QWidget* orvaCreateLayoutOfNode(ORVAWidgetControl* control, bool isLayoutItself, QWidget* parent,
-                                ORVAWidgetControlContextInfo* contextInfo, QString& layoutName)
+QWidget* orvaCreateLayoutOfNode(
+    ORVAWidgetControl* control, bool isLayoutItself, QWidget* parent, ORVAWidgetControlContextInfo* contextInfo,
+    QString& layoutName)
 {
     static const QString* const layoutTag = ORVATree::constString("layout");
     layoutName = QStringLiteral("Vertical");

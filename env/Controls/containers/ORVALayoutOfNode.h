@@ -11,5 +11,6 @@ class QWidget;
 /// the node's children become that container's. The container is registered as NAMELayout.
 ///
 /// A control that is such a container itself gets "Vertical": the tag would name it again, without end.
-QWidget* orvaCreateLayoutOfNode(ORVAWidgetControl* control, bool isLayoutItself, QWidget* parent,
-                                ORVAWidgetControlContextInfo* contextInfo, QString& layoutName);
+QWidget* orvaCreateLayoutOfNode(
+    ORVAWidgetControl* control, bool isLayoutItself, QWidget* parent, ORVAWidgetControlContextInfo* contextInfo,
+    QString& layoutName);

@@ -15,8 +15,7 @@ QVector<QPair<const ORVAModule*, const ORVATree*>>& panelsBeingBuilt()
     return panels;
 }
 
-template <class Predicate>
-ORVATree* findNode(ORVATree* tree, Predicate predicate)
+template <class Predicate> ORVATree* findNode(ORVATree* tree, Predicate predicate)
 {
     if (predicate(tree)) {
         return tree;
@@ -98,10 +97,13 @@ ORVATreePtr ORVAPanelControl::findPanelTree(bool& isWindow)
     ORVATree* const definition = _panelModule->odlTree();
     const auto report = [](ORVATree* tag) { (orvaSemanticError(tag) << "Panel not found: ").escaped(tag->getValue()); };
     if (ORVATree* panel = constFindLocal(panelTag)) {
-        ORVATree* found = definition ? findNode(definition, [&](const ORVATree* tree) {
-            const ORVATree* name = tree->constFindLocal(panelNameTag);
-            return name && name->getValue() == panel->getValue();
-        }) : nullptr;
+        ORVATree* found = definition ? findNode(
+                                           definition,
+                                           [&](const ORVATree* tree) {
+                                               const ORVATree* name = tree->constFindLocal(panelNameTag);
+                                               return name && name->getValue() == panel->getValue();
+                                           })
+                                     : nullptr;
         if (!found) {
             report(panel);
         }
@@ -109,9 +111,13 @@ ORVATreePtr ORVAPanelControl::findPanelTree(bool& isWindow)
     }
     if (ORVATree* title = constFindLocal(groupTitleTag)) {
         // Only what makes a control: this very tag and titles of controls hold the same text.
-        ORVATree* found = definition ? findNode(definition, [&](const ORVATree* tree) {
-            return tree->getValue() == title->getValue() && ORVAWidgetControlFactory::hasWidgetControl(tree->getName());
-        }) : nullptr;
+        ORVATree* found = definition ? findNode(
+                                           definition,
+                                           [&](const ORVATree* tree) {
+                                               return tree->getValue() == title->getValue() &&
+                                                      ORVAWidgetControlFactory::hasWidgetControl(tree->getName());
+                                           })
+                                     : nullptr;
         if (!found) {
             report(title);
         }

@@ -21,7 +21,8 @@ public:
     QSize sizeHint() const override
     {
         QSize size = QScrollArea::sizeHint();
-        if (widget() && verticalScrollBarPolicy() == Qt::ScrollBarAsNeeded && widget()->sizeHint().height() > size.height()) {
+        if (widget() && verticalScrollBarPolicy() == Qt::ScrollBarAsNeeded &&
+            widget()->sizeHint().height() > size.height()) {
             size.rwidth() += verticalScrollBar()->sizeHint().width();
         }
         return size;

@@ -110,8 +110,8 @@ void ORVAHyperTextControl::replaceText(const QString& text, const QString& tag)
         QLatin1Char('<') + tag + QStringLiteral(">(.*?)</") + tag + QLatin1Char('>'),
         QRegularExpression::DotMatchesEverythingOption);
     if (_currentText.contains(element)) {
-        const QString replacement = QLatin1Char('<') + tag + QLatin1Char('>') + text + QStringLiteral("</") + tag
-                                    + QLatin1Char('>');
+        const QString replacement =
+            QLatin1Char('<') + tag + QLatin1Char('>') + text + QStringLiteral("</") + tag + QLatin1Char('>');
         setBrowserText(QString(_currentText).replace(element, replacement));
     }
 }

@@ -24,8 +24,8 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override { event->accept(); }
 };
 
-ORVAInventorViewer::ORVAInventorViewer(QWidget* parent, const QString& name, Qt::WindowFlags flags) :
-    QFrame(parent, flags), _container(new ORVAInventorViewerDummy(this)), _timer(new ORVASecureTimer(this))
+ORVAInventorViewer::ORVAInventorViewer(QWidget* parent, const QString& name, Qt::WindowFlags flags)
+    : QFrame(parent, flags), _container(new ORVAInventorViewerDummy(this)), _timer(new ORVASecureTimer(this))
 {
     setObjectName(name);
     setProperty(orvaSceneViewerProperty, true);

@@ -54,8 +54,7 @@ void ORVAInventorViewerControl::setup(QWidget* parent)
     applyViewerTags();
     _viewer->setMinimumSize(32, 32);
     if (ORVATree* menu = constFindLocal(popupMenuTag)) {
-        _popupMenu =
-            ORVAMenuCreator::createMenu(menu, _viewer, this, nullptr, nullptr, nullptr, _module, _windowID);
+        _popupMenu = ORVAMenuCreator::createMenu(menu, _viewer, this, nullptr, nullptr, nullptr, _module, _windowID);
     }
 }
 
@@ -76,8 +75,8 @@ void ORVAInventorViewerControl::applyViewerTags()
     if (const ORVATree* background = constFindLocal(backgroundTag)) {
         const QColor color = orvaPrefs->getColor(background->getValue());
         const auto part = [](int channel) { return QString::number(channel / 255.0, 'g', 6); };
-        _viewer->setFieldValues(QStringLiteral("background %1 %2 %3")
-                                    .arg(part(color.red()), part(color.green()), part(color.blue())));
+        _viewer->setFieldValues(
+            QStringLiteral("background %1 %2 %3").arg(part(color.red()), part(color.green()), part(color.blue())));
     }
     if (const ORVATree* values = constFindLocal(valuesTag)) {
         _viewer->setFieldValues(values->getValue());
@@ -162,7 +161,8 @@ void ORVAInventorViewerControl::handleMovieCB(
     static_cast<ORVAInventorViewerControl*>(control)->handleMovie(prefix, suffix, count, rate, file);
 }
 
-void ORVAInventorViewerControl::handleMovie(const char* prefix, const char* suffix, int count, float rate, const char* file)
+void ORVAInventorViewerControl::handleMovie(
+    const char* prefix, const char* suffix, int count, float rate, const char* file)
 {
     auto* const handler = new ORVAMovieCreationHandler; // deletes itself
     handler->createMovie(

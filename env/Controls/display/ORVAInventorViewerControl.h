@@ -29,7 +29,8 @@ public slots:
 private:
     static int handleViewerEventCB(void* control, void* viewerNode, void* event);
     static void handleMovieCB(
-        void* control, void* viewerNode, const char* prefix, const char* suffix, int count, float rate, const char* file);
+        void* control, void* viewerNode, const char* prefix, const char* suffix, int count, float rate,
+        const char* file);
     void applyViewerTags();
     bool handleViewerEvent(QEvent* event);
     /// The viewer has recorded the frames PREFIX*SUFFIX. Without a file, the movie goes to the screenshot gallery.

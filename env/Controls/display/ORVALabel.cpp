@@ -43,7 +43,8 @@ QSize ORVALabel::sizeHint() const
 {
     QSize size = QLabel::sizeHint();
     if (_trimMode != ORVAWidgetControl::TrimNone) {
-        // Not from the base class's width, which follows the minimum width: containers would raise that again and again.
+        // Not from the base class's width, which follows the minimum width: containers would raise that again and
+        // again.
         size.setWidth(textWidth(_fullText + QLatin1Char('X')) + 2 * (margin() + frameWidth()) + qMax(0, indent()));
     }
     return size;

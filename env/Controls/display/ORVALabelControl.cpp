@@ -119,8 +119,8 @@ void ORVALabelControl::setupAlignment()
     if (found == textAlignments().constEnd()) {
         return;
     }
-    const Qt::Alignment replaced = Qt::AlignLeft | Qt::AlignRight | Qt::AlignHCenter | Qt::AlignJustify | Qt::AlignTop
-        | Qt::AlignBottom | Qt::AlignVCenter;
+    const Qt::Alignment replaced = Qt::AlignLeft | Qt::AlignRight | Qt::AlignHCenter | Qt::AlignJustify | Qt::AlignTop |
+                                   Qt::AlignBottom | Qt::AlignVCenter;
     _label->setAlignment((_label->alignment() & ~replaced) | *found);
 }
 

@@ -13,22 +13,21 @@
 #include <QLabel>
 
 ORVALabelWidget::ORVALabelWidget(
-    const QString& text, QWidget* parent, ORVAField* field, const QString& name, Qt::WindowFlags flags) :
-    ORVALabelWidget(false, nullptr, text, parent, field, name, flags)
+    const QString& text, QWidget* parent, ORVAField* field, const QString& name, Qt::WindowFlags flags)
+    : ORVALabelWidget(false, nullptr, text, parent, field, name, flags)
 {
 }
 
 ORVALabelWidget::ORVALabelWidget(
-    QWidget* buddy, const QString& text, QWidget* parent, ORVAField* field, const QString& name,
-    Qt::WindowFlags flags) :
-    ORVALabelWidget(false, buddy, text, parent, field, name, flags)
+    QWidget* buddy, const QString& text, QWidget* parent, ORVAField* field, const QString& name, Qt::WindowFlags flags)
+    : ORVALabelWidget(false, buddy, text, parent, field, name, flags)
 {
 }
 
 ORVALabelWidget::ORVALabelWidget(
     bool iconFirst, QWidget* buddy, const QString& text, QWidget* parent, ORVAField* field, const QString& name,
-    Qt::WindowFlags flags) :
-    QFrame(parent, flags), _iconFirst(iconFirst)
+    Qt::WindowFlags flags)
+    : QFrame(parent, flags), _iconFirst(iconFirst)
 {
     setObjectName(name);
     init(buddy, text, field);

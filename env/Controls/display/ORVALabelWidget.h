@@ -10,19 +10,22 @@ class QLabel;
 
 /// The title of a field beside its editor, with an icon that shows whether the field is connected.
 ///
-/// It is a handle of the field: a click toggles a boolean field, a drag carries the field away, a field dropped on it is
-/// connected to it, and the context menu is the field's. Without a field it only shows its text.
+/// It is a handle of the field: a click toggles a boolean field, a drag carries the field away, a field dropped on it
+/// is connected to it, and the context menu is the field's. Without a field it only shows its text.
 class ORVACONTROLS_EXPORT ORVALabelWidget : public QFrame
 {
     Q_OBJECT
 public:
-    ORVALabelWidget(const QString& text, QWidget* parent, ORVAField* field, const QString& name = QString(),
-                    Qt::WindowFlags flags = {});
-    ORVALabelWidget(QWidget* buddy, const QString& text, QWidget* parent, ORVAField* field,
-                    const QString& name = QString(), Qt::WindowFlags flags = {});
+    ORVALabelWidget(
+        const QString& text, QWidget* parent, ORVAField* field, const QString& name = QString(),
+        Qt::WindowFlags flags = {});
+    ORVALabelWidget(
+        QWidget* buddy, const QString& text, QWidget* parent, ORVAField* field, const QString& name = QString(),
+        Qt::WindowFlags flags = {});
     /// An icon that stands first takes no place while the field is unconnected.
-    ORVALabelWidget(bool iconFirst, QWidget* buddy, const QString& text, QWidget* parent, ORVAField* field,
-                    const QString& name = QString(), Qt::WindowFlags flags = {});
+    ORVALabelWidget(
+        bool iconFirst, QWidget* buddy, const QString& text, QWidget* parent, ORVAField* field,
+        const QString& name = QString(), Qt::WindowFlags flags = {});
 
     QLabel* label() const { return _text; }
     void setAlignment(int alignment);

@@ -36,15 +36,16 @@ bool isColorField(const ORVAField* field)
 
 ORVAColorWidget::ORVAColorWidget(QWidget* parent) : ORVAColorWidget(QColor(), nullptr, QString(), parent) {}
 
-ORVAColorWidget::ORVAColorWidget(ORVAField* field, const QString& text, QWidget* parent, const QString& name) :
-    ORVAColorWidget(
-        (parent ? parent->palette() : QPalette()).color(QPalette::Active, QPalette::Window), field, text, parent, name)
+ORVAColorWidget::ORVAColorWidget(ORVAField* field, const QString& text, QWidget* parent, const QString& name)
+    : ORVAColorWidget(
+          (parent ? parent->palette() : QPalette()).color(QPalette::Active, QPalette::Window), field, text, parent,
+          name)
 {
 }
 
 ORVAColorWidget::ORVAColorWidget(
-    const QColor& color, ORVAField* field, const QString& text, QWidget* parent, const QString& name) :
-    ORVAColorEditButton(parent)
+    const QColor& color, ORVAField* field, const QString& text, QWidget* parent, const QString& name)
+    : ORVAColorEditButton(parent)
 {
     setObjectName(name);
     setText(text);
@@ -101,8 +102,9 @@ void ORVAColorWidget::fieldChangedCB(void* widget, ORVAField*)
 void ORVAColorWidget::fieldChanged()
 {
     if (_field) {
-        showColor(isColorField(_field) ? static_cast<ORVAColorField*>(_field.data())->colorValue()
-                                  : colorOfText(_field->stringValue()));
+        showColor(
+            isColorField(_field) ? static_cast<ORVAColorField*>(_field.data())->colorValue()
+                                 : colorOfText(_field->stringValue()));
     }
 }
 

@@ -16,8 +16,8 @@ class ORVACONTROLS_EXPORT ORVAColorWidget : public ORVAColorEditButton
 public:
     explicit ORVAColorWidget(QWidget* parent);
     /// The field may be null and is not owned.
-    ORVAColorWidget(const QColor& color, ORVAField* field, const QString& text, QWidget* parent,
-                    const QString& name = QString());
+    ORVAColorWidget(
+        const QColor& color, ORVAField* field, const QString& text, QWidget* parent, const QString& name = QString());
     ORVAColorWidget(ORVAField* field, const QString& text, QWidget* parent, const QString& name = QString());
     ~ORVAColorWidget() override;
 

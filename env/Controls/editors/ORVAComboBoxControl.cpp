@@ -39,9 +39,12 @@ void ORVAComboBoxControl::setupTypicalTags()
     static const QString* const autoCompleteTag = ORVATree::constString("autoComplete");
     static const QString* const duplicatesTag = ORVATree::constString("duplicatesEnabled");
     static const QHash<QString, QComboBox::InsertPolicy> insertPolicies = {
-        {"noinsertion", QComboBox::NoInsert},          {"attop", QComboBox::InsertAtTop},
-        {"atcurrent", QComboBox::InsertAtCurrent},     {"atbottom", QComboBox::InsertAtBottom},
-        {"aftercurrent", QComboBox::InsertAfterCurrent}, {"beforecurrent", QComboBox::InsertBeforeCurrent}};
+        {"noinsertion", QComboBox::NoInsert},
+        {"attop", QComboBox::InsertAtTop},
+        {"atcurrent", QComboBox::InsertAtCurrent},
+        {"atbottom", QComboBox::InsertAtBottom},
+        {"aftercurrent", QComboBox::InsertAfterCurrent},
+        {"beforecurrent", QComboBox::InsertBeforeCurrent}};
     static const QMap<QString, QString> commands = {
         {QStringLiteral("textChangedCommand"), QStringLiteral("currentTextChanged(const QString&)")},
         {QStringLiteral("activatedCommand"), QStringLiteral("textChosen(const QString&)")}};

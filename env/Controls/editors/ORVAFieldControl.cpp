@@ -58,13 +58,14 @@ void ORVAFieldControl::setup(QWidget* parent)
 void ORVAFieldControl::decideKind()
 {
     // A colour field is a vector field too.
-    static const struct {
+    static const struct
+    {
         const char* className;
         Kind kind;
-    } kinds[] = {
-        {"ORVAStringField", Kind::String}, {"ORVABoolField", Kind::Bool},       {"ORVANumberField", Kind::Number},
-        {"ORVAEnumField", Kind::Enum},     {"ORVATriggerField", Kind::Trigger}, {"ORVAColorField", Kind::Color},
-        {"ORVAVectorField", Kind::Vector}};
+    } kinds[] = {{"ORVAStringField", Kind::String},   {"ORVABoolField", Kind::Bool},
+                 {"ORVANumberField", Kind::Number},   {"ORVAEnumField", Kind::Enum},
+                 {"ORVATriggerField", Kind::Trigger}, {"ORVAColorField", Kind::Color},
+                 {"ORVAVectorField", Kind::Vector}};
 
     _kind = _field->isInOut() ? Kind::String : Kind::Other;
     for (const auto& entry : kinds) {
@@ -110,8 +111,9 @@ void ORVAFieldControl::setupTypicalTags()
     _edit = flag(editTag, true);
     const bool isIntegral = _kind == Kind::Number && numberField()->isIntegral();
     if (_kind == Kind::Number || _kind == Kind::Vector) {
-        const QString defaultFormat =
-            _kind == Kind::Vector ? QString() : isIntegral ? QStringLiteral("%d") : QStringLiteral("%g");
+        const QString defaultFormat = _kind == Kind::Vector ? QString()
+                                      : isIntegral          ? QStringLiteral("%d")
+                                                            : QStringLiteral("%g");
         _format = orvaNumberFormat(constFindLocal(formatTag), isIntegral, defaultFormat);
     }
     _enumAutoFormat = flag(enumAutoFormatTag, true);
@@ -126,7 +128,7 @@ void ORVAFieldControl::setupTypicalTags()
     }
     if (ORVATree* mode = constFindLocal(browseModeTag)) {
         const QString name = mode->getValue().toLower();
-        _browseMode = name == QLatin1String("save")      ? BrowseMode::Save
+        _browseMode = name == QLatin1String("save")        ? BrowseMode::Save
                       : name == QLatin1String("directory") ? BrowseMode::Directory
                                                            : BrowseMode::Open;
     }

@@ -6,8 +6,8 @@
 #include <QRegularExpressionValidator>
 
 ORVALineEditWidget::ORVALineEditWidget(
-    ORVAField* field, const QString& validatorPattern, int minimumLength, QWidget* parent, const QString& name) :
-    ORVALineEdit(parent, minimumLength, name), _field(field)
+    ORVAField* field, const QString& validatorPattern, int minimumLength, QWidget* parent, const QString& name)
+    : ORVALineEdit(parent, minimumLength, name), _field(field)
 {
     auto* const number = qobject_cast<ORVANumberField*>(field);
     setShowLeftSide(number);

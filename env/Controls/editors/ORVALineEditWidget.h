@@ -12,8 +12,9 @@ class ORVACONTROLS_EXPORT ORVALineEditWidget : public ORVALineEdit
     Q_OBJECT
 public:
     /// The field may be null and is not owned. The pattern is a regular expression that typed texts must match.
-    ORVALineEditWidget(ORVAField* field, const QString& validatorPattern, int minimumLength, QWidget* parent,
-                       const QString& name = QString());
+    ORVALineEditWidget(
+        ORVAField* field, const QString& validatorPattern, int minimumLength, QWidget* parent,
+        const QString& name = QString());
     ~ORVALineEditWidget() override;
 
     void setTrimMode(ORVAWidgetControl::_trim mode);

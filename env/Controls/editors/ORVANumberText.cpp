@@ -20,8 +20,8 @@ QString orvaNumberFormat(ORVATree* tag, bool integral, const QString& defaultFor
     return tag->getValue();
 }
 
-ORVANumberValidator::ORVANumberValidator(bool integral, const QString& format, QObject* parent) :
-    QValidator(parent), _integral(integral)
+ORVANumberValidator::ORVANumberValidator(bool integral, const QString& format, QObject* parent)
+    : QValidator(parent), _integral(integral)
 {
     static const QRegularExpression affixes(
         QStringLiteral("^((?:[^%]|%%)*)%[^%a-zA-Z]*(?:hh|h|ll|l|L)?[a-zA-Z]((?:[^%]|%%)*)$"),
@@ -59,8 +59,8 @@ QValidator::State ORVANumberValidator::validate(QString& input, int&) const
         QStringLiteral("^[-+]?(?:[0-9]+\\.?[0-9]*|\\.[0-9]+)(?:[eE][-+]?[0-9]+)?$"));
 
     const QString text = withoutAffixes(input);
-    const QRegularExpressionMatch match = (_integral ? wholeNumber : anyNumber)
-        .match(text, 0, QRegularExpression::PartialPreferCompleteMatch);
+    const QRegularExpressionMatch match =
+        (_integral ? wholeNumber : anyNumber).match(text, 0, QRegularExpression::PartialPreferCompleteMatch);
     if (match.hasMatch()) {
         double number = 0;
         return read(input, &number) ? Acceptable : Invalid;

@@ -14,19 +14,13 @@
 namespace {
 constexpr int stepButtonsWidth = 17;
 constexpr int automaticSteps = 100;
-}
+} // namespace
 
 ORVANumberWidget::ORVANumberWidget(
     ORVANumberField* field, double step, double bigStep, bool wrap, Qt::Alignment alignment, const QString& format,
-    int minimumLength, QWidget* parent, const QString& name, Qt::WindowFlags flags) :
-    QFrame(parent, flags),
-    _field(field),
-    _step(step),
-    _bigStep(bigStep),
-    _wrap(wrap),
-    _alignment(alignment),
-    _format(format),
-    _minimumLength(minimumLength)
+    int minimumLength, QWidget* parent, const QString& name, Qt::WindowFlags flags)
+    : QFrame(parent, flags), _field(field), _step(step), _bigStep(bigStep), _wrap(wrap), _alignment(alignment),
+      _format(format), _minimumLength(minimumLength)
 {
     setObjectName(name);
     init();
@@ -89,7 +83,8 @@ void ORVANumberWidget::init()
 
 ORVAStepButtons* ORVANumberWidget::addStepButtons(bool big)
 {
-    auto* buttons = new ORVAStepButtons(big, this, big ? QStringLiteral("bigStepButtons") : QStringLiteral("stepButtons"));
+    auto* buttons =
+        new ORVAStepButtons(big, this, big ? QStringLiteral("bigStepButtons") : QStringLiteral("stepButtons"));
     buttons->setMinimumWidth(stepButtonsWidth);
     layout()->addWidget(buttons);
     return buttons;

@@ -19,9 +19,9 @@ class ORVACONTROLS_EXPORT ORVANumberWidget : public QFrame
 public:
     /// Steps of 0 have no buttons; a small step of 0 is chosen from the field's range. The format is that of
     /// ORVANumberField::formattedStringValue; empty shows six digits. The field may be null and is not owned.
-    ORVANumberWidget(ORVANumberField* field, double step, double bigStep, bool wrap, Qt::Alignment alignment,
-                     const QString& format, int minimumLength, QWidget* parent, const QString& name = QString(),
-                     Qt::WindowFlags flags = {});
+    ORVANumberWidget(
+        ORVANumberField* field, double step, double bigStep, bool wrap, Qt::Alignment alignment, const QString& format,
+        int minimumLength, QWidget* parent, const QString& name = QString(), Qt::WindowFlags flags = {});
     ~ORVANumberWidget() override;
 
     static void fieldChangedCB(void* widget, ORVAField* field);

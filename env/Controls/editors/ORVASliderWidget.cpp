@@ -10,11 +10,11 @@
 namespace {
 constexpr int positions = 10007;
 constexpr int automaticSliderSteps = 1000;
-}
+} // namespace
 
 ORVASliderWidget::ORVASliderWidget(
-    ORVANumberField* field, Qt::Orientation orientation, const QString& format, QWidget* parent, const QString& name) :
-    QSlider(orientation, parent), _field(field), _format(format)
+    ORVANumberField* field, Qt::Orientation orientation, const QString& format, QWidget* parent, const QString& name)
+    : QSlider(orientation, parent), _field(field), _format(format)
 {
     setObjectName(name);
     setRange(0, positions);

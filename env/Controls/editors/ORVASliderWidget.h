@@ -16,8 +16,9 @@ class ORVACONTROLS_EXPORT ORVASliderWidget : public QSlider
     Q_OBJECT
 public:
     /// The field may be null and is not owned. The format is that of ORVANumberField::formattedStringValue.
-    ORVASliderWidget(ORVANumberField* field, Qt::Orientation orientation, const QString& format, QWidget* parent,
-                     const QString& name = QString());
+    ORVASliderWidget(
+        ORVANumberField* field, Qt::Orientation orientation, const QString& format, QWidget* parent,
+        const QString& name = QString());
     ~ORVASliderWidget() override;
 
     /// In units of the field.

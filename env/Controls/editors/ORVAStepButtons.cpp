@@ -9,10 +9,10 @@
 namespace {
 constexpr int repeatInterval = 300;
 constexpr qreal arrowDistance = 3.5;
-}
+} // namespace
 
-ORVAStepButtons::ORVAStepButtons(bool doubleArrows, QWidget* parent, const QString& name, Qt::WindowFlags flags) :
-    QWidget(parent, flags), _doubleArrows(doubleArrows)
+ORVAStepButtons::ORVAStepButtons(bool doubleArrows, QWidget* parent, const QString& name, Qt::WindowFlags flags)
+    : QWidget(parent, flags), _doubleArrows(doubleArrows)
 {
     setObjectName(name);
     setFocusPolicy(Qt::StrongFocus);
@@ -37,8 +37,9 @@ void ORVAStepButtons::paintHalf(QPainter& painter, const QRect& half, bool up, b
 
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::ButtonText), 1.2,
-                        Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.setPen(QPen(
+        palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::ButtonText), 1.2, Qt::SolidLine,
+        Qt::RoundCap, Qt::RoundJoin));
     painter.translate(QRectF(half).center() + QPointF(0, pressed ? 0.5 : 0));
     painter.scale(1, up ? 1 : -1);
     const int arrows = _doubleArrows ? 2 : 1;

@@ -179,8 +179,8 @@ void ORVAThumbWheelControl::valueChanged(int position)
 bool ORVAThumbWheelControl::eventFilter(QObject* watched, QEvent* event)
 {
     const bool isPress = event->type() == QEvent::MouseButtonPress;
-    if ((isPress || event->type() == QEvent::MouseButtonRelease)
-        && static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton) {
+    if ((isPress || event->type() == QEvent::MouseButtonRelease) &&
+        static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton) {
         indicatePressed(isPress);
     }
     return ORVAPressableControl::eventFilter(watched, event);

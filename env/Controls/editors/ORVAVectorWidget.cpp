@@ -29,14 +29,9 @@ const char* componentNames(const ORVAField* field)
 
 ORVAVectorWidget::ORVAVectorWidget(
     float scale, ORVAVectorField* field, bool applyButton, bool editable, Qt::Alignment alignment, int minimumLength,
-    const QString& format, bool sunkenLabels, QWidget* parent, const QString& name, Qt::WindowFlags flags) :
-    QWidget(parent, flags),
-    _editable(editable),
-    _alignment(alignment),
-    _minimumLength(qMax(1, minimumLength)),
-    _format(format),
-    _field(field),
-    _scale(scale)
+    const QString& format, bool sunkenLabels, QWidget* parent, const QString& name, Qt::WindowFlags flags)
+    : QWidget(parent, flags), _editable(editable), _alignment(alignment), _minimumLength(qMax(1, minimumLength)),
+      _format(format), _field(field), _scale(scale)
 {
     setObjectName(name);
     auto* layout = new QHBoxLayout(this);

@@ -22,9 +22,10 @@ class ORVACONTROLS_EXPORT ORVAVectorWidget : public QWidget
 public:
     /// The field may be null and is not owned. The format is that of ORVAVectorField::formattedStringValue; empty
     /// shows six digits.
-    ORVAVectorWidget(float scale, ORVAVectorField* field, bool applyButton, bool editable, Qt::Alignment alignment,
-                     int minimumLength, const QString& format, bool sunkenLabels, QWidget* parent,
-                     const QString& name = QString(), Qt::WindowFlags flags = {});
+    ORVAVectorWidget(
+        float scale, ORVAVectorField* field, bool applyButton, bool editable, Qt::Alignment alignment,
+        int minimumLength, const QString& format, bool sunkenLabels, QWidget* parent, const QString& name = QString(),
+        Qt::WindowFlags flags = {});
     ~ORVAVectorWidget() override;
 
     /// The components' boxes, then the Apply button.

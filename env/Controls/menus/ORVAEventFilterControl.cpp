@@ -275,9 +275,17 @@ void ORVAEventFilterControl::setEatEvent(bool flag)
 void ORVAEventFilterControl::setAccepted(bool accepted)
 {
     static const QSet<int> types = {
-        QEvent::MouseButtonPress, QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick, QEvent::MouseMove,
-        QEvent::KeyPress,         QEvent::KeyRelease,         QEvent::Wheel,               QEvent::ShortcutOverride,
-        QEvent::DragEnter,        QEvent::DragMove,           QEvent::Drop,
+        QEvent::MouseButtonPress,
+        QEvent::MouseButtonRelease,
+        QEvent::MouseButtonDblClick,
+        QEvent::MouseMove,
+        QEvent::KeyPress,
+        QEvent::KeyRelease,
+        QEvent::Wheel,
+        QEvent::ShortcutOverride,
+        QEvent::DragEnter,
+        QEvent::DragMove,
+        QEvent::Drop,
     };
     if (_current && types.contains(_current->event->type())) {
         _current->event->setAccepted(accepted);

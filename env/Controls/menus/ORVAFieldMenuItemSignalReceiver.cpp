@@ -4,8 +4,8 @@
 #include "ORVAScriptMenuItemSignalReceiver.h"
 #include "ORVATriggerField.h"
 
-ORVAFieldMenuItemSignalReceiver::ORVAFieldMenuItemSignalReceiver(QAction* item, ORVAField* field) :
-    QObject(item), _field(field), _item(item)
+ORVAFieldMenuItemSignalReceiver::ORVAFieldMenuItemSignalReceiver(QAction* item, ORVAField* field)
+    : QObject(item), _field(field), _item(item)
 {
     field->addObserver(this, fieldChangedCB);
     fieldChanged();

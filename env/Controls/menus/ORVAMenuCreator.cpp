@@ -126,8 +126,8 @@ void ORVAMenuCreator::createMenuBarInternal(QMenuBar* menuBar, ORVATree* item, Q
     nameItem(nullptr, item, menuBar->addMenu(menu), context.namedItems);
 }
 
-QMenu* ORVAMenuCreator::createSubMenu(
-    ORVATree* tree, QWidget* widget, const Context& context, ORVAPopupMenuControl** control)
+QMenu*
+ORVAMenuCreator::createSubMenu(ORVATree* tree, QWidget* widget, const Context& context, ORVAPopupMenuControl** control)
 {
     auto* const menu = new ORVAScriptMenu(widget);
     if (widget) {
@@ -183,8 +183,7 @@ QAction* ORVAMenuCreator::sharedAction(QMenu* menu, ORVATree* item, const Contex
 
 QAction* ORVAMenuCreator::createMenuItem(QMenu* menu, ORVATree* item, const Context& context)
 {
-    QAction* const action =
-        menu->addAction(readIcon(attribute(item, "icon")), translated(item, context.module));
+    QAction* const action = menu->addAction(readIcon(attribute(item, "icon")), translated(item, context.module));
 
     ORVATree* const fieldTag = context.module ? attribute(item, "field") : nullptr;
     ORVAField* const field = fieldTag ? context.module->lookupField(fieldTag) : nullptr;
@@ -283,8 +282,7 @@ QAction* ORVAMenuCreator::createScriptMenuItemForMenu(
     auto* const receiver = new ORVAScriptMenuItemSignalReceiver(action, name, commandTree);
     ORVAScriptSignalHandler::setupSignalHandler(
         receiver, module, windowId, QStringLiteral("menuItemClicked(const QString&)"), commandTree, nullptr);
-    QObject::connect(
-        action, &QAction::triggered, receiver, &ORVAScriptMenuItemSignalReceiver::menuItemTriggered);
+    QObject::connect(action, &QAction::triggered, receiver, &ORVAScriptMenuItemSignalReceiver::menuItemTriggered);
     if (auto* scriptMenu = qobject_cast<ORVAScriptMenu*>(menu); scriptMenu && !name.isEmpty()) {
         scriptMenu->addNamedAction(name, action);
     }

@@ -51,7 +51,8 @@ public:
 
 private:
     struct Context;
-    static QMenu* createSubMenu(ORVATree* tree, QWidget* widget, const Context& context, ORVAPopupMenuControl** control);
+    static QMenu*
+    createSubMenu(ORVATree* tree, QWidget* widget, const Context& context, ORVAPopupMenuControl** control);
     static void createMenuInternal(QMenu* menu, ORVATree* item, const Context& context);
     static void createMenuBarInternal(QMenuBar* menuBar, ORVATree* item, QWidget* widget, const Context& context);
     static QAction* createMenuItem(QMenu* menu, ORVATree* item, const Context& context);

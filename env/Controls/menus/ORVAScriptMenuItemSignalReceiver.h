@@ -10,8 +10,8 @@ class ORVAScriptMenuItemSignalReceiver : public QObject
 {
     Q_OBJECT
 public:
-    ORVAScriptMenuItemSignalReceiver(QObject* parent, const QString& name, ORVATree* command) :
-        QObject(parent), _name(name), _command(command)
+    ORVAScriptMenuItemSignalReceiver(QObject* parent, const QString& name, ORVATree* command)
+        : QObject(parent), _name(name), _command(command)
     {
     }
 

@@ -35,12 +35,13 @@ class FieldPanel
 {
 public:
     /// Opens a panel in place of the last one. The control named "x", null without one.
-    ORVAWidgetControl* open(const QString& tags, int flags = ORVAModule::DefaultWindowFlags,
-                            const QString& moreOfModule = QString())
+    ORVAWidgetControl*
+    open(const QString& tags, int flags = ORVAModule::DefaultWindowFlags, const QString& moreOfModule = QString())
     {
         close();
         NetworkEnvironment::takeMessages();
-        _module = _environment.createModule(interface() + QStringLiteral("Window { Vertical { %1 } } %2").arg(tags, moreOfModule));
+        _module = _environment.createModule(
+            interface() + QStringLiteral("Window { Vertical { %1 } } %2").arg(tags, moreOfModule));
         _window = _module->showWindow(QString(), flags);
         if (!_window) {
             return nullptr;
@@ -65,8 +66,7 @@ public:
     ORVAWidgetControl* control(const char* name) { return _window->control(QString::fromLatin1(name)); }
 
     /// The control's widget or the first one of that class in it.
-    template <class Widget>
-    static Widget* part(ORVAWidgetControl* control)
+    template <class Widget> static Widget* part(ORVAWidgetControl* control)
     {
         auto* const widget = qobject_cast<Widget*>(control->widget());
         return widget ? widget : control->widget()->findChild<Widget*>();

@@ -94,9 +94,10 @@ void TestContainers::childrenArePlaced_data()
     QTest::newRow("grid") << with("Grid { name = x expandX = no expandY = no spacing = 1 Empty { name = a SIZE } "
                                   "Empty { name = b SIZE x = 1 y = 1 } Empty { name = c x = 0 x2 = 1 y = 2 fh = 5 } }")
                           << QRect(21, 11, 20, 10) << QRect(0, 22, 41, 5);
-    QTest::newRow("table") << with("Table { name = x expandX = no expandY = no Row { Empty { name = a SIZE colspan = 2 } "
-                                   "Empty { name = b SIZE } } Row { Empty { SIZE } Empty { SIZE } Empty { name = c SIZE } } }")
-                           << QRect(40, 0, 20, 10) << QRect(40, 10, 20, 10);
+    QTest::newRow("table")
+        << with("Table { name = x expandX = no expandY = no Row { Empty { name = a SIZE colspan = 2 } "
+                "Empty { name = b SIZE } } Row { Empty { SIZE } Empty { SIZE } Empty { name = c SIZE } } }")
+        << QRect(40, 0, 20, 10) << QRect(40, 10, 20, 10);
     QTest::newRow("scaled") << with("Vertical { name = x scale = 1 spacing = 10 " + children + " }")
                             << QRect(0, 24, 24, 12) << QRect(0, 48, 24, 12);
 }
@@ -130,8 +131,9 @@ void TestContainers::neighboursAlign()
 
 void TestContainers::boxesHaveTitles()
 {
-    auto* const box = qobject_cast<ORVABoxControl*>(_panel->open(QStringLiteral(
-        "Box Node { name = x title = Title layout = Horizontal boxCheckedField = yes Empty { name = a fw = 20 } Empty { name = b } }")));
+    auto* const box = qobject_cast<ORVABoxControl*>(
+        _panel->open(QStringLiteral("Box Node { name = x title = Title layout = Horizontal boxCheckedField = yes Empty "
+                                    "{ name = a fw = 20 } Empty { name = b } }")));
     QVERIFY(box);
     auto* const group = box->widget()->findChild<QGroupBox*>();
     QCOMPARE(group->title(), QStringLiteral("Title"));
@@ -162,10 +164,13 @@ void TestContainers::tabsShowOnePage()
 {
     QFETCH(QString, mode);
     const bool hasOnePage = mode == QLatin1String("ONE");
-    auto* const tabs = qobject_cast<ORVATabViewControl*>(_panel->open(QStringLiteral(
-        "TabView { name = x %1 Category One { tabTitle = First name = a Label A {} } %2 }")
-        .arg(hasOnePage ? QString() : mode, hasOnePage ? QString() : QStringLiteral(
-            "Nothing {} Category Two { name = b Label B {} tabEnabled = no } Category Three { name = c Label C {} }"))));
+    auto* const tabs = qobject_cast<ORVATabViewControl*>(
+        _panel->open(QStringLiteral("TabView { name = x %1 Category One { tabTitle = First name = a Label A {} } %2 }")
+                         .arg(
+                             hasOnePage ? QString() : mode,
+                             hasOnePage ? QString()
+                                        : QStringLiteral("Nothing {} Category Two { name = b Label B {} tabEnabled = "
+                                                         "no } Category Three { name = c Label C {} }"))));
     QVERIFY(tabs);
     QTEST(QByteArray(tabs->widget()->metaObject()->className()), "widget");
     QVERIFY(widget("a")->isVisible());
@@ -192,10 +197,18 @@ void TestContainers::tabCommandsRunOnce_data()
     QTest::addColumn<QString>("mode");
     QTest::addColumn<QString>("initial");
     QTest::addColumn<QString>("atOpening");
-    QTest::newRow("tabs") << "top" << "a" << "";
-    QTest::newRow("later tab first") << "top" << "b" << "+b";
-    QTest::newRow("invisible") << "invisible" << "a" << "+a";
-    QTest::newRow("tool box") << "toolbox" << "b" << "+b";
+    QTest::newRow("tabs") << "top"
+                          << "a"
+                          << "";
+    QTest::newRow("later tab first") << "top"
+                                     << "b"
+                                     << "+b";
+    QTest::newRow("invisible") << "invisible"
+                               << "a"
+                               << "+a";
+    QTest::newRow("tool box") << "toolbox"
+                              << "b"
+                              << "+b";
 }
 
 void TestContainers::tabCommandsRunOnce()
@@ -209,8 +222,8 @@ void TestContainers::tabCommandsRunOnce()
                                 "tabDeselectedCommand = \"js:ctx.field('empty').value += '-%1'\" } ")
                      .arg(QLatin1String(name), initial == QLatin1String(name) ? "yes" : "no");
     }
-    auto* const tabs =
-        qobject_cast<ORVATabViewControl*>(_panel->open(QStringLiteral("TabView { name = x mode = %1 %2 }").arg(mode, pages)));
+    auto* const tabs = qobject_cast<ORVATabViewControl*>(
+        _panel->open(QStringLiteral("TabView { name = x mode = %1 %2 }").arg(mode, pages)));
     QVERIFY(tabs);
     QTEST(_panel->field("empty")->stringValue(), "atOpening");
     _panel->field("empty")->setStringValue(QString());
@@ -221,7 +234,8 @@ void TestContainers::tabCommandsRunOnce()
 
 void TestContainers::viewsScroll()
 {
-    QVERIFY(_panel->open(QStringLiteral("ScrollView { name = x Empty { name = a fw = 300 fh = 100 } Label below {} }")));
+    QVERIFY(
+        _panel->open(QStringLiteral("ScrollView { name = x Empty { name = a fw = 300 fh = 100 } Label below {} }")));
     auto* const area = qobject_cast<QScrollArea*>(widget("x"));
     QVERIFY(area);
     area->window()->resize(500, 400);
@@ -239,7 +253,8 @@ void TestContainers::viewsScroll()
 
 void TestContainers::splittersAreDragged()
 {
-    QVERIFY(_panel->open(QStringLiteral("Splitter { name = x color = red Vertical { name = a Label A {} } Vertical { name = b Label B {} } }")));
+    QVERIFY(_panel->open(QStringLiteral(
+        "Splitter { name = x color = red Vertical { name = a Label A {} } Vertical { name = b Label B {} } }")));
     auto* const splitter = qobject_cast<QSplitter*>(widget("x"));
     splitter->window()->resize(400, 100);
     QCoreApplication::processEvents();
@@ -248,7 +263,9 @@ void TestContainers::splittersAreDragged()
     QSplitterHandle* const handle = splitter->handle(1);
     const QPoint grip = handle->rect().center();
     QTest::mousePress(handle, Qt::LeftButton, {}, grip);
-    QMouseEvent move(QEvent::MouseMove, grip + QPoint(50, 0), handle->mapToGlobal(grip + QPoint(50, 0)), Qt::NoButton, Qt::LeftButton, {});
+    QMouseEvent move(
+        QEvent::MouseMove, grip + QPoint(50, 0), handle->mapToGlobal(grip + QPoint(50, 0)), Qt::NoButton,
+        Qt::LeftButton, {});
     QCoreApplication::sendEvent(handle, &move);
     QTest::mouseRelease(handle, Qt::LeftButton, {}, grip);
     QCOMPARE(widget("a")->width(), before + 50);
@@ -256,9 +273,10 @@ void TestContainers::splittersAreDragged()
 
 void TestContainers::floatingControlsMove()
 {
-    auto* const floating = qobject_cast<ORVAFreeFloatControl*>(_panel->open(QStringLiteral(
-        "FreeFloat { name = x Empty { name = a x = 10 y = 10 fw = 100 fh = 20 } Empty { name = b x = 50 y = 40 fw = 30 fh = 30 } "
-        "Empty { name = c x = -10 fw = 5 fh = 5 } } Empty { name = other }")));
+    auto* const floating = qobject_cast<ORVAFreeFloatControl*>(
+        _panel->open(QStringLiteral("FreeFloat { name = x Empty { name = a x = 10 y = 10 fw = 100 fh = 20 } Empty { "
+                                    "name = b x = 50 y = 40 fw = 30 fh = 30 } "
+                                    "Empty { name = c x = -10 fw = 5 fh = 5 } } Empty { name = other }")));
     QVERIFY(floating);
     QCOMPARE(place("a"), QRect(10, 10, 100, 20));
     QCOMPARE(place("c"), QRect(0, 0, 5, 5));
@@ -280,8 +298,9 @@ void TestContainers::panelsOfOtherModulesAreShown()
         Window Second { Box Title { panelName = part LineEdit text { name = edit } } })odl");
     ORVAModule* const other = _panel->createModule(body);
     const auto show = [&](const char* tags) {
-        return qobject_cast<ORVAPanelControl*>(_panel->open(
-            QStringLiteral("LineEdit text { name = edit } Panel { name = x module = \"parent:%1\" %2 }").arg(other->name(), QLatin1String(tags))));
+        return qobject_cast<ORVAPanelControl*>(
+            _panel->open(QStringLiteral("LineEdit text { name = edit } Panel { name = x module = \"parent:%1\" %2 }")
+                             .arg(other->name(), QLatin1String(tags))));
     };
     for (const char* tags : {"", "window = Second", "panel = part", "panelByGroupTitle = Title"}) {
         ORVAPanelControl* const panel = show(tags);
@@ -319,8 +338,11 @@ void TestContainers::framesExchangeTheirContent()
     const QString file = QDir::tempPath() + QStringLiteral("/frame%1.def").arg(QCoreApplication::applicationPid());
     QFile content(file);
     QVERIFY(content.open(QIODevice::WriteOnly));
-    content.write(QStringLiteral("Vertical { Button { name = next command = \"js:ctx.control('x').setContentString('Label New { name = label }'); "
-                                 "ctx.field('text').value = 'went on'\" } DynamicFrame { contentFile = \"%1\" } }").arg(file).toUtf8());
+    content.write(QStringLiteral("Vertical { Button { name = next command = "
+                                 "\"js:ctx.control('x').setContentString('Label New { name = label }'); "
+                                 "ctx.field('text').value = 'went on'\" } DynamicFrame { contentFile = \"%1\" } }")
+                      .arg(file)
+                      .toUtf8());
     content.close();
     auto* const frame = qobject_cast<ORVADynamicFrameControl*>(
         _panel->open(QStringLiteral("DynamicFrame { name = x contentFile = \"%1\" }").arg(file)));
@@ -338,7 +360,8 @@ void TestContainers::framesExchangeTheirContent()
 
 void TestContainers::keysTriggerFieldsAndCommands()
 {
-    _panel->open(QStringLiteral("LineEdit text { name = x } Accel { key = \"Ctrl+K\" field = go command = \"js:ctx.field('text').value = 'pressed'\" }"));
+    _panel->open(QStringLiteral("LineEdit text { name = x } Accel { key = \"Ctrl+K\" field = go command = "
+                                "\"js:ctx.field('text').value = 'pressed'\" }"));
     const Arrivals touches(_panel->field("go"));
     QTest::keyClick(widget("x"), Qt::Key_K, Qt::ControlModifier);
     QCOMPARE(touches.count(), 1);
@@ -353,12 +376,20 @@ void TestContainers::librariesBringWidgets_data()
     QTest::addColumn<QString>("label");
     QTest::addColumn<QString>("message");
     const QString missing = QStringLiteral("Custom Widget could not be created");
-    QTest::newRow("made") << "TestWidgets" << "gauge" << "gauge without module" << "";
-    QTest::newRow("refused") << "TestWidgets" << "none" << missing << "";
-    QTest::newRow("no name") << "TestWidgets" << "" << missing << "";
-    QTest::newRow("no library") << "" << "gauge" << missing << "module is not in a C++ library";
-    QTest::newRow("unknown library") << "NoSuchLibrary" << "gauge" << missing << "library could not be loaded: NoSuchLibrary";
-    QTest::newRow("other library") << "ORVABase" << "gauge" << missing << "could not resolve symbol: createCustomWidget";
+    QTest::newRow("made") << "TestWidgets"
+                          << "gauge"
+                          << "gauge without module"
+                          << "";
+    QTest::newRow("refused") << "TestWidgets"
+                             << "none" << missing << "";
+    QTest::newRow("no name") << "TestWidgets"
+                             << "" << missing << "";
+    QTest::newRow("no library") << ""
+                                << "gauge" << missing << "module is not in a C++ library";
+    QTest::newRow("unknown library") << "NoSuchLibrary"
+                                     << "gauge" << missing << "library could not be loaded: NoSuchLibrary";
+    QTest::newRow("other library") << "ORVABase"
+                                   << "gauge" << missing << "could not resolve symbol: createCustomWidget";
 }
 
 void TestContainers::librariesBringWidgets()
@@ -367,8 +398,8 @@ void TestContainers::librariesBringWidgets()
     QFETCH(QString, name);
     QFETCH(QString, message);
     const QString dll = library.isEmpty() ? QString() : QStringLiteral("DLL = ") + library;
-    const ORVAWidgetControl* const control =
-        _panel->open(QStringLiteral("CustomWidget { name = x widget = \"%1\" }").arg(name), ORVAModule::DefaultWindowFlags, dll);
+    const ORVAWidgetControl* const control = _panel->open(
+        QStringLiteral("CustomWidget { name = x widget = \"%1\" }").arg(name), ORVAModule::DefaultWindowFlags, dll);
     QVERIFY(control);
     QTEST(qobject_cast<QLabel*>(control->widget())->text(), "label");
     if (!message.isEmpty()) {
@@ -381,15 +412,24 @@ void TestContainers::badDefinitionsAreReported_data()
 {
     QTest::addColumn<QString>("tags");
     QTest::addColumn<QString>("message");
-    QTest::newRow("box layout") << "Box A { layout = Round }" << "layout unknown, using Vertical";
-    QTest::newRow("scroll layout") << "ScrollView { layout = Round }" << "layout unknown, using Vertical";
-    QTest::newRow("module") << "Panel { module = nobody }" << "Module not found: nobody";
-    QTest::newRow("markup") << "Panel { module = \"<b>x\" }" << "Module not found: &lt;b>x";
-    QTest::newRow("enum item") << "PopupMenu { MenuItem A { field = mode } }" << "A menu item needs a Bool or Trigger field";
-    QTest::newRow("panel") << "Panel { panel = nothing }" << "Panel not found: nothing";
-    QTest::newRow("title") << "Panel { panelByGroupTitle = nothing }" << "Panel not found: nothing";
-    QTest::newRow("window") << "Panel { window = nothing }" << "Window not found: nothing";
-    QTest::newRow("key") << "Accel { field = go }" << "Accelerator needs a key tag";
+    QTest::newRow("box layout") << "Box A { layout = Round }"
+                                << "layout unknown, using Vertical";
+    QTest::newRow("scroll layout") << "ScrollView { layout = Round }"
+                                   << "layout unknown, using Vertical";
+    QTest::newRow("module") << "Panel { module = nobody }"
+                            << "Module not found: nobody";
+    QTest::newRow("markup") << "Panel { module = \"<b>x\" }"
+                            << "Module not found: &lt;b>x";
+    QTest::newRow("enum item") << "PopupMenu { MenuItem A { field = mode } }"
+                               << "A menu item needs a Bool or Trigger field";
+    QTest::newRow("panel") << "Panel { panel = nothing }"
+                           << "Panel not found: nothing";
+    QTest::newRow("title") << "Panel { panelByGroupTitle = nothing }"
+                           << "Panel not found: nothing";
+    QTest::newRow("window") << "Panel { window = nothing }"
+                            << "Window not found: nothing";
+    QTest::newRow("key") << "Accel { field = go }"
+                         << "Accelerator needs a key tag";
     QTest::newRow("same group") << "Vertical { alignGroupX = g Vertical { alignGroupX = g } }"
                                 << "Control cannot have the same alignGroupX as its parent: g";
 }
@@ -452,7 +492,8 @@ void TestContainers::tagsOfBoxesActOnce()
 
 void TestContainers::layoutsDontHoldThemselves()
 {
-    for (const char* tags : {"Box A { layout = Box", "Box A { layout = ScrollView", "ScrollView { layout = ScrollView"}) {
+    for (const char* tags :
+         {"Box A { layout = Box", "Box A { layout = ScrollView", "ScrollView { layout = ScrollView"}) {
         QVERIFY(_panel->open(QLatin1String(tags) + QStringLiteral(" Label Inside { name = x } }")));
         QVERIFY(widget("x")->isVisible());
     }

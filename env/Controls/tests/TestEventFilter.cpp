@@ -38,9 +38,10 @@ void TestEventFilter::initTestCase()
 
 QLineEdit* TestEventFilter::watch(const QString& tags, const QString& script)
 {
-    ORVAWidgetControl* const control = _panel->open(QStringLiteral(
-        "EventFilter { name = filter control = x %1 command = \"js:var e = arguments[0]; "
-        "var f = ctx.control('filter'); %2\" } LineEdit { name = x } LineEdit { name = other }").arg(tags, script));
+    ORVAWidgetControl* const control = _panel->open(
+        QStringLiteral("EventFilter { name = filter control = x %1 command = \"js:var e = arguments[0]; "
+                       "var f = ctx.control('filter'); %2\" } LineEdit { name = x } LineEdit { name = other }")
+            .arg(tags, script));
     return control ? FieldPanel::part<QLineEdit>(control) : nullptr;
 }
 
@@ -60,20 +61,27 @@ void TestEventFilter::eventsAreDescribed_data()
     };
     const char* const keyParts = "type key text ascii ctrlKey shiftKey";
     QTest::newRow("space") << "KeyPress" << keyParts << key(Qt::Key_Space, " ") << "KeyPress,Any, ,32,false,false";
-    QTest::newRow("umlaut") << "KeyPress" << keyParts << key(Qt::Key_Adiaeresis, QStringLiteral("ä"), Qt::ControlModifier)
+    QTest::newRow("umlaut") << "KeyPress" << keyParts
+                            << key(Qt::Key_Adiaeresis, QStringLiteral("ä"), Qt::ControlModifier)
                             << QStringLiteral("KeyPress,adiaeresis,ä,-28,true,false");
-    QTest::newRow("shift") << "KeyPress" << keyParts << key(Qt::Key_Shift, "")
-                           << "KeyPress,Shift,,0,false,true";
+    QTest::newRow("shift") << "KeyPress" << keyParts << key(Qt::Key_Shift, "") << "KeyPress,Shift,,0,false,true";
     QTest::newRow("page up") << "KeyPress" << keyParts << key(Qt::Key_PageUp, "") << "KeyPress,Prior,,0,false,false";
-    QTest::newRow("unlisted key") << "KeyPress" << keyParts << key(Qt::Key_Camera, "") << "KeyPress,unknown,,0,false,false";
-    QTest::newRow("click") << "MouseButtonPress, MouseMove" << "type button x y altKey"
-                           << Cause([](QWidget* edit) { QTest::mouseClick(edit, Qt::RightButton, Qt::AltModifier, {5, 6}); })
+    QTest::newRow("unlisted key") << "KeyPress" << keyParts << key(Qt::Key_Camera, "")
+                                  << "KeyPress,unknown,,0,false,false";
+    QTest::newRow("click") << "MouseButtonPress, MouseMove"
+                           << "type button x y altKey" << Cause([](QWidget* edit) {
+                                  QTest::mouseClick(edit, Qt::RightButton, Qt::AltModifier, {5, 6});
+                              })
                            << "MouseButtonPress,right,5,6,true";
-    QTest::newRow("wheel") << "Wheel" << "type orientation delta x" << Cause([](QWidget* edit) {
-        QWheelEvent turn({3, 4}, edit->mapToGlobal({3, 4}), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
-        QCoreApplication::sendEvent(edit, &turn);
-    }) << "Wheel,vertical,-120,3";
-    QTest::newRow("resize") << "Resize" << "type width height" << Cause([](QWidget* edit) { edit->resize(277, 33); })
+    QTest::newRow("wheel")
+        << "Wheel"
+        << "type orientation delta x" << Cause([](QWidget* edit) {
+               QWheelEvent turn({3, 4}, edit->mapToGlobal({3, 4}), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+               QCoreApplication::sendEvent(edit, &turn);
+           })
+        << "Wheel,vertical,-120,3";
+    QTest::newRow("resize") << "Resize"
+                            << "type width height" << Cause([](QWidget* edit) { edit->resize(277, 33); })
                             << "Resize,277,33";
 }
 
@@ -82,8 +90,10 @@ void TestEventFilter::eventsAreDescribed()
     QFETCH(QString, filter);
     QFETCH(QString, keys);
     QFETCH(std::function<void(QWidget*)>, cause);
-    QWidget* const edit = watch(QStringLiteral("filter = \"%1\"").arg(filter), QStringLiteral(
-        "ctx.field('text').value = '%1'.split(' ').map(function(k) { return e[k]; }).join(',')").arg(keys));
+    QWidget* const edit = watch(
+        QStringLiteral("filter = \"%1\"").arg(filter),
+        QStringLiteral("ctx.field('text').value = '%1'.split(' ').map(function(k) { return e[k]; }).join(',')")
+            .arg(keys));
     QVERIFY(edit);
     _panel->field("text")->setStringValue(QString());
     cause(edit);
@@ -92,8 +102,8 @@ void TestEventFilter::eventsAreDescribed()
 
 void TestEventFilter::scriptsDecideWhatPasses()
 {
-    QLineEdit* const edit = watch(QStringLiteral("filter = KeyPress eatEvent = yes"),
-                                  QStringLiteral("if (e.text == 'b') f.setEatEvent(false)"));
+    QLineEdit* const edit = watch(
+        QStringLiteral("filter = KeyPress eatEvent = yes"), QStringLiteral("if (e.text == 'b') f.setEatEvent(false)"));
     QVERIFY(edit);
     QTest::keyClicks(edit, QStringLiteral("abcb"));
     QCOMPARE(edit->text(), QStringLiteral("bb"));
@@ -124,8 +134,9 @@ void TestEventFilter::droppedFilesAreRead()
     QVERIFY(enter.isAccepted());
     QDropEvent drop({2, 2}, Qt::CopyAction, &data, Qt::LeftButton, {});
     QCoreApplication::sendEvent(edit, &drop);
-    QCOMPARE(_panel->field("text")->stringValue(),
-             QStringLiteral("DragEnter true false /tmp/a b.txt x;Drop true false /tmp/a b.txt x;"));
+    QCOMPARE(
+        _panel->field("text")->stringValue(),
+        QStringLiteral("DragEnter true false /tmp/a b.txt x;Drop true false /tmp/a b.txt x;"));
 }
 
 void TestEventFilter::nestedEventsKeepTheOuterOne()
@@ -144,7 +155,8 @@ void TestEventFilter::nestedEventsKeepTheOuterOne()
 
 void TestEventFilter::commandsMayCloseThePanel()
 {
-    QLineEdit* const edit = watch(QStringLiteral("filter = KeyPress"), QStringLiteral("ctx.window().close(); ctx.remove()"));
+    QLineEdit* const edit =
+        watch(QStringLiteral("filter = KeyPress"), QStringLiteral("ctx.window().close(); ctx.remove()"));
     QVERIFY(edit);
     QTest::keyClick(edit, Qt::Key_A);
     QTRY_VERIFY(!_panel->module());

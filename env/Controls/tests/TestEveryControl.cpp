@@ -47,41 +47,67 @@ void TestEveryControl::commonTagsWork_data()
     const QString pages = QStringLiteral("Category A { Label A {} } Category B { Label B {} }");
 
     QTest::newRow("Box") << "Title" << children;
-    QTest::newRow("Button") << "go" << "";
-    QTest::newRow("ButtonBar") << "mode" << "";
+    QTest::newRow("Button") << "go"
+                            << "";
+    QTest::newRow("ButtonBar") << "mode"
+                               << "";
     QTest::newRow("Category") << "" << children;
-    QTest::newRow("CheckBox") << "on" << "";
-    QTest::newRow("ColorEdit") << "color" << "";
-    QTest::newRow("ComboBox") << "text" << "";
-    QTest::newRow("CustomWidget") << "" << "";
-    QTest::newRow("DynamicFrame") << "" << "";
-    QTest::newRow("Empty") << "" << "";
-    QTest::newRow("Field") << "level" << "";
+    QTest::newRow("CheckBox") << "on"
+                              << "";
+    QTest::newRow("ColorEdit") << "color"
+                               << "";
+    QTest::newRow("ComboBox") << "text"
+                              << "";
+    QTest::newRow("CustomWidget") << ""
+                                  << "";
+    QTest::newRow("DynamicFrame") << ""
+                                  << "";
+    QTest::newRow("Empty") << ""
+                           << "";
+    QTest::newRow("Field") << "level"
+                           << "";
     QTest::newRow("FreeFloat") << "" << children;
     QTest::newRow("Grid") << "" << children;
     QTest::newRow("Horizontal") << "" << children;
-    QTest::newRow("HyperLabel") << "" << "text = words";
-    QTest::newRow("HyperText") << "" << "text = words";
-    QTest::newRow("Image") << "" << "autoResize = yes";
-    QTest::newRow("IntervalSlider") << "" << "lowerField = level upperField = upper";
-    QTest::newRow("Label") << "words" << "";
-    QTest::newRow("LineEdit") << "text" << "";
-    QTest::newRow("MenuBar") << "" << "SubMenu A { MenuItem B {} }";
-    QTest::newRow("NumberEdit") << "count" << "";
-    QTest::newRow("Panel") << "" << "";
-    QTest::newRow("ProgressBar") << "level" << "";
+    QTest::newRow("HyperLabel") << ""
+                                << "text = words";
+    QTest::newRow("HyperText") << ""
+                               << "text = words";
+    QTest::newRow("Image") << ""
+                           << "autoResize = yes";
+    QTest::newRow("IntervalSlider") << ""
+                                    << "lowerField = level upperField = upper";
+    QTest::newRow("Label") << "words"
+                           << "";
+    QTest::newRow("LineEdit") << "text"
+                              << "";
+    QTest::newRow("MenuBar") << ""
+                             << "SubMenu A { MenuItem B {} }";
+    QTest::newRow("NumberEdit") << "count"
+                                << "";
+    QTest::newRow("Panel") << ""
+                           << "";
+    QTest::newRow("ProgressBar") << "level"
+                                 << "";
     QTest::newRow("ScrollView") << "" << children;
-    QTest::newRow("Separator") << "" << "";
-    QTest::newRow("Slider") << "level" << "";
+    QTest::newRow("Separator") << ""
+                               << "";
+    QTest::newRow("Slider") << "level"
+                            << "";
     QTest::newRow("Splitter") << "" << children;
-    QTest::newRow("Table") << "" << "Row { Label A {} }";
+    QTest::newRow("Table") << ""
+                           << "Row { Label A {} }";
     QTest::newRow("TabView") << "" << pages;
     QTest::newRow("TabViewItem") << "" << children;
-    QTest::newRow("ThumbWheel") << "level" << "";
-    QTest::newRow("ToolButton") << "go" << "";
-    QTest::newRow("VectorEdit") << "vector" << "";
+    QTest::newRow("ThumbWheel") << "level"
+                                << "";
+    QTest::newRow("ToolButton") << "go"
+                                << "";
+    QTest::newRow("VectorEdit") << "vector"
+                                << "";
     QTest::newRow("Vertical") << "" << children;
-    QTest::newRow("Viewer") << "scene" << "";
+    QTest::newRow("Viewer") << "scene"
+                            << "";
 }
 
 void TestEveryControl::commonTagsWork()
@@ -93,7 +119,7 @@ void TestEveryControl::commonTagsWork()
         initCommand = "js:ctx.field('empty').value += 'made ' + arguments[0].getName() + ';'"
         droppedFileCommand = "js:ctx.field('empty').value += 'dropped ' + arguments[0] + ';'"
         resizeCommand = "js:ctx.field('list').value = 'resized'" } Label after {})odl")
-        .arg(QLatin1String(QTest::currentDataTag()), value, more));
+                                                        .arg(QLatin1String(QTest::currentDataTag()), value, more));
     QVERIFY(control);
     const QPointer<QWidget> widget = control->widget();
     QCOMPARE(widget->toolTip(), QStringLiteral("Tip"));
@@ -151,14 +177,16 @@ void TestEveryControl::operateByScript()
 {
     ORVAModule* const module = _panel->module();
     module->setCurrentWindowID(_panel->window()->windowID());
-    module->scriptContext()->evaluate(QStringLiteral("js"), QStringLiteral(R"(
+    module->scriptContext()->evaluate(
+        QStringLiteral("js"), QStringLiteral(R"(
         ctx.control('edit').setItemChecked('hold', true);
         ctx.control('key').accelTriggered();
         ctx.control('bar').updateField(1);
         ctx.field('on').value = false;
         ctx.control('tabs').selectTab(ctx.control('two'));
         ctx.control('viewMenu').setItemChecked('bright', true);
-    )"), QStringLiteral("test"), 1);
+    )"),
+        QStringLiteral("test"), 1);
 }
 
 void TestEveryControl::operateByHand()

@@ -66,7 +66,8 @@ void TestFieldChoices::buttonBarsOfferValues_data()
 
     const auto numbers = [](const char* more) {
         return QStringLiteral("ButtonBar count { name = x %1 items { item 1 { title = One } item two {} skipped {} "
-                              "item 12 { title = Dozen } item 4 {} item 8 {} item 16 {} } }").arg(QLatin1String(more));
+                              "item 12 { title = Dozen } item 4 {} item 8 {} item 16 {} } }")
+            .arg(QLatin1String(more));
     };
     QTest::newRow("one row by default") << numbers("") << "One [Dozen] 4 8 16";
     QTest::newRow("strips") << numbers("strips = 2") << "One [Dozen] 4/8 16";
@@ -74,10 +75,13 @@ void TestFieldChoices::buttonBarsOfferValues_data()
     QTest::newRow("names only") << numbers("enumAutoFormat = no") << "1 [12] 4 8 16";
     QTest::newRow("internals") << numbers("showItemInternals = yes") << "One:1 [Dozen:12] 4:4 8:8 16:16";
     QTest::newRow("combo box") << numbers("show = one") << "One [Dozen] 4 8 16";
-    QTest::newRow("no item has the value") << "ButtonBar free { name = x items { item 1 {} item 2 {} } }" << "1 2";
-    QTest::newRow("enum") << "ButtonBar mode { name = x }" << "[nearest] Smooth Smooth";
+    QTest::newRow("no item has the value") << "ButtonBar free { name = x items { item 1 {} item 2 {} } }"
+                                           << "1 2";
+    QTest::newRow("enum") << "ButtonBar mode { name = x }"
+                          << "[nearest] Smooth Smooth";
     QTest::newRow("some enum items") << "ButtonBar mode { name = x show = radio items { item other {} item none {} "
-                                        "item nearest { title = Close } } }" << "Smooth [Close]";
+                                        "item nearest { title = Close } } }"
+                                     << "Smooth [Close]";
 }
 
 void TestFieldChoices::buttonBarsOfferValues()
@@ -105,8 +109,8 @@ void TestFieldChoices::buttonBarsWriteOnce()
         const bool isEnum = qstrcmp(field, "mode") == 0;
         const QString items =
             isEnum ? QString() : QStringLiteral("items { item 12 {} item 3 { accel = \"Alt+T\" } item 5 {} }");
-        ORVAWidgetControl* const control =
-            _panel->open(QStringLiteral("ButtonBar %1 { name = x show = %2 %3 }").arg(QLatin1String(field), show, items));
+        ORVAWidgetControl* const control = _panel->open(
+            QStringLiteral("ButtonBar %1 { name = x show = %2 %3 }").arg(QLatin1String(field), show, items));
         QVERIFY(control);
         const Arrivals arrivals(_panel->field(field));
         const QString second = isEnum ? QStringLiteral("user linear") : QStringLiteral("user 3");
@@ -160,7 +164,8 @@ void TestFieldChoices::triangleEditsTheColor()
     QCOMPARE(triangle->color(), QColor(Qt::blue));
     QCOMPARE(arrivals.count(), count + 1);
 
-    QVERIFY(!qobject_cast<QtColorTriangle*>(_panel->open(QStringLiteral("ColorEdit color { name = x mode = Triangle }"))->widget()));
+    QVERIFY(!qobject_cast<QtColorTriangle*>(
+        _panel->open(QStringLiteral("ColorEdit color { name = x mode = Triangle }"))->widget()));
 }
 
 void TestFieldChoices::progressIsShown_data()
@@ -179,8 +184,8 @@ void TestFieldChoices::progressIsShown_data()
 void TestFieldChoices::progressIsShown()
 {
     for (const char* field : {"upper", "real"}) {
-        ORVAWidgetControl* const control =
-            _panel->open(QStringLiteral("ProgressBar %1 { name = x }").arg(QLatin1String(field)), ORVAModule::DefaultWindowFlags);
+        ORVAWidgetControl* const control = _panel->open(
+            QStringLiteral("ProgressBar %1 { name = x }").arg(QLatin1String(field)), ORVAModule::DefaultWindowFlags);
         QFETCH(QString, value);
         _panel->field(field)->setStringValue(value);
         QTEST(static_cast<QProgressBar*>(control->widget())->value(), "percent");
@@ -206,8 +211,8 @@ void TestFieldChoices::picturesHaveTheirSize()
     picture.fill(Qt::red);
     QVERIFY(picture.save(file));
     QFETCH(QString, tags);
-    auto* const control =
-        qobject_cast<ORVAImageControl*>(_panel->open(QStringLiteral("Image { name = x %1 } Label Below {}").arg(tags.replace(QStringLiteral("FILE"), file))));
+    auto* const control = qobject_cast<ORVAImageControl*>(_panel->open(
+        QStringLiteral("Image { name = x %1 } Label Below {}").arg(tags.replace(QStringLiteral("FILE"), file))));
     QVERIFY(control);
     QTEST(control->widget()->size(), "size");
     control->setImage(picture.scaled(70, 70));
@@ -219,13 +224,21 @@ void TestFieldChoices::badFieldsAreReported_data()
     QTest::addColumn<QString>("tag");
     QTest::addColumn<QString>("message");
     QTest::addColumn<QString>("label");
-    QTest::newRow("text in a button bar") << "ButtonBar text { name = x }" << "field must be Int or Enum field" << "";
-    QTest::newRow("progress of nothing") << "ProgressBar { name = x }" << "missing field after \"ProgressBar\""
+    QTest::newRow("text in a button bar") << "ButtonBar text { name = x }"
+                                          << "field must be Int or Enum field"
+                                          << "";
+    QTest::newRow("progress of nothing") << "ProgressBar { name = x }"
+                                         << "missing field after \"ProgressBar\""
                                          << "ProgressBar: No Field";
-    QTest::newRow("unknown progress") << "ProgressBar none { name = x }" << "unknown field after \"ProgressBar\""
+    QTest::newRow("unknown progress") << "ProgressBar none { name = x }"
+                                      << "unknown field after \"ProgressBar\""
                                       << "ProgressBar: No such Field";
-    QTest::newRow("integer progress") << "ProgressBar count { name = x }" << "field is not a Float/Double Field" << "";
-    QTest::newRow("text as colour") << "ColorEdit text { name = x }" << "Field is not a ORVAColorField" << "";
+    QTest::newRow("integer progress") << "ProgressBar count { name = x }"
+                                      << "field is not a Float/Double Field"
+                                      << "";
+    QTest::newRow("text as colour") << "ColorEdit text { name = x }"
+                                    << "Field is not a ORVAColorField"
+                                    << "";
 }
 
 void TestFieldChoices::badFieldsAreReported()

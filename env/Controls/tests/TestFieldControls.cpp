@@ -111,9 +111,10 @@ void TestFieldControls::initTestCase()
 void TestFieldControls::commonTagsHoldForAll_data()
 {
     QTest::addColumn<QString>("tag");
-    for (const char* tag : {"Field text", "Field count", "Field on", "Field mode", "Field vector", "Field color", "Label Text",
-                            "LineEdit text", "NumberEdit count", "VectorEdit vector", "Slider level", "ThumbWheel level",
-                            "CheckBox on", "ComboBox text", "Button go", "ToolButton go", "IntervalSlider"}) {
+    for (const char* tag :
+         {"Field text", "Field count", "Field on", "Field mode", "Field vector", "Field color", "Label Text",
+          "LineEdit text", "NumberEdit count", "VectorEdit vector", "Slider level", "ThumbWheel level", "CheckBox on",
+          "ComboBox text", "Button go", "ToolButton go", "IntervalSlider"}) {
         QTest::newRow(tag) << QString::fromLatin1(tag);
     }
 }
@@ -121,10 +122,12 @@ void TestFieldControls::commonTagsHoldForAll_data()
 void TestFieldControls::commonTagsHoldForAll()
 {
     QFETCH(QString, tag);
-    const QString fields = tag == QLatin1String("IntervalSlider") ? QStringLiteral("lowerField = level upperField = upper") : QString();
+    const QString fields =
+        tag == QLatin1String("IntervalSlider") ? QStringLiteral("lowerField = level upperField = upper") : QString();
     QVERIFY(_panel->open(QStringLiteral(R"(
         Horizontal { %1 { name = x %2 tooltip = Tip whatsThis = Why mw = 211 mh = 47 dependsOn = on visibleOn = !held } }
-        Horizontal { %1 { name = y %2 scale = 3 enabled = no visible = no } })").arg(tag, fields)));
+        Horizontal { %1 { name = y %2 scale = 3 enabled = no visible = no } })")
+                             .arg(tag, fields)));
     QWidget* const widget = _panel->control("x")->widget();
     QCOMPARE(widget->toolTip(), QStringLiteral("Tip"));
     QCOMPARE(widget->whatsThis(), QStringLiteral("Why"));
@@ -138,8 +141,9 @@ void TestFieldControls::commonTagsHoldForAll()
 
     const QWidget* const large = _panel->control("y")->widget();
     QVERIFY(!large->isEnabled() && !large->isVisible());
-    QVERIFY(tag.contains(QLatin1String("Slider")) || tag.contains(QLatin1String("Wheel"))
-            || large->fontInfo().pixelSize() > widget->fontInfo().pixelSize());
+    QVERIFY(
+        tag.contains(QLatin1String("Slider")) || tag.contains(QLatin1String("Wheel")) ||
+        large->fontInfo().pixelSize() > widget->fontInfo().pixelSize());
 }
 
 void TestFieldControls::editorsAlignInEachBox()
@@ -150,13 +154,15 @@ void TestFieldControls::editorsAlignInEachBox()
         const QString title = QString(1 + i % 7, QLatin1Char('m'));
         tags += QStringLiteral("Box B%1 { Field count { name = a%1 title = %2 } Field on { name = b%1 title = title } "
                                "Field text { name = c%1 title = longer } Field vector { name = d%1 title = t } }")
-                    .arg(i).arg(title);
+                    .arg(i)
+                    .arg(title);
     }
     QVERIFY(_panel->open(tags));
     const QString messages = NetworkEnvironment::takeMessages();
     QVERIFY2(!messages.contains(QStringLiteral("Error")), qPrintable(messages));
     const auto editorOf = [this](char row, int box) {
-        auto* control = qobject_cast<ORVAFieldControl*>(_panel->control(qPrintable(QStringLiteral("%1%2").arg(row).arg(box))));
+        auto* control =
+            qobject_cast<ORVAFieldControl*>(_panel->control(qPrintable(QStringLiteral("%1%2").arg(row).arg(box))));
         const QWidget* const editor = control->getWidget(1);
         return editor->mapTo(_panel->window()->widget(), QPoint(0, 0)).x();
     };
@@ -199,14 +205,22 @@ void TestFieldControls::titlesFollowTheirSource_data()
     QTest::addColumn<QString>("tag");
     QTest::addColumn<QString>("title");
 
-    QTest::newRow("automatic") << "Field count { name = x }" << "Count:";
-    QTest::newRow("from the author") << "Field count { name = x title = \"How many\" }" << "How many";
-    QTest::newRow("from a field") << "Field count { name = x titleField = text }" << "some words";
-    QTest::newRow("unknown field") << "Field missing { name = x }" << "missing:";
-    QTest::newRow("Label") << "Label Words { name = x }" << "Words";
-    QTest::newRow("Label with title") << "Label Words { name = x title = More }" << "More";
-    QTest::newRow("Label of a field") << "Label Words { name = x titleField = text }" << "some words";
-    QTest::newRow("rotated Label") << "Label Words { name = x rotate = RIGHT }" << "Words";
+    QTest::newRow("automatic") << "Field count { name = x }"
+                               << "Count:";
+    QTest::newRow("from the author") << "Field count { name = x title = \"How many\" }"
+                                     << "How many";
+    QTest::newRow("from a field") << "Field count { name = x titleField = text }"
+                                  << "some words";
+    QTest::newRow("unknown field") << "Field missing { name = x }"
+                                   << "missing:";
+    QTest::newRow("Label") << "Label Words { name = x }"
+                           << "Words";
+    QTest::newRow("Label with title") << "Label Words { name = x title = More }"
+                                      << "More";
+    QTest::newRow("Label of a field") << "Label Words { name = x titleField = text }"
+                                      << "some words";
+    QTest::newRow("rotated Label") << "Label Words { name = x rotate = RIGHT }"
+                                   << "Words";
 }
 
 void TestFieldControls::titlesFollowTheirSource()
@@ -222,8 +236,9 @@ void TestFieldControls::titlesFollowTheirSource()
 /// A file's content must not hide text or load images.
 void TestFieldControls::fieldValuesHaveNoMarkup()
 {
-    for (const char* tag : {"Label { name = x titleField = text }", "Field count { name = x titleField = text }",
-                            "Field text { name = x edit = no crashAt5OClock = yes title = T }"}) {
+    for (const char* tag :
+         {"Label { name = x titleField = text }", "Field count { name = x titleField = text }",
+          "Field text { name = x edit = no crashAt5OClock = yes title = T }"}) {
         ORVAWidgetControl* control = _panel->open(QString::fromLatin1(tag));
         _panel->field("text")->setStringValue(QStringLiteral("<b>bold</b>"));
         const auto labels = control->widget()->findChildren<QLabel*>();
@@ -268,18 +283,30 @@ void TestFieldControls::listsFollowTheirSource_data()
     QTest::addColumn<QString>("value");
 
     QTest::newRow("items, editable") << "ComboBox text { name = x items { item a {} item { title = b } other c {} } }"
-                                     << "a/b/some words" << "some words" << "some words";
+                                     << "a/b/some words"
+                                     << "some words"
+                                     << "some words";
     // The first entry takes the place of a value that the list does not offer.
     QTest::newRow("items, fixed") << "ComboBox text { name = x editable = no items { item a {} item b {} } }"
-                                  << "a/b" << "a" << "a";
-    QTest::newRow("list of a field") << "ComboBox text { name = x comboField = list }" << "x//y/some words"
-                                     << "some words" << "some words";
-    QTest::newRow("empty list, fixed") << "ComboBox text { name = x editable = no comboField = empty }" << "" << ""
+                                  << "a/b"
+                                  << "a"
+                                  << "a";
+    QTest::newRow("list of a field") << "ComboBox text { name = x comboField = list }"
+                                     << "x//y/some words"
+                                     << "some words"
+                                     << "some words";
+    QTest::newRow("empty list, fixed") << "ComboBox text { name = x editable = no comboField = empty }"
+                                       << ""
+                                       << ""
                                        << "some words";
-    QTest::newRow("full box") << "ComboBox text { name = x maxCount = 1 items { item a {} } }" << "a" << "some words"
+    QTest::newRow("full box") << "ComboBox text { name = x maxCount = 1 items { item a {} } }"
+                              << "a"
+                              << "some words"
                               << "some words";
-    QTest::newRow("Field") << "Field text { name = x comboBox = yes comboField = list comboSeparator = \",,\" }" << "x/y"
-                           << "some words" << "some words";
+    QTest::newRow("Field") << "Field text { name = x comboBox = yes comboField = list comboSeparator = \",,\" }"
+                           << "x/y"
+                           << "some words"
+                           << "some words";
 }
 
 void TestFieldControls::listsFollowTheirSource()
@@ -351,21 +378,34 @@ void TestFieldControls::badDefinitionsAreReported_data()
     QTest::addColumn<QString>("tag");
     QTest::addColumn<QString>("message");
 
-    QTest::newRow("no field") << "Field { name = x }" << "No Field given in Field Control";
-    QTest::newRow("missing field") << "Field missing { name = x }" << "Field not found";
-    QTest::newRow("wrong class") << "NumberEdit text { name = x }" << "Field is not a ORVANumberField";
-    QTest::newRow("format of a text") << "Field count { name = x format = \"%s\" }" << "exactly one conversion";
-    QTest::newRow("format of two numbers") << "Field real { name = x format = \"%g %g\" }" << "exactly one conversion";
-    QTest::newRow("format of a float") << "Slider count { name = x format = \"%g\" }" << "exactly one conversion";
-    QTest::newRow("width from outside") << "VectorEdit vector { name = x format = \"%*f\" }" << "exactly one conversion";
-    QTest::newRow("Button") << "Button count { name = x }" << "neither an ORVABoolField nor an ORVATriggerField";
-    QTest::newRow("CheckBox") << "CheckBox text { name = x }" << "Field is not a Bool or Int Field";
-    QTest::newRow("ThumbWheel") << "ThumbWheel text { name = x }" << "Field must be an integer, float, double or rotation";
+    QTest::newRow("no field") << "Field { name = x }"
+                              << "No Field given in Field Control";
+    QTest::newRow("missing field") << "Field missing { name = x }"
+                                   << "Field not found";
+    QTest::newRow("wrong class") << "NumberEdit text { name = x }"
+                                 << "Field is not a ORVANumberField";
+    QTest::newRow("format of a text") << "Field count { name = x format = \"%s\" }"
+                                      << "exactly one conversion";
+    QTest::newRow("format of two numbers") << "Field real { name = x format = \"%g %g\" }"
+                                           << "exactly one conversion";
+    QTest::newRow("format of a float") << "Slider count { name = x format = \"%g\" }"
+                                       << "exactly one conversion";
+    QTest::newRow("width from outside") << "VectorEdit vector { name = x format = \"%*f\" }"
+                                        << "exactly one conversion";
+    QTest::newRow("Button") << "Button count { name = x }"
+                            << "neither an ORVABoolField nor an ORVATriggerField";
+    QTest::newRow("CheckBox") << "CheckBox text { name = x }"
+                              << "Field is not a Bool or Int Field";
+    QTest::newRow("ThumbWheel") << "ThumbWheel text { name = x }"
+                                << "Field must be an integer, float, double or rotation";
     QTest::newRow("half an interval") << "IntervalSlider { name = x lowerField = level }"
                                       << "You must give a lower/upper or width/center field pair";
-    QTest::newRow("buddy") << "Label A { name = x buddy = nobody }" << "buddy control not found";
-    QTest::newRow("pattern") << "LineEdit text { name = x validator = \"(\" }" << "No regular expression";
-    QTest::newRow("image") << "Button go { name = x image = nowhere.png }" << "image file does not exist";
+    QTest::newRow("buddy") << "Label A { name = x buddy = nobody }"
+                           << "buddy control not found";
+    QTest::newRow("pattern") << "LineEdit text { name = x validator = \"(\" }"
+                             << "No regular expression";
+    QTest::newRow("image") << "Button go { name = x image = nowhere.png }"
+                           << "image file does not exist";
 }
 
 void TestFieldControls::badDefinitionsAreReported()
@@ -379,11 +419,13 @@ void TestFieldControls::badDefinitionsAreReported()
 
 void TestFieldControls::commandsRun()
 {
-    _panel->open(QStringLiteral(R"(
+    _panel->open(
+        QStringLiteral(R"(
         Button Press { name = x command = "qt:diary.note" }
         LineEdit { name = edit returnPressedCommand = "qt:diary.note" textChangedCommand = "qt:diary.noteText" }
         ComboBox { name = box items { item a {} item b {} } textChangedCommand = "qt:diary.noteText" }
-        )"), ORVAModule::DefaultWindowFlags, diary);
+        )"),
+        ORVAModule::DefaultWindowFlags, diary);
     PanelDiary::entries.clear();
     FieldPanel::part<QAbstractButton>(_panel->control("x"))->click();
     auto* edit = FieldPanel::part<QLineEdit>(_panel->control("edit"));
@@ -394,8 +436,8 @@ void TestFieldControls::commandsRun()
 
     // A listener shows nothing and lives as long as its panel, wherever it stands.
     PanelDiary::entries.clear();
-    ORVAWindowControl* window = _panel->module()->showWindowFromString(
-        QStringLiteral("Window { Label L {} FieldListener count { listenField = on command = \"qt:diary.noteField\" } }"));
+    ORVAWindowControl* window = _panel->module()->showWindowFromString(QStringLiteral(
+        "Window { Label L {} FieldListener count { listenField = on command = \"qt:diary.noteField\" } }"));
     QVERIFY(window);
     _panel->field("count")->touch();
     _panel->field("on")->touch();
@@ -411,9 +453,11 @@ void TestFieldControls::browsingWritesTheChosenFile()
     QFile file(folder.filePath(QStringLiteral("a.txt")));
     QVERIFY(file.open(QIODevice::WriteOnly));
     const QString before = QDir::currentPath();
-    _panel->open(QStringLiteral(R"(
+    _panel->open(
+        QStringLiteral(R"(
         Field text { name = x browseButton = yes browseSelectedCommand = "qt:diary.noteText" }
-        Field text { name = y browseButton = yes browseMode = DIRECTORY })"), ORVAModule::DefaultWindowFlags, diary);
+        Field text { name = y browseButton = yes browseMode = DIRECTORY })"),
+        ORVAModule::DefaultWindowFlags, diary);
     Arrivals arrivals(_panel->field("text"));
     const auto browse = [this](const char* name, const QString& chosen) {
         QTimer::singleShot(50, this, [chosen] {
@@ -443,9 +487,8 @@ void TestFieldControls::scriptsDoWhatUsersDo_data()
     QTest::addColumn<QString>("arrived");
     QTest::addColumn<QString>("result");
 
-    const auto row = [](const char* tag, const char* script, const char* name, const char* arrived, const char* result) {
-        QTest::newRow(tag) << tag << script << name << arrived << result;
-    };
+    const auto row = [](const char* tag, const char* script, const char* name, const char* arrived,
+                        const char* result) { QTest::newRow(tag) << tag << script << name << arrived << result; };
     row("LineEdit text { name = x }", "x.setText('typed'); x.text()", "text", "user typed", "typed");
     row("ComboBox text { name = x editable = no items { item a {} } }",
         "x.setItems(['b', 'c']); x.insertItem('d', 0); x.setCurrentItem(2); x.updateField(); x.currentText()", "text",
@@ -477,8 +520,9 @@ void TestFieldControls::scriptsDoWhatUsersDo()
 void TestFieldControls::buttonsOpenTheirMenus()
 {
     const QString menu = QStringLiteral("popupMenu { MenuItem Note { command = \"qt:diary.note\" } }");
-    for (const QString& tag : {QStringLiteral("Button { name = x title = Menu %1 }"),
-                               QStringLiteral("ToolButton go { name = x title = Menu popupDelay = 0.01 %1 }")}) {
+    for (const QString& tag :
+         {QStringLiteral("Button { name = x title = Menu %1 }"),
+          QStringLiteral("ToolButton go { name = x title = Menu popupDelay = 0.01 %1 }")}) {
         ORVAWidgetControl* control = _panel->open(tag.arg(menu), ORVAModule::DefaultWindowFlags, diary);
         PanelDiary::entries.clear();
         // The menu has its own event loop.
@@ -497,9 +541,9 @@ void TestFieldControls::buttonsOpenTheirMenus()
 void TestFieldControls::commandsMayCloseTheirPanel_data()
 {
     QTest::addColumn<QString>("tag");
-    for (const char* tag : {"Button go", "ToolButton on", "CheckBox on", "Field text", "Field count", "Field vector",
-                            "Field go", "Field on", "Slider level", "ThumbWheel level", "NumberEdit count",
-                            "LineEdit text", "VectorEdit vector"}) {
+    for (const char* tag :
+         {"Button go", "ToolButton on", "CheckBox on", "Field text", "Field count", "Field vector", "Field go",
+          "Field on", "Slider level", "ThumbWheel level", "NumberEdit count", "LineEdit text", "VectorEdit vector"}) {
         QTest::newRow(tag) << QString::fromLatin1(tag);
     }
 }
@@ -508,10 +552,13 @@ void TestFieldControls::commandsMayCloseTheirPanel()
 {
     QFETCH(QString, tag);
     for (const char* command : {"closePanel", "deleteModule"}) {
-        ORVAWidgetControl* control = _panel->open(QStringLiteral(R"(
+        ORVAWidgetControl* control = _panel->open(
+            QStringLiteral(R"(
             %1 { name = x }
             FieldListener %2 { command = "qt:diary.%3" }
-            )").arg(tag, tag.section(QLatin1Char(' '), 1), QLatin1String(command)), ORVAModule::DefaultWindowFlags, diary);
+            )")
+                .arg(tag, tag.section(QLatin1Char(' '), 1), QLatin1String(command)),
+            ORVAModule::DefaultWindowFlags, diary);
         QVERIFY(control);
         const QPointer<QWidget> window = _panel->window()->widget();
         if (auto* button = FieldPanel::part<QAbstractButton>(control)) {
@@ -529,7 +576,8 @@ void TestFieldControls::commandsMayCloseTheirPanel()
 
 void TestFieldControls::passwordsStayInTheField()
 {
-    auto* edit = FieldPanel::part<QLineEdit>(_panel->open(QStringLiteral("LineEdit text { name = x editMode = password }")));
+    auto* edit =
+        FieldPanel::part<QLineEdit>(_panel->open(QStringLiteral("LineEdit text { name = x editMode = password }")));
     QCOMPARE(edit->echoMode(), QLineEdit::Password);
     edit->clear();
     QTest::keyClicks(edit, QStringLiteral("open sesame"));

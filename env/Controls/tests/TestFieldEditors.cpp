@@ -22,7 +22,8 @@ void changeLastValue(ORVAWidgetControl* row, const char* number)
         QTest::keyClick(edit, Qt::Key_End);
         QTest::keyClick(edit, Qt::Key_Home, Qt::ShiftModifier);
         const QString before = edit->text().left(edit->text().lastIndexOf(QLatin1Char(' ')) + 1);
-        QTest::keyClicks(edit, before.simplified() + QLatin1String(before.isEmpty() ? "" : " ") + QLatin1String(number));
+        QTest::keyClicks(
+            edit, before.simplified() + QLatin1String(before.isEmpty() ? "" : " ") + QLatin1String(number));
         QTest::keyClick(edit, Qt::Key_Return);
     }
     auto* const button = FieldPanel::part<QAbstractButton>(row);
@@ -69,8 +70,9 @@ private:
 void TestFieldEditors::openingChangesNothing()
 {
     QString tags;
-    for (const char* name : {"text", "empty", "count", "free", "real", "level", "on", "mode", "go", "color", "vector",
-                             "plane", "turned"}) {
+    for (const char* name :
+         {"text", "empty", "count", "free", "real", "level", "on", "mode", "go", "color", "vector", "plane",
+          "turned"}) {
         tags += QStringLiteral("Field %1 { slider = yes step = 1 browseButton = yes } Field %1 { edit = no } ")
                     .arg(QLatin1String(name));
     }
@@ -108,21 +110,66 @@ void TestFieldEditors::typedTextArrivesOnce_data()
     QTest::addColumn<QString>("typed");
     QTest::addColumn<QString>("arrived");
 
-    QTest::newRow("text") << "Field text" << "text" << "a <b> & c" << "a <b> & c";
-    QTest::newRow("cleared text") << "Field text" << "text" << "" << "";
-    QTest::newRow("text of a box") << "Field text comboBox" << "text" << "new" << "new";
-    QTest::newRow("cleared box") << "Field text comboBox" << "text" << "" << "";
-    QTest::newRow("whole number") << "Field count" << "count" << "17" << "17";
-    QTest::newRow("number beyond the limit") << "Field count" << "count" << "99" << "40";
-    QTest::newRow("refused letters") << "Field count" << "count" << "1a7" << "17";
-    QTest::newRow("float") << "Field level" << "level" << "0.5" << "0.5";
-    QTest::newRow("double") << "Field real" << "real" << "-1234567.125" << "-1234567.125";
-    QTest::newRow("one component") << "Field vector" << "vector" << "7" << "7 20.12345 -3";
-    QTest::newRow("colour as vector") << "VectorEdit color" << "color" << "1" << "1 0.5 0";
-    QTest::newRow("LineEdit") << "LineEdit text" << "text" << "typed" << "typed";
-    QTest::newRow("LineEdit of a number") << "LineEdit real" << "real" << "2.5" << "2.5";
-    QTest::newRow("NumberEdit") << "NumberEdit real" << "real" << "1e3" << "1000";
-    QTest::newRow("ComboBox") << "ComboBox text" << "text" << "typed" << "typed";
+    QTest::newRow("text") << "Field text"
+                          << "text"
+                          << "a <b> & c"
+                          << "a <b> & c";
+    QTest::newRow("cleared text") << "Field text"
+                                  << "text"
+                                  << ""
+                                  << "";
+    QTest::newRow("text of a box") << "Field text comboBox"
+                                   << "text"
+                                   << "new"
+                                   << "new";
+    QTest::newRow("cleared box") << "Field text comboBox"
+                                 << "text"
+                                 << ""
+                                 << "";
+    QTest::newRow("whole number") << "Field count"
+                                  << "count"
+                                  << "17"
+                                  << "17";
+    QTest::newRow("number beyond the limit") << "Field count"
+                                             << "count"
+                                             << "99"
+                                             << "40";
+    QTest::newRow("refused letters") << "Field count"
+                                     << "count"
+                                     << "1a7"
+                                     << "17";
+    QTest::newRow("float") << "Field level"
+                           << "level"
+                           << "0.5"
+                           << "0.5";
+    QTest::newRow("double") << "Field real"
+                            << "real"
+                            << "-1234567.125"
+                            << "-1234567.125";
+    QTest::newRow("one component") << "Field vector"
+                                   << "vector"
+                                   << "7"
+                                   << "7 20.12345 -3";
+    QTest::newRow("colour as vector") << "VectorEdit color"
+                                      << "color"
+                                      << "1"
+                                      << "1 0.5 0";
+    QTest::newRow("LineEdit") << "LineEdit text"
+                              << "text"
+                              << "typed"
+                              << "typed";
+    QTest::newRow("LineEdit of a number") << "LineEdit real"
+                                          << "real"
+                                          << "2.5"
+                                          << "2.5";
+    QTest::newRow("NumberEdit") << "NumberEdit real"
+                                << "real"
+                                << "1e3"
+                                << "1000";
+    QTest::newRow("ComboBox") << "ComboBox text"
+                              << "text"
+                              << "typed"
+                              << "typed";
 }
 
 void TestFieldEditors::typedTextArrivesOnce()
@@ -139,9 +186,9 @@ void TestFieldEditors::typedTextArrivesOnce()
         if (!byReturn && (comboBox || tag.startsWith(QLatin1String("ComboBox")))) {
             continue;
         }
-        ORVAWidgetControl* control = _panel->open(
-            QStringLiteral("%1 { name = x %2 } LineEdit { name = other }")
-                .arg(tag, comboBox ? QStringLiteral("comboBox = yes items { item one {} }") : QString()));
+        ORVAWidgetControl* control =
+            _panel->open(QStringLiteral("%1 { name = x %2 } LineEdit { name = other }")
+                             .arg(tag, comboBox ? QStringLiteral("comboBox = yes items { item one {} }") : QString()));
         QVERIFY(control);
         Arrivals arrivals(_panel->field(qPrintable(name)));
         QWidget* edit = FieldPanel::part<QComboBox>(control);
@@ -163,7 +210,8 @@ void TestFieldEditors::typedTextArrivesOnce()
 /// Return on a number that nobody edited tells the observers again, without the rounding of the display.
 void TestFieldEditors::unreadableTextIsTakenBack()
 {
-    ORVAWidgetControl* control = _panel->open(QStringLiteral("Field real { name = x } Field vector { name = v format = \"%.1f mm\" }"));
+    ORVAWidgetControl* control =
+        _panel->open(QStringLiteral("Field real { name = x } Field vector { name = v format = \"%.1f mm\" }"));
     auto* edit = FieldPanel::part<QLineEdit>(control);
     Arrivals arrivals(_panel->field("real"));
     QCOMPARE(edit->text(), QStringLiteral("123457"));
@@ -216,7 +264,8 @@ void TestFieldEditors::stepsArriveOnce_data()
     row("slider of a number", "Slider level { name = x snap = 0.25 }", "level", "rrl", "user 0.5|user 0.75|user 0.5");
     row("slider of few whole numbers", "Slider count { name = x }", "count", "rrl", "user 13|user 14|user 13");
     row("slider by pages", "Slider level { name = x autoPageStep = 50 }", "level", "pp", "user 0.75|user 1");
-    row("thumb wheel", "ThumbWheel level { name = x snap = 0.25 }", "level", "pppl", "user 0.25|user 0.5|user 0.5|user 0.5");
+    row("thumb wheel", "ThumbWheel level { name = x snap = 0.25 }", "level", "pppl",
+        "user 0.25|user 0.5|user 0.5|user 0.5");
     row("thumb wheel without limits", "ThumbWheel free { name = x }", "free", "r", "");
     row("thumb wheel of a rotation", "ThumbWheel turned { name = x }", "turned", "l", "user 0 0 1 1.436624140547833");
 }
@@ -240,12 +289,24 @@ void TestFieldEditors::stepsArriveOnce()
     }
     for (const QChar key : keys) {
         switch (key.toLatin1()) {
-        case 'u': QTest::keyClick(target, Qt::Key_Up); break;
-        case 'U': QTest::keyClick(target, Qt::Key_Up, Qt::ShiftModifier); break;
-        case 'd': QTest::keyClick(target, Qt::Key_Down); break;
-        case 'r': QTest::keyClick(target, Qt::Key_Right); break;
-        case 'l': QTest::keyClick(target, Qt::Key_Left); break;
-        case 'p': QTest::keyClick(target, Qt::Key_PageUp); break;
+        case 'u':
+            QTest::keyClick(target, Qt::Key_Up);
+            break;
+        case 'U':
+            QTest::keyClick(target, Qt::Key_Up, Qt::ShiftModifier);
+            break;
+        case 'd':
+            QTest::keyClick(target, Qt::Key_Down);
+            break;
+        case 'r':
+            QTest::keyClick(target, Qt::Key_Right);
+            break;
+        case 'l':
+            QTest::keyClick(target, Qt::Key_Left);
+            break;
+        case 'p':
+            QTest::keyClick(target, Qt::Key_PageUp);
+            break;
         case '+':
         case '-': {
             QWidget* const buttons = FieldPanel::part<ORVAStepButtons>(control);
@@ -257,7 +318,8 @@ void TestFieldEditors::stepsArriveOnce()
             QCoreApplication::sendEvent(target->parentWidget(), &turn);
             break;
         }
-        default: QTest::keyClick(target, key.toLatin1());
+        default:
+            QTest::keyClick(target, key.toLatin1());
         }
     }
     QCOMPARE(arrivals.text(), arrived);
@@ -271,13 +333,18 @@ void TestFieldEditors::dragsArriveOncePerStep_data()
 
     QTest::newRow("slider") << "Slider level { name = x direction = horizontal w = 300 pressedIndicatorField = held }"
                             << "level" << 10;
-    QTest::newRow("few whole numbers") << "Slider count { name = x direction = horizontal w = 300 snap = 10 }" << "count" << 5;
+    QTest::newRow("few whole numbers") << "Slider count { name = x direction = horizontal w = 300 snap = 10 }"
+                                       << "count" << 5;
     QTest::newRow("slider that reports at the end")
-        << "Slider level { name = x direction = horizontal w = 300 tracking = no }" << "level" << 1;
-    QTest::newRow("field with slider") << "Field level { name = x slider = yes expandX = yes w = 400 }" << "level" << 10;
-    QTest::newRow("interval") << "IntervalSlider { name = x direction = horizontal w = 300 lowerField = level upperField = upper }"
-                              << "upper" << 10;
-    QTest::newRow("thumb wheel") << "ThumbWheel level { name = x direction = horizontal w = 300 }" << "level" << 10;
+        << "Slider level { name = x direction = horizontal w = 300 tracking = no }"
+        << "level" << 1;
+    QTest::newRow("field with slider") << "Field level { name = x slider = yes expandX = yes w = 400 }"
+                                       << "level" << 10;
+    QTest::newRow("interval")
+        << "IntervalSlider { name = x direction = horizontal w = 300 lowerField = level upperField = upper }"
+        << "upper" << 10;
+    QTest::newRow("thumb wheel") << "ThumbWheel level { name = x direction = horizontal w = 300 }"
+                                 << "level" << 10;
 }
 
 void TestFieldEditors::dragsArriveOncePerStep()
@@ -356,7 +423,8 @@ void TestFieldEditors::returnKeepsWhatTheEditCantHold()
 void TestFieldEditors::onePanelHoldsEveryType()
 {
     // The last number that the row shows is replaced by 0.5, or by 5 where only whole numbers go.
-    static const struct {
+    static const struct
+    {
         const char* type;
         const char* tags;
         const char* arrived;
@@ -383,12 +451,14 @@ void TestFieldEditors::onePanelHoldsEveryType()
     QString inputs;
     QString rows;
     for (const auto& type : types) {
-        (*type.arrived ? parameters : inputs) += QStringLiteral("Field a%1 { type = %1 %2 } ").arg(type.type, type.tags);
+        (*type.arrived ? parameters : inputs) +=
+            QStringLiteral("Field a%1 { type = %1 %2 } ").arg(type.type, type.tags);
         rows += QStringLiteral("Field a%1 { name = %1 } ").arg(type.type);
     }
     _panel->close();
-    ORVAModule* const module = _panel->createModule(
-        QStringLiteral("Interface { Parameters { %1 } Inputs { %2 } } Window { Vertical { %3 } }").arg(parameters, inputs, rows));
+    ORVAModule* const module =
+        _panel->createModule(QStringLiteral("Interface { Parameters { %1 } Inputs { %2 } } Window { Vertical { %3 } }")
+                                 .arg(parameters, inputs, rows));
     std::map<QString, Arrivals> arrivals;
     for (const auto& type : types) {
         arrivals.try_emplace(type.type, module->field(QStringLiteral("a") + type.type));

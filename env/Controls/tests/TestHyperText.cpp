@@ -54,19 +54,23 @@ void TestHyperText::linksRunScripts_data()
 {
     QTest::addColumn<QString>("link");
     QTest::addColumn<QString>("result");
-    QTest::newRow("script") << "js:ctx.field('text').value = 7 % 4 + ' A'" << "3 A";
+    QTest::newRow("script") << "js:ctx.field('text').value = 7 % 4 + ' A'"
+                            << "3 A";
     QTest::newRow("encoded script") << "js:ctx.field('text').value%20=%20'%C3%A4'" << QStringLiteral("ä");
-    QTest::newRow("command of the panel") << "usercmd:Some Command" << "got Some Command";
-    QTest::newRow("tip") << "tooltip:ctx" << "some words";
+    QTest::newRow("command of the panel") << "usercmd:Some Command"
+                                          << "got Some Command";
+    QTest::newRow("tip") << "tooltip:ctx"
+                         << "some words";
 }
 
 void TestHyperText::linksRunScripts()
 {
     QFETCH(QString, link);
     for (const char* tag : {"HyperText", "HyperLabel"}) {
-        ORVAWidgetControl* const control = _panel->open(QStringLiteral(
-            "%1 { name = x text = \"A <a href=\\\"%2\\\">link</a>\" command = \"js:ctx.field('text').value = 'got ' + arguments[0]\" }")
-            .arg(QLatin1String(tag), link));
+        ORVAWidgetControl* const control =
+            _panel->open(QStringLiteral("%1 { name = x text = \"A <a href=\\\"%2\\\">link</a>\" command = "
+                                        "\"js:ctx.field('text').value = 'got ' + arguments[0]\" }")
+                             .arg(QLatin1String(tag), link));
         QVERIFY(control);
         clickLink(control);
         QTEST(value("text"), "result");
@@ -121,8 +125,8 @@ void TestHyperText::filesAreBrowsed()
 
 void TestHyperText::elementsAreReplaced()
 {
-    auto* const control = static_cast<ORVAHyperTextControl*>(_panel->open(QStringLiteral(
-        "HyperText { name = x text = \"<i>a</i> <b>one</b> <b>t\nwo</b>\" }")));
+    auto* const control = static_cast<ORVAHyperTextControl*>(
+        _panel->open(QStringLiteral("HyperText { name = x text = \"<i>a</i> <b>one</b> <b>t\nwo</b>\" }")));
     QVERIFY(control);
     control->appendText(QStringLiteral("more"));
     QCOMPARE(control->document()->toPlainText(), QStringLiteral("a one t wo\nmore"));
@@ -144,8 +148,8 @@ void TestHyperText::textFollowsItsField()
 
 void TestHyperText::labelsHoldTheirText()
 {
-    auto* const control = static_cast<ORVAHyperTextControl*>(
-        _panel->open(QStringLiteral("HyperLabel { name = x text = \"%1\" }").arg(QStringLiteral("several words ").repeated(20))));
+    auto* const control = static_cast<ORVAHyperTextControl*>(_panel->open(
+        QStringLiteral("HyperLabel { name = x text = \"%1\" }").arg(QStringLiteral("several words ").repeated(20))));
     QVERIFY(control);
     const auto* const label = static_cast<ORVAActiveLabel*>(control->widget());
     QVERIFY(label->minimumSizeHint().width() <= 400);

@@ -98,12 +98,13 @@ void TestMenus::run(const QString& script)
 void TestMenus::itemsRunCommands()
 {
     const QString note = QStringLiteral("\"js:ctx.field('text').value += '%1 ' + (arguments[0] || '') + ';'\"");
-    ORVAPopupMenuControl* const control = openMenu(QStringLiteral(R"(
+    ORVAPopupMenuControl* const control = openMenu(
+        QStringLiteral(R"(
         showCommand = %1 hideCommand = %2 itemActivatedCommand = %3
         MenuItem First { name = one command = %4 }
         MenuItem Second { command = %4 checked = yes }
         SubMenu More { itemActivatedCommand = %5 MenuItem Deep { name = deep command = %4 } })")
-        .arg(note.arg("show"), note.arg("hide"), note.arg("activated"), note.arg("run"), note.arg("more")));
+            .arg(note.arg("show"), note.arg("hide"), note.arg("activated"), note.arg("run"), note.arg("more")));
     QVERIFY(control);
     QCOMPARE(takeText(), QString());
 
@@ -113,7 +114,8 @@ void TestMenus::itemsRunCommands()
     const QString chosen = takeText();
     QCOMPARE(chosen.count(QStringLiteral("run one;")), 1);
     QCOMPARE(chosen.count(QStringLiteral("activated one;")), 1);
-    QVERIFY2(chosen.startsWith(QStringLiteral("show ;")) && chosen.contains(QStringLiteral("hide ;")), qPrintable(chosen));
+    QVERIFY2(
+        chosen.startsWith(QStringLiteral("show ;")) && chosen.contains(QStringLiteral("hide ;")), qPrintable(chosen));
 
     QVERIFY(find(menu(), QStringLiteral("Second"))->isChecked());
     find(menu(), QStringLiteral("Second"))->setChecked(false);
@@ -123,12 +125,14 @@ void TestMenus::itemsRunCommands()
     QTest::keyClick(menu(), Qt::Key_Up);
     QTest::keyClick(menu(), Qt::Key_Right);
     QMenu* const more = find(menu(), QStringLiteral("Deep"))->parent()->inherits("QMenu")
-                            ? static_cast<QMenu*>(find(menu(), QStringLiteral("Deep"))->parent()) : nullptr;
+                            ? static_cast<QMenu*>(find(menu(), QStringLiteral("Deep"))->parent())
+                            : nullptr;
     QVERIFY(more && more->isVisible());
     takeText();
     QTest::keyClick(more, Qt::Key_Return);
     const QString deep = takeText();
-    QVERIFY2(deep.contains(QStringLiteral("run deep;")) && deep.contains(QStringLiteral("more deep;")), qPrintable(deep));
+    QVERIFY2(
+        deep.contains(QStringLiteral("run deep;")) && deep.contains(QStringLiteral("more deep;")), qPrintable(deep));
 }
 
 void TestMenus::itemsFollowFields()
@@ -210,8 +214,9 @@ void TestMenus::badItemsAreReported()
     QCOMPARE(texts(ORVAMenuCreator::createMenu(tree, &owner, &owner, &receivers, &actions)), QStringLiteral("A B"));
     ORVAMenuCreator::createMenu(tree, &owner, &owner);
     const QString messages = NetworkEnvironment::takeMessages();
-    for (const char* message : {"Action requires at least a text", "has not valid slot", "Receiver not found",
-                                "could not read image", "Could not find Action", "No actions available"}) {
+    for (const char* message :
+         {"Action requires at least a text", "has not valid slot", "Receiver not found", "could not read image",
+          "Could not find Action", "No actions available"}) {
         QVERIFY2(messages.contains(QLatin1String(message)), message);
     }
 }
@@ -248,7 +253,8 @@ void TestMenus::scriptsChangeMenus()
 
 void TestMenus::unknownItemsAreReported()
 {
-    ORVAPopupMenuControl* const control = openMenu(QStringLiteral("MenuItem A { name = a } SubMenu B { MenuItem C { name = c } }"));
+    ORVAPopupMenuControl* const control =
+        openMenu(QStringLiteral("MenuItem A { name = a } SubMenu B { MenuItem C { name = c } }"));
     QVERIFY(control->hasItem(QStringLiteral("a")) && control->hasItem(QStringLiteral("c")));
     control->clearItems();
     QVERIFY(menu()->isEmpty());
@@ -279,8 +285,9 @@ void TestMenus::commandsMayClearTheirMenu()
 
 void TestMenus::menuBarsHoldSubMenus()
 {
-    ORVAWidgetControl* const control = _panel->open(QStringLiteral(
-        "MenuBar { name = x MenuItem Lost {} SubMenu File { name = file MenuItem Go { field = go accel = \"Ctrl+G\" } } SubMenu Edit {} } LineEdit text {}"));
+    ORVAWidgetControl* const control =
+        _panel->open(QStringLiteral("MenuBar { name = x MenuItem Lost {} SubMenu File { name = file MenuItem Go { "
+                                    "field = go accel = \"Ctrl+G\" } } SubMenu Edit {} } LineEdit text {}"));
     auto* const bar = control ? qobject_cast<QMenuBar*>(control->widget()) : nullptr;
     QVERIFY(bar);
     QCOMPARE(bar->actions().size(), 2);

@@ -52,7 +52,8 @@ void TestViewer::initTestCase()
 {
     InvInitToolkit();
     _environment = std::make_unique<PanelEnvironment>();
-    _environment->define(QStringLiteral("nodes.def"),
+    _environment->define(
+        QStringLiteral("nodes.def"),
         PanelEnvironment::read(QString::fromLocal8Bit(buildFolder()) + "/OrvaModules/std/scene/nodes.def"));
     _network = std::make_unique<ORVANetwork>();
     PanelEnvironment::takeMessages();
@@ -62,7 +63,8 @@ ORVAWindowControl* TestViewer::show(const QString& content, const QString& nodeT
 {
     static int number = 0;
     const QString type = QStringLiteral("ViewerTest%1").arg(++number);
-    _environment->define(type + QStringLiteral(".def"),
+    _environment->define(
+        type + QStringLiteral(".def"),
         QStringLiteral("InventorModule %1 {\n class = %2 hasGroupInputs = yes\n Window {\n%3\n}\n}\n")
             .arg(type, nodeType, content));
     _module = qobject_cast<ORVAInventorModule*>(_network->createModule(type));
@@ -127,8 +129,8 @@ void TestViewer::viewerNodeIsShownTwice()
 
 void TestViewer::unknownTypesAreReported()
 {
-    ORVAWindowControl* const window =
-        show(QStringLiteral("Vertical { Viewer self { name = a type = NoViewer } Viewer self { name = b type = SoCube } }"));
+    ORVAWindowControl* const window = show(
+        QStringLiteral("Vertical { Viewer self { name = a type = NoViewer } Viewer self { name = b type = SoCube } }"));
     QVERIFY(window);
     const QString messages = PanelEnvironment::takeMessages();
     QVERIFY2(messages.contains(QStringLiteral("Could not find viewer of type NoViewer")), qPrintable(messages));
@@ -204,7 +206,8 @@ void TestViewer::hiddenBeforeItAppears()
 
 void TestViewer::recordedFramesBecomeAMovie()
 {
-    ORVAWindowControl* const window = show(QStringLiteral("Viewer self { name = viewer }"), QStringLiteral("SoExaminerViewer"));
+    ORVAWindowControl* const window =
+        show(QStringLiteral("Viewer self { name = viewer }"), QStringLiteral("SoExaminerViewer"));
     QVERIFY(window);
     QDir().mkpath(_environment->path(QStringLiteral("frames")));
     const QString prefix = _environment->path(QStringLiteral("frames/frame"));

@@ -37,7 +37,8 @@ double secondsOf(int calls, const std::function<void(int calls)>& run)
 
 void compare(const char* what, const char* reference, double seconds, double referenceSeconds)
 {
-    std::printf("%-44s %10.1f ns   %-34s %10.1f ns   ratio %.2f\n", what, seconds * 1e9, reference, referenceSeconds * 1e9,
+    std::printf(
+        "%-44s %10.1f ns   %-34s %10.1f ns   ratio %.2f\n", what, seconds * 1e9, reference, referenceSeconds * 1e9,
         seconds / referenceSeconds);
 }
 
@@ -56,26 +57,32 @@ public:
 void benchNotification(int count)
 {
     std::vector<std::unique_ptr<Listener>> listeners;
-    for (int i = 0; i < count; ++i)
+    for (int i = 0; i < count; ++i) {
         listeners.push_back(std::make_unique<Listener>());
+    }
 
     ORVADoubleField field(nullptr);
-    for (const auto& listener : listeners)
+    for (const auto& listener : listeners) {
         field.addObserver(listener.get(), Listener::fieldChanged);
+    }
     const double own = secondsOf(200000 / count, [&](int calls) {
-        for (int i = 0; i < calls; ++i)
+        for (int i = 0; i < calls; ++i) {
             field.setValue(i);
+        }
     });
 
     ORVADoubleField emitter(nullptr);
-    for (const auto& listener : listeners)
+    for (const auto& listener : listeners) {
         QObject::connect(&emitter, &ORVAField::stateChanged, listener.get(), &Listener::changed, Qt::DirectConnection);
+    }
     const double qt = secondsOf(200000 / count, [&](int calls) {
-        for (int i = 0; i < calls; ++i)
+        for (int i = 0; i < calls; ++i) {
             emit emitter.stateChanged(&emitter);
+        }
     });
-    for (const auto& listener : listeners)
+    for (const auto& listener : listeners) {
         heard += listener->calls;
+    }
     char what[64];
     std::snprintf(what, sizeof what, "one change, %d observers", count);
     compare(what, "Qt signal, direct connections", own, qt);
@@ -92,8 +99,9 @@ void benchLoading()
             ORVAField* const field = ORVAFieldFactory::getCreator(types[i % 5])->newField(&module);
             field->setObjectName(QStringLiteral("field") + QString::number(i));
             field->setStringValue(QStringLiteral("1.5"));
-            if (previous)
+            if (previous) {
                 field->connectFrom(previous);
+            }
             previous = i % 10 == 9 ? nullptr : field;
         }
     });
@@ -104,13 +112,16 @@ void benchLoading()
             QObject* const object = new QObject(&module);
             object->setObjectName(QStringLiteral("field") + QString::number(i));
             object->setProperty("value", QStringLiteral("1.5"));
-            if (previous)
+            if (previous) {
                 QObject::connect(previous, &QObject::objectNameChanged, object, &QObject::setObjectName);
+            }
             previous = i % 10 == 9 ? nullptr : object;
         }
     });
-    std::printf("10,000 fields created, set, connected, deleted: %.1f ms; QObjects with a property and a connection: %.1f ms; "
-                "ratio %.2f\n", own * 1e3, qt * 1e3, own / qt);
+    std::printf(
+        "10,000 fields created, set, connected, deleted: %.1f ms; QObjects with a property and a connection: %.1f ms; "
+        "ratio %.2f\n",
+        own * 1e3, qt * 1e3, own / qt);
 }
 
 void benchSceneReads()
@@ -122,28 +133,33 @@ void benchSceneReads()
     field.setInventorField(static_cast<SoField*>(height));
     double sum = 0;
     const double own = secondsOf(100000, [&](int calls) {
-        for (int i = 0; i < calls; ++i)
+        for (int i = 0; i < calls; ++i) {
             sum += field.value();
+        }
     });
     const double text = secondsOf(20000, [&](int calls) {
         char buffer[64];
-        for (int i = 0; i < calls; ++i)
+        for (int i = 0; i < calls; ++i) {
             sum += InvFieldGetValue(height, buffer, sizeof buffer);
+        }
     });
     compare("read of a wrapped scene float", "its text alone", own, text);
     const double direct = secondsOf(100000, [&](int calls) {
-        for (int i = 0; i < calls; ++i)
+        for (int i = 0; i < calls; ++i) {
             sum += InvSFFloatFieldGetValue(height);
+        }
     });
     compare("read of a wrapped scene float", "the bridge's typed read", own, direct);
 
     const double write = secondsOf(20000, [&](int calls) {
-        for (int i = 0; i < calls; ++i)
+        for (int i = 0; i < calls; ++i) {
             field.setValue(i + 0.5);
+        }
     });
     const double coinWrite = secondsOf(20000, [&](int calls) {
-        for (int i = 0; i < calls; ++i)
+        for (int i = 0; i < calls; ++i) {
             InvFieldSetValue(height, "0.5");
+        }
     });
     heard += sum > 0;
     compare("set of a wrapped scene float", "setting its text", write, coinWrite);
@@ -158,13 +174,15 @@ void benchKernelReads()
     field.setKXField(module.field("double"));
     double sum = 0;
     const double own = secondsOf(100000, [&](int calls) {
-        for (int i = 0; i < calls; ++i)
+        for (int i = 0; i < calls; ++i) {
             sum += field.value();
+        }
     });
     const double text = secondsOf(20000, [&](int calls) {
         char buffer[64];
-        for (int i = 0; i < calls; ++i)
+        for (int i = 0; i < calls; ++i) {
             sum += KXFieldGetValue(field.KXField(), buffer, sizeof buffer);
+        }
     });
     heard += sum > 0;
     compare("read of a wrapped kernel double", "its text alone", own, text);
@@ -196,12 +214,14 @@ void benchManyPoints()
     const auto start = std::chrono::steady_clock::now();
     change();
     const std::chrono::duration<double> copied = std::chrono::steady_clock::now() - start;
-    std::printf("one change of 1,000,000 points: %.0f ms in the scene graph alone, %.0f ms with an observer, %.0f ms copied as "
-                "%.0f MB of text\n", alone * 1e3, observed * 1e3, copied.count() * 1e3, copy.value().size() / 1e6);
+    std::printf(
+        "one change of 1,000,000 points: %.0f ms in the scene graph alone, %.0f ms with an observer, %.0f ms copied as "
+        "%.0f MB of text\n",
+        alone * 1e3, observed * 1e3, copied.count() * 1e3, copy.value().size() / 1e6);
     InvNodeUnref(node);
 }
 
-}
+} // namespace
 
 int main(int argc, char** argv)
 {
@@ -209,8 +229,9 @@ int main(int argc, char** argv)
     KXInit(1, 8, 23);
     InvInitInventor();
     ORVAFieldFactory::init();
-    for (const int observers : {1, 10, 100})
+    for (const int observers : {1, 10, 100}) {
         benchNotification(observers);
+    }
     benchLoading();
     benchSceneReads();
     benchKernelReads();

@@ -8,13 +8,15 @@
 class FieldObserver
 {
 public:
-    explicit FieldObserver(ORVAField* field, std::function<void(ORVAField*)> reaction = {}) : _reaction(std::move(reaction))
+    explicit FieldObserver(ORVAField* field, std::function<void(ORVAField*)> reaction = {})
+        : _reaction(std::move(reaction))
     {
         field->addObserver(this, [](void* user, ORVAField* changed) {
             auto* const self = static_cast<FieldObserver*>(user);
             ++self->calls;
-            if (self->_reaction)
+            if (self->_reaction) {
                 self->_reaction(changed);
+            }
         });
     }
 

@@ -28,8 +28,9 @@ private:
 inline std::unique_ptr<ORVAField> wrap(SoField* sceneField)
 {
     ORVAFieldCreatorBase* creator = ORVAFieldFactory::getCreator(InvFieldGetType(sceneField));
-    if (!creator)
+    if (!creator) {
         creator = ORVAFieldFactory::getCreator("string");
+    }
     std::unique_ptr<ORVAField> field(creator->newField(nullptr));
     field->setInventorField(sceneField);
     if (auto* const choice = qobject_cast<ORVAEnumField*>(field.get())) {
@@ -46,8 +47,9 @@ inline std::unique_ptr<ORVAField> wrap(SoField* sceneField)
 inline bool settleScene()
 {
     for (int round = 0; round < 20; ++round) {
-        if (!InvSensorManagerIsDelaySensorPending())
+        if (!InvSensorManagerIsDelaySensorPending()) {
             return true;
+        }
         InvSensorManagerProcessDelayQueue(0);
     }
     return false;

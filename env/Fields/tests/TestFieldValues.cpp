@@ -60,7 +60,8 @@ void TestFieldValues::texts_data()
     QTest::addColumn<QString>("type");
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("expected");
-    const struct {
+    const struct
+    {
         const char* type;
         const char* text;
         const char* expected;
@@ -97,9 +98,10 @@ void TestFieldValues::texts_data()
         {"matrix", "1 2 3", "1 2 3 0\n0 1 0 0\n0 0 1 0\n0 0 0 1"},
         {"matrix", "0.5 0 0 1 0 0.5 0 2 0 0 0.5 3 0 0 0 1", "0.5 0 0 1\n0 0.5 0 2\n0 0 0.5 3\n0 0 0 1"},
     };
-    for (const auto& row : rows)
+    for (const auto& row : rows) {
         QTest::addRow("%s '%s'", row.type, row.text)
             << QString::fromUtf8(row.type) << QString::fromUtf8(row.text) << QString::fromUtf8(row.expected);
+    }
 }
 
 void TestFieldValues::texts()
@@ -119,7 +121,8 @@ void TestFieldValues::formats_data()
     QTest::addColumn<QString>("type");
     QTest::addColumn<QString>("format");
     QTest::addColumn<QString>("expected");
-    const struct {
+    const struct
+    {
         const char* type;
         const char* format;
         const char* expected;
@@ -138,9 +141,10 @@ void TestFieldValues::formats_data()
         {"int", "%d %%n %n", "2"},
         {"int", "", "2"},
     };
-    for (const auto& row : rows)
+    for (const auto& row : rows) {
         QTest::addRow("%s '%s'", row.type, row.format)
             << QString::fromUtf8(row.type) << QString::fromUtf8(row.format) << QString::fromUtf8(row.expected);
+    }
 }
 
 void TestFieldValues::formats()
@@ -245,8 +249,9 @@ void TestFieldValues::enumItemsAndOldNames()
 {
     ORVAEnumField field(nullptr);
     QCOMPARE(field.stringValue(), QString(""));
-    for (const char* name : {"A", "B", "C"})
+    for (const char* name : {"A", "B", "C"}) {
         field.addEnumItem(name, QString(), name[0] == 'C' ? 1 : name[0] - 'A');
+    }
     QCOMPARE(field.stringValue(), QString("A"));
     field.addDeprecatedName("B", "Old");
 
@@ -260,7 +265,9 @@ void TestFieldValues::enumItemsAndOldNames()
     QCOMPARE(field.stringValue(), QString("B"));
     field.setIntValue(1, false);
     QCOMPARE(field.stringValue(), QString("B"));
-    QCOMPARE(field.deprecatedItemNames(), (QVariantMap{{"A", QVariantList()}, {"B", QVariantList{"Old"}}, {"C", QVariantList()}}));
+    QCOMPARE(
+        field.deprecatedItemNames(),
+        (QVariantMap{{"A", QVariantList()}, {"B", QVariantList{"Old"}}, {"C", QVariantList()}}));
     QCOMPARE(field.info().mid(1, 1), QStringList{"item: B title:\"B\" int:1"});
     field.clearEnums();
     QVERIFY(!field.currentEnum());
@@ -270,12 +277,14 @@ void TestFieldValues::enumTitles()
 {
     ORVAEnumField field(nullptr);
     const QStringList names = {"lineWidth", "ABC_DEF", "x", "A_b", "MODE2D"};
-    for (const QString& name : names)
+    for (const QString& name : names) {
         field.addEnumItem(name, QString(), 0);
+    }
     field.addEnumItem("given", "My Title", 0);
     QStringList titles;
-    for (const ORVAEnumItem* item : field.enums())
+    for (const ORVAEnumItem* item : field.enums()) {
         titles += item->title();
+    }
     QCOMPARE(titles, (QStringList{"line Width", "Abc Def", "x", "A b", "Mode2d", "My Title"}));
 
     ORVAEnumField filter(nullptr);
@@ -358,7 +367,7 @@ public:
     int steps = 0;
 };
 
-}
+} // namespace
 
 void TestFieldValues::textChangesGoThroughTheOwnerOnce()
 {
@@ -377,7 +386,8 @@ void TestFieldValues::textChangesGoThroughTheOwnerOnce()
 
 void TestFieldValues::typeNames()
 {
-    const struct {
+    const struct
+    {
         const char* name;
         const char* fieldClass;
         int kind;
@@ -411,7 +421,8 @@ void TestFieldValues::scripts_data()
     QTest::addColumn<QString>("type");
     QTest::addColumn<QString>("script");
     QTest::addColumn<QString>("expected");
-    const struct {
+    const struct
+    {
         const char* type;
         const char* script;
         const char* expected;
@@ -425,10 +436,12 @@ void TestFieldValues::scripts_data()
         {"matrix", "f.setValue([[1, 2], [3]]); f.value[1][0]", "3"},
         {"enum", "f.addEnumItem('A', '', 1); f.addEnumItem('B', '', 2); f.value = 'B'; f.titleValue()", "B"},
         {"image", "f.dataType() === 'invalid' && f.usedPages() + f.sizeX() === 0", "true"},
-        {"string", "source.stateChanged.connect(x => f.setValue(x.getName())); source.connectFrom(f); f.value", "source"},
+        {"string", "source.stateChanged.connect(x => f.setValue(x.getName())); source.connectFrom(f); f.value",
+         "source"},
     };
-    for (const auto& row : rows)
+    for (const auto& row : rows) {
         QTest::addRow("%s: %s", row.type, row.script) << row.type << row.script << row.expected;
+    }
 }
 
 void TestFieldValues::scripts()

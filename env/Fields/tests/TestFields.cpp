@@ -60,8 +60,9 @@ void TestFields::observerMayCorrectTheField()
 {
     ORVAIntegerField field(nullptr);
     const FieldObserver even(&field, [&](ORVAField*) {
-        if (field.value() % 2)
+        if (field.value() % 2) {
             field.setValue(field.value() + 1);
+        }
     });
     int last = 0;
     const FieldObserver reader(&field, [&](ORVAField*) { last = field.value(); });
@@ -242,10 +243,12 @@ void TestFields::listsFindNames()
     upper.setInterfaceField(true);
     for (const bool indexed : {false, true}) {
         ORVAFieldList list;
-        if (indexed)
+        if (indexed) {
             list.setUseHash();
-        for (ORVAField* field : {&lower, &plain, &upper})
+        }
+        for (ORVAField* field : {&lower, &plain, &upper}) {
             list.append(field);
+        }
         bool caseDiffers = false;
         QCOMPARE(list.findFieldByName("Name", caseDiffers), indexed ? &upper : &lower);
         QVERIFY(caseDiffers);

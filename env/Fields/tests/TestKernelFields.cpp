@@ -9,9 +9,9 @@
 #include "ORVATriggerField.h"
 #include "SceneHandles.h"
 
-#include "SoSFKXImage.h"
 #include "kxConnectors.h"
 #include "kxDicomTree.h"
+#include "SoSFKXImage.h"
 
 #include <boost/make_shared.hpp>
 
@@ -23,15 +23,18 @@ namespace {
 std::unique_ptr<ORVAField> wrap(void* kernelField)
 {
     ORVAFieldCreatorBase* creator = ORVAFieldFactory::getCreator(KXFieldGetType(kernelField));
-    if (!creator)
+    if (!creator) {
         creator = ORVAFieldFactory::getCreator("string");
+    }
     std::unique_ptr<ORVAField> field(creator->newField(nullptr));
     field->setObjectName(KXFieldGetName(kernelField));
     field->setKXField(kernelField);
-    if (creator->fieldKind == ORVAFieldCreatorBase::ImageInput)
+    if (creator->fieldKind == ORVAFieldCreatorBase::ImageInput) {
         field->setInput();
-    if (creator->fieldKind == ORVAFieldCreatorBase::ImageOutput)
+    }
+    if (creator->fieldKind == ORVAFieldCreatorBase::ImageOutput) {
         field->setOutput();
+    }
     if (auto* const choice = qobject_cast<ORVAEnumField*>(field.get())) {
         for (int i = 0; i < KXFieldGetNumEnums(kernelField); ++i) {
             int value = 0;
@@ -65,15 +68,14 @@ boost::shared_ptr<Tagwood::Tree> attachDicomTree(const KXModuleHandle& module)
     return tree;
 }
 
-template <class... Values>
-void addTag(Tagwood::Tree& tree, const char* name, Values... values)
+template <class... Values> void addTag(Tagwood::Tree& tree, const char* name, Values... values)
 {
     const auto tag = boost::make_shared<Tagwood::Tag>(tree.getDict()->tagInfo(std::string(name)));
     (tag->addValue(values), ...);
     tree.addTag(tag);
 }
 
-}
+} // namespace
 
 /// Fields that stay in step with the fields of kernel modules. Runs in a German locale as well.
 class TestKernelFields : public QObject
@@ -113,8 +115,9 @@ void TestKernelFields::everyKind()
     module.set("vec3f", "0.1 0.2 1e-07");
     module.set("matrix", "0.5 0 0 1.25");
     module.set("bool", "TRUE");
-    for (const char* name : {"vec2f", "vec4f", "color", "plane", "rotation", "progress"})
+    for (const char* name : {"vec2f", "vec4f", "color", "plane", "rotation", "progress"}) {
         module.set(name, "0.5 0.25 0.75 1");
+    }
     module.set("doubleMulti", "0.5 1.5");
     const KXModuleHandle fresh("TestFields");
     for (int i = 0; i < KXModuleGetNumFields(module.get()); ++i) {
@@ -122,8 +125,9 @@ void TestKernelFields::everyKind()
         const std::string before = module.valueOf(kernelField);
         const auto field = wrap(kernelField);
         const QString text = field->stringValue();
-        if (field->needsToBeStored() && !qobject_cast<ORVAFloatField*>(field.get()))
+        if (field->needsToBeStored() && !qobject_cast<ORVAFloatField*>(field.get())) {
             QCOMPARE(text.simplified(), QString::fromUtf8(before.c_str()).simplified());
+        }
         void* const freshField = KXModuleGetIndexedField(fresh.get(), i);
         const auto other = wrap(freshField);
         other->setStringValue(text);
@@ -178,8 +182,9 @@ void TestKernelFields::observerMayCorrectDisconnectOrDelete()
     int last = 0;
     {
         const FieldObserver even(kernel.get(), [&](ORVAField*) {
-            if (kernel->value() % 2)
+            if (kernel->value() % 2) {
                 kernel->setValue(kernel->value() + 1);
+            }
         });
         const FieldObserver reader(kernel.get(), [&](ORVAField*) { last = kernel->value(); });
         kernel->setValue(3);
@@ -362,9 +367,16 @@ void TestKernelFields::dicomTags()
     QCOMPARE(input.getDicomTagValueByName("PatientName"), QString::fromUtf8("M\xc3\xbcller^Eva"));
     QVERIFY(input.getDicomTagValueByName("PatientAge").isNull());
     QCOMPARE(input.getDicomTagByName("NoKeyword"), (QVariantMap{{"valid", 0}}));
-    QCOMPARE(input.getDicomTagByName("Rows"),
-        (QVariantMap{{"valid", 1}, {"stringValue", "512"}, {"vr", "US"}, {"isString", false}, {"isNumeric", true},
-            {"isInteger", true}, {"value", 512}, {"values", QVariantList{512}}}));
+    QCOMPARE(
+        input.getDicomTagByName("Rows"), (QVariantMap{
+                                             {"valid", 1},
+                                             {"stringValue", "512"},
+                                             {"vr", "US"},
+                                             {"isString", false},
+                                             {"isNumeric", true},
+                                             {"isInteger", true},
+                                             {"value", 512},
+                                             {"values", QVariantList{512}}}));
     const QVariantMap position = input.getDicomTagByKey("0020,0032");
     QCOMPARE(position["values"], QVariant(QVariantList{-1.5, 2.0, 0.25}));
     QCOMPARE(position["isString"], QVariant(true));

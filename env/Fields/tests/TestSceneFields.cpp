@@ -1,5 +1,4 @@
 #include "FieldObserver.h"
-#include "SceneHandles.h"
 #include "ORVADoubleField.h"
 #include "ORVAEngineOutputField.h"
 #include "ORVAEnumField.h"
@@ -10,6 +9,7 @@
 #include "ORVASoNodeField.h"
 #include "ORVAStringField.h"
 #include "ORVATriggerField.h"
+#include "SceneHandles.h"
 
 #include "sceneBridge.h"
 
@@ -31,10 +31,11 @@ QByteArray sceneText(SoField* field)
 
 std::unique_ptr<SoField> makeSceneField(const QString& type)
 {
-    return std::unique_ptr<SoField>(static_cast<SoField*>(SoType::fromName(type.toLatin1().constData()).createInstance()));
+    return std::unique_ptr<SoField>(
+        static_cast<SoField*>(SoType::fromName(type.toLatin1().constData()).createInstance()));
 }
 
-}
+} // namespace
 
 /// Fields that stay in step with the fields of scene-graph nodes. Runs in a German locale as well.
 class TestSceneFields : public QObject
@@ -72,13 +73,14 @@ void TestSceneFields::everyFieldOfEveryNode()
     SoType::getAllDerivedFrom(SoEngine::getClassTypeId(), types);
     std::set<std::string> kinds;
     for (int t = 0; t < types.getLength(); ++t) {
-        if (!types[t].canCreateInstance())
+        if (!types[t].canCreateInstance()) {
             continue;
+        }
         const SceneNode node(types[t].getName().getString());
         for (int i = 0; i < InvNodeGetNumFields(node.handle()); ++i) {
             auto* const sceneField = static_cast<SoField*>(InvNodeGetIndexedField(node.handle(), i));
-            const QByteArray place = QByteArray(types[t].getName().getString()) + '.'
-                + InvNodeGetIndexedFieldName(node.handle(), i) + ' ' + InvFieldGetType(sceneField);
+            const QByteArray place = QByteArray(types[t].getName().getString()) + '.' +
+                                     InvNodeGetIndexedFieldName(node.handle(), i) + ' ' + InvFieldGetType(sceneField);
             const auto field = wrap(sceneField);
             kinds.insert(InvFieldGetType(sceneField));
             const QByteArray before = sceneText(sceneField);
@@ -87,8 +89,9 @@ void TestSceneFields::everyFieldOfEveryNode()
             field->setPriority(0);
             field->setStringValue(text);
             // The first has no type name to begin with, which can't be set; the second turns its plane itself.
-            if (place.startsWith("VertexAttribute.typeName") || place.startsWith("ClipPlaneManip.plane"))
+            if (place.startsWith("VertexAttribute.typeName") || place.startsWith("ClipPlaneManip.plane")) {
                 continue;
+            }
             QVERIFY2(pushed.calls > 0 || !field->needsToBeStored(), place);
             QVERIFY2(sceneText(sceneField) == before, place);
             QVERIFY2(field->stringValue() == text, place);
@@ -101,7 +104,8 @@ void TestSceneFields::valuesKeepTheirDigits_data()
 {
     QTest::addColumn<QString>("type");
     QTest::addColumn<QString>("text");
-    const struct {
+    const struct
+    {
         const char* type;
         const char* text;
     } rows[] = {
@@ -122,8 +126,9 @@ void TestSceneFields::valuesKeepTheirDigits_data()
         {"SFString", "a \"b\" \xc3\xbc"},
         {"MFString", "[ \"a b\",\n    \"\xc3\xbc\" ]"},
     };
-    for (const auto& row : rows)
+    for (const auto& row : rows) {
         QTest::addRow("%s %s", row.type, row.text) << QString::fromUtf8(row.type) << QString::fromUtf8(row.text);
+    }
 }
 
 void TestSceneFields::valuesKeepTheirDigits()
@@ -173,7 +178,8 @@ void TestSceneFields::changesTravelBothWaysOnce()
     QCOMPARE(seen.calls, 2);
     QCOMPARE(plain.value(), 5.0);
     cone.set("height", "5.5");
-    QCOMPARE(qobject_cast<ORVANumberField*>(wrap(cone.field("height")).get())->formattedStringValue("%s"), QString("5.5"));
+    QCOMPARE(
+        qobject_cast<ORVANumberField*>(wrap(cone.field("height")).get())->formattedStringValue("%s"), QString("5.5"));
 
     // The same value again is a change like any other.
     height->setStringValue("5");
@@ -200,8 +206,9 @@ void TestSceneFields::observerMayCorrectOrDelete()
     auto* height = new ORVAFloatField(nullptr);
     height->setInventorField(cone.field("height"));
     const FieldObserver limit(height, [&](ORVAField*) {
-        if (height->value() > 10)
+        if (height->value() > 10) {
             height->setValue(10);
+        }
     });
     height->setValue(50);
     QVERIFY(settleScene());
@@ -251,9 +258,12 @@ void TestSceneFields::ringsOfUnlikeValuesComeToRest_data()
 {
     QTest::addColumn<QString>("sceneType");
     QTest::addColumn<QString>("plainType");
-    QTest::newRow("number and flag") << "SFFloat" << "bool";
-    QTest::newRow("flag and number") << "SFBool" << "int";
-    QTest::newRow("vectors of two lengths") << "SFVec3f" << "vec4f";
+    QTest::newRow("number and flag") << "SFFloat"
+                                     << "bool";
+    QTest::newRow("flag and number") << "SFBool"
+                                     << "int";
+    QTest::newRow("vectors of two lengths") << "SFVec3f"
+                                            << "vec4f";
 }
 
 void TestSceneFields::ringsOfUnlikeValuesComeToRest()

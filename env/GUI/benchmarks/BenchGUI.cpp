@@ -1,10 +1,10 @@
 // Speed of the framework around the controls, each figure beside a known one from the same run: panels of growing size,
 // the event filter, stopping a computation, and movies.
 
-#include "PanelBenchmark.h"
 #include "MovieReader.h"
 #include "ORVAAviFile.h"
 #include "ORVAPushButton.h"
+#include "PanelBenchmark.h"
 
 #include <cstdio>
 #include <QBuffer>
@@ -58,20 +58,26 @@ double timeOfUiFile(int fields)
         }
         const int row = i % fieldsPerBox;
         if (row == 0) {
-            content += QStringLiteral("<item><widget class=\"QGroupBox\"><property name=\"title\"><string>Part %1</string>"
-                                      "</property><layout class=\"QGridLayout\">").arg(i / fieldsPerBox);
+            content +=
+                QStringLiteral("<item><widget class=\"QGroupBox\"><property name=\"title\"><string>Part %1</string>"
+                               "</property><layout class=\"QGridLayout\">")
+                    .arg(i / fieldsPerBox);
         }
-        content += QStringLiteral("<item row=\"%1\" column=\"0\"><widget class=\"QLabel\"><property name=\"text\"><string>"
-                                  "Parameter%2:</string></property></widget></item><item row=\"%1\" column=\"1\">"
-                                  "<widget class=\"%3\"/></item>")
-                       .arg(row).arg(i).arg(fieldKinds[i % int(std::size(fieldKinds))].qtEditor);
+        content +=
+            QStringLiteral("<item row=\"%1\" column=\"0\"><widget class=\"QLabel\"><property name=\"text\"><string>"
+                           "Parameter%2:</string></property></widget></item><item row=\"%1\" column=\"1\">"
+                           "<widget class=\"%3\"/></item>")
+                .arg(row)
+                .arg(i)
+                .arg(fieldKinds[i % int(std::size(fieldKinds))].qtEditor);
         if (row == fieldsPerBox - 1) {
             content += QStringLiteral("</layout></widget></item>");
         }
     }
     QByteArray file = QStringLiteral("<ui version=\"4.0\"><class>Form</class><widget class=\"QWidget\"><layout "
                                      "class=\"QHBoxLayout\">%1</layout></item></layout></widget></ui>")
-                          .arg(content).toUtf8();
+                          .arg(content)
+                          .toUtf8();
     QBuffer buffer(&file);
     buffer.open(QIODevice::ReadOnly);
     QUiLoader loader;
@@ -88,8 +94,9 @@ void measurePanels(PanelEnvironment& environment)
     for (const int fields : {200, 500, 1000, 2000}) {
         const double panel = best(5, [&] { return timeOfPanel(environment, fields); });
         const double uiFile = best(5, [&] { return timeOfUiFile(fields); });
-        std::printf("%d fields on the screen: %.0f ms (%.0f us each), QUiLoader %.0f ms, ratio %.2f\n", fields, panel,
-                    1000 * panel / fields, uiFile, panel / uiFile);
+        std::printf(
+            "%d fields on the screen: %.0f ms (%.0f us each), QUiLoader %.0f ms, ratio %.2f\n", fields, panel,
+            1000 * panel / fields, uiFile, panel / uiFile);
     }
 }
 
@@ -116,7 +123,8 @@ void measureEvents()
     qApp->removeEventFilter(ORVAGlobalEventFilter::self());
     const double without = nanosecondsPerEvent(&widget, QEvent::User);
     qApp->installEventFilter(ORVAGlobalEventFilter::self());
-    std::printf("an event with the filter: %.0f ns, without %.0f ns, difference %.0f ns\n", with, without, with - without);
+    std::printf(
+        "an event with the filter: %.0f ns, without %.0f ns, difference %.0f ns\n", with, without, with - without);
 
     const double check = best(5, [] {
         QElapsedTimer timer;
@@ -142,8 +150,8 @@ void measureStop(PanelEnvironment& environment)
 {
     ORVAModule* module = environment.network().createModule(QStringLiteral("TestSlow"));
     module->field(QStringLiteral("seconds"))->setStringValue(QStringLiteral("5"));
-    ORVAWindowControl* window =
-        module->showWindowFromString(QStringLiteral("Window { Vertical { Button start {} Button skip { name = stop } } }"));
+    ORVAWindowControl* window = module->showWindowFromString(
+        QStringLiteral("Window { Vertical { Button start {} Button skip { name = stop } } }"));
     waitUntilPainted(window->widget());
     QWidget* stop = window->control(QStringLiteral("stop"))->widget();
     int messages = 0;
@@ -158,8 +166,9 @@ void measureStop(PanelEnvironment& environment)
     });
     timer->start(3000);
     module->field(QStringLiteral("start"))->touch();
-    std::printf("a computation ended %.1f ms after the click on its button; %d messages of progress before\n",
-                milliseconds(sinceClick), messages);
+    std::printf(
+        "a computation ended %.1f ms after the click on its button; %d messages of progress before\n",
+        milliseconds(sinceClick), messages);
 }
 
 // --- movies ----------------------------------------------------------------------------------------------------------
@@ -177,7 +186,8 @@ QList<QImage> movieFrames()
             auto* row = reinterpret_cast<QRgb*>(frame.scanLine(y));
             for (int x = 0; x < frame.width(); ++x) {
                 noise = noise * 1664525 + 1013904223;
-                const int value = int(127 + 100 * std::sin(x / 60.0 + number / 5.0) * std::cos(y / 45.0)) + int(noise >> 29);
+                const int value =
+                    int(127 + 100 * std::sin(x / 60.0 + number / 5.0) * std::cos(y / 45.0)) + int(noise >> 29);
                 row[x] = qRgb(value, value / 2 + 40, 255 - value);
             }
         }
@@ -269,14 +279,16 @@ void measureMovies(const PanelEnvironment& environment)
     constexpr int count = 1000;
     const double time = timeOfAvi(frames, count, ours, {"MJPG", 90});
     const double reference = timeOfFfmpeg(frames, count, theirs);
-    std::printf("%d frames of 1024 x 768 as Motion JPEG: %.0f frames/s, %.0f MB; FFmpeg %.0f frames/s, %.0f MB; ratio %.2f\n",
-                count, count / time * 1000, double(QFileInfo(ours).size()) / 1e6, count / reference * 1000,
-                double(QFileInfo(theirs).size()) / 1e6, time / reference);
+    std::printf(
+        "%d frames of 1024 x 768 as Motion JPEG: %.0f frames/s, %.0f MB; FFmpeg %.0f frames/s, %.0f MB; ratio %.2f\n",
+        count, count / time * 1000, double(QFileInfo(ours).size()) / 1e6, count / reference * 1000,
+        double(QFileInfo(theirs).size()) / 1e6, time / reference);
     QFile::remove(theirs);
 
     const double plain = timeOfAvi(frames, count, ours, {"DIB ", 0});
-    std::printf("the same uncompressed: %.0f frames/s, %.0f MB; FFmpeg reads %d frames of it\n", count / plain * 1000,
-                double(QFileInfo(ours).size()) / 1e6, MovieReader::countFrames(ours));
+    std::printf(
+        "the same uncompressed: %.0f frames/s, %.0f MB; FFmpeg reads %d frames of it\n", count / plain * 1000,
+        double(QFileInfo(ours).size()) / 1e6, MovieReader::countFrames(ours));
 }
 
 } // namespace

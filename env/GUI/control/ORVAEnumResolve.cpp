@@ -6,11 +6,9 @@
 
 namespace {
 
-template <class Value>
-using Keywords = QHash<QString, Value>; // keyed in lower case
+template <class Value> using Keywords = QHash<QString, Value>; // keyed in lower case
 
-template <class Value>
-Value resolve(const Keywords<Value>& keywords, const ORVATree* tree, Value defaultValue)
+template <class Value> Value resolve(const Keywords<Value>& keywords, const ORVATree* tree, Value defaultValue)
 {
     return tree ? keywords.value(tree->getValue().toLower(), defaultValue) : defaultValue;
 }
@@ -35,12 +33,18 @@ int ORVAEnumResolve::textFormat(ORVATree* tree, int defaultValue)
 QFrame::Shape ORVAEnumResolve::shape(ORVATree* tree, QFrame::Shape defaultValue)
 {
     static const Keywords<QFrame::Shape> keywords = {
-        {"noframe", QFrame::NoFrame},         {"box", QFrame::Box},
-        {"panel", QFrame::Panel},             {"winpanel", QFrame::WinPanel},
-        {"hline", QFrame::HLine},             {"vline", QFrame::VLine},
-        {"styledpanel", QFrame::StyledPanel}, {"popuppanel", QFrame::StyledPanel},
-        {"menubarpanel", QFrame::StyledPanel}, {"lineeditpanel", QFrame::StyledPanel},
-        {"tabwidgetpanel", QFrame::StyledPanel}, {"groupboxpanel", QFrame::StyledPanel}};
+        {"noframe", QFrame::NoFrame},
+        {"box", QFrame::Box},
+        {"panel", QFrame::Panel},
+        {"winpanel", QFrame::WinPanel},
+        {"hline", QFrame::HLine},
+        {"vline", QFrame::VLine},
+        {"styledpanel", QFrame::StyledPanel},
+        {"popuppanel", QFrame::StyledPanel},
+        {"menubarpanel", QFrame::StyledPanel},
+        {"lineeditpanel", QFrame::StyledPanel},
+        {"tabwidgetpanel", QFrame::StyledPanel},
+        {"groupboxpanel", QFrame::StyledPanel}};
     return resolve(keywords, tree, defaultValue);
 }
 

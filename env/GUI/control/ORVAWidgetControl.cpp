@@ -53,8 +53,8 @@ QWidget* ORVAWidgetControl::createWidget(
 
     ORVASmartPtr<ORVAStyle> ownStyle;
     if (ORVATree* definition = constFindLocal(styleTag)) {
-        ownStyle = ORVAStyle::createStyle(
-            definition, contextInfo->stylePrefix(), contextInfo->styleFallbackPrefix(), true);
+        ownStyle =
+            ORVAStyle::createStyle(definition, contextInfo->stylePrefix(), contextInfo->styleFallbackPrefix(), true);
         if (ownStyle) {
             ORVAStyle::push(ownStyle);
         }
@@ -85,8 +85,9 @@ QWidget* ORVAWidgetControl::createWidget(
 
     if (ownStyle) {
         ORVAStyle::pop();
-        const bool looksLikeParent = parentControl && parentControl->style()
-            && ORVAStyle::areBrushesEqual(parentControl->style(), _style, QPalette::Window, QPalette::Active);
+        const bool looksLikeParent =
+            parentControl && parentControl->style() &&
+            ORVAStyle::areBrushesEqual(parentControl->style(), _style, QPalette::Window, QPalette::Active);
         if (_widget && !looksLikeParent) {
             _widget->setAutoFillBackground(true);
         }
@@ -154,8 +155,7 @@ void ORVAWidgetControl::registerControl()
 {
     static const QString* const nameTag = ORVATree::constString("name");
     if (ORVATree* name = constFindLocal(nameTag)) {
-        setObjectName(
-            _isSecondRun ? name->getValue() + QStringLiteral("Layout") : name->getValue());
+        setObjectName(_isSecondRun ? name->getValue() + QStringLiteral("Layout") : name->getValue());
         if (_module) {
             _module->registerControl(objectName(), this, _windowID);
             _registered = true;
@@ -205,7 +205,8 @@ ORVAWidgetControl* ORVAWidgetControl::childControl(int, int)
 
 void ORVAWidgetControl::postLayoutCall()
 {
-    static const struct {
+    static const struct
+    {
         const QString* tag;
         QPalette::ColorRole role;
     } backgrounds[] = {
@@ -316,8 +317,8 @@ ORVAField* ORVAWidgetControl::lookupField(ORVATree* tree, const char* className,
     return tree ? lookupField(tree->getValue(), tree, className, reportTypeErrors) : nullptr;
 }
 
-ORVAField* ORVAWidgetControl::lookupField(
-    const QString& name, ORVATree* tree, const char* className, bool reportTypeErrors)
+ORVAField*
+ORVAWidgetControl::lookupField(const QString& name, ORVATree* tree, const char* className, bool reportTypeErrors)
 {
     ORVAField* field = _module ? _module->lookupField(name, tree) : nullptr;
     if (!field) {

@@ -30,11 +30,45 @@ public:
 
     /// Codes by which containers and the automatic layout tell control classes apart.
     enum ControlType {
-        OtherType, BoxType, ButtonBarType, ButtonType, CheckBoxType, ColorEditType, ComboBoxType, DicomBrowserType,
-        DicomBrowserTableType, FieldType, VectorFieldType, FrameType, FreeFloatType, GridType, HBoxType, ImageType,
-        MaterialEditorType, ViewerType, LabelType, LineEditType, ListBoxType, NumberType, ProgressBarType, SliderType,
-        ToolButtonType, VBoxType, VectorType, EmptyType, FieldListenerType, ListViewType, PanelType, PathBrowserType,
-        ScrollViewType, SeparatorType, SplitterType, TabViewType, TextViewType, HyperTextType, HyperLabelType,
+        OtherType,
+        BoxType,
+        ButtonBarType,
+        ButtonType,
+        CheckBoxType,
+        ColorEditType,
+        ComboBoxType,
+        DicomBrowserType,
+        DicomBrowserTableType,
+        FieldType,
+        VectorFieldType,
+        FrameType,
+        FreeFloatType,
+        GridType,
+        HBoxType,
+        ImageType,
+        MaterialEditorType,
+        ViewerType,
+        LabelType,
+        LineEditType,
+        ListBoxType,
+        NumberType,
+        ProgressBarType,
+        SliderType,
+        ToolButtonType,
+        VBoxType,
+        VectorType,
+        EmptyType,
+        FieldListenerType,
+        ListViewType,
+        PanelType,
+        PathBrowserType,
+        ScrollViewType,
+        SeparatorType,
+        SplitterType,
+        TabViewType,
+        TextViewType,
+        HyperTextType,
+        HyperLabelType,
         WindowType
     };
 
@@ -42,8 +76,9 @@ public:
     ~ORVAWidgetControl() override;
 
     /// Builds the widget, its children and its script bindings. Null when the class made no widget.
-    QWidget* createWidget(ORVAWidgetControl* parentControl, QWidget* parent, ORVATree* tree, ORVAModule* module,
-                          ORVAWidgetControlContextInfo* contextInfo);
+    QWidget* createWidget(
+        ORVAWidgetControl* parentControl, QWidget* parent, ORVATree* tree, ORVAModule* module,
+        ORVAWidgetControlContextInfo* contextInfo);
 
     // --- the steps of createWidget, in this order; control classes override them -------------------------------------
 
@@ -203,8 +238,8 @@ protected:
     QPixmap readPixmap(const QString& file) { return readPixmap(file, _scaleFactor); }
     QPixmap readPixmap(ORVATree* tree) { return readPixmap(tree, _scaleFactor); }
     /// Adds the image that the tag names to the icon; false without the tag.
-    bool createIconSetPixmap(QIcon& icon, const char* tag, QIcon::Mode mode, QIcon::State state, bool useControlSize,
-                             QSize* size);
+    bool createIconSetPixmap(
+        QIcon& icon, const char* tag, QIcon::Mode mode, QIcon::State state, bool useControlSize, QSize* size);
     /// From the tags "normalOnImage" to "disabledOffImage"; sizes the button to them.
     bool createIconSet(QIcon& icon, QAbstractButton* button, bool useControlSize);
     QSize defaultIconSize() const;

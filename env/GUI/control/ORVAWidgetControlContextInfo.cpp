@@ -4,15 +4,15 @@
 #include "ORVAPrefs.h"
 #include "ORVAWidgetControl.h"
 
-ORVAWidgetControlContextInfo::ORVAWidgetControlContextInfo() :
-    _layout(std::make_unique<ORVAAutoLayout>()),
-    _scale(orvaPrefs ? static_cast<float>(orvaPrefs->variableToDouble(QStringLiteral("GlobalScaleFactor"), 1)) : 1)
+ORVAWidgetControlContextInfo::ORVAWidgetControlContextInfo()
+    : _layout(std::make_unique<ORVAAutoLayout>()),
+      _scale(orvaPrefs ? static_cast<float>(orvaPrefs->variableToDouble(QStringLiteral("GlobalScaleFactor"), 1)) : 1)
 {
 }
 
-ORVAWidgetControlContextInfo::ORVAWidgetControlContextInfo(const ORVAWidgetControlContextInfo& other) :
-    _stylePrefix(other._stylePrefix), _styleFallbackPrefix(other._styleFallbackPrefix), _windowID(other._windowID),
-    _windowFlags(other._windowFlags), _layout(std::make_unique<ORVAAutoLayout>()), _scale(other._scale)
+ORVAWidgetControlContextInfo::ORVAWidgetControlContextInfo(const ORVAWidgetControlContextInfo& other)
+    : _stylePrefix(other._stylePrefix), _styleFallbackPrefix(other._styleFallbackPrefix), _windowID(other._windowID),
+      _windowFlags(other._windowFlags), _layout(std::make_unique<ORVAAutoLayout>()), _scale(other._scale)
 {
 }
 

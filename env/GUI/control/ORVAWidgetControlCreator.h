@@ -18,12 +18,12 @@ public:
     virtual ~ORVAWidgetControlCreatorBase();
     /// A static creator only acts while a panel is built and never makes a control.
     virtual bool isStatic() const;
-    virtual void execute(QWidget* parent, ORVATree* tree, ORVAModule* module, ORVAWidgetControlContextInfo* contextInfo);
+    virtual void
+    execute(QWidget* parent, ORVATree* tree, ORVAModule* module, ORVAWidgetControlContextInfo* contextInfo);
 };
 
 /// The creator of a control class, whose slots scripts can call from then on.
-template <class Control>
-class ORVAWidgetControlCreator : public ORVAWidgetControlCreatorBase
+template <class Control> class ORVAWidgetControlCreator : public ORVAWidgetControlCreatorBase
 {
 public:
     ORVAWidgetControlCreator() { ORVAScriptContextFactory::addScriptableMetaObject(&Control::staticMetaObject); }

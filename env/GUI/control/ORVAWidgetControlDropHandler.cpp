@@ -10,8 +10,8 @@
 #include <QMimeData>
 #include <QWidget>
 
-ORVAWidgetControlDropHandler::ORVAWidgetControlDropHandler(ORVAWidgetControl* control, QWidget* widget) :
-    QObject(control)
+ORVAWidgetControlDropHandler::ORVAWidgetControlDropHandler(ORVAWidgetControl* control, QWidget* widget)
+    : QObject(control)
 {
     widget->installEventFilter(this);
 }

@@ -10,8 +10,8 @@ class ORVAModuleWindowController;
 
 /// Turns the nodes of panel definitions into controls and their widgets.
 ///
-/// Creators are found by tag name, in any letter case. Plug-in controls that the global definition tree names load their
-/// library on first use.
+/// Creators are found by tag name, in any letter case. Plug-in controls that the global definition tree names load
+/// their library on first use.
 class ORVAGUICORE_EXPORT ORVAWidgetControlFactory : public QObject
 {
     Q_OBJECT

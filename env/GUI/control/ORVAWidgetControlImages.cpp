@@ -108,7 +108,8 @@ bool ORVAWidgetControl::createIconSetPixmap(
 
 bool ORVAWidgetControl::createIconSet(QIcon& icon, QAbstractButton* button, bool useControlSize)
 {
-    static const struct {
+    static const struct
+    {
         const char* tag;
         QIcon::Mode mode;
         QIcon::State state;
@@ -120,7 +121,8 @@ bool ORVAWidgetControl::createIconSet(QIcon& icon, QAbstractButton* button, bool
     bool found = false;
     QSize size;
     for (const auto& image : images) {
-        found |= createIconSetPixmap(icon, image.tag, image.mode, image.state, useControlSize, size.isEmpty() ? &size : nullptr);
+        found |= createIconSetPixmap(
+            icon, image.tag, image.mode, image.state, useControlSize, size.isEmpty() ? &size : nullptr);
     }
     if (found && button) {
         button->setIconSize(size);
@@ -175,8 +177,8 @@ bool ORVAWidgetControl::createScreenshot(QWidget* widget, const QString& filenam
 QString ORVAWidgetControl::createGlobalScreenshot()
 {
     const QString application = applicationName();
-    const QString file = orvaNewGalleryFile(
-        QStringLiteral("screenshot_") + application + QLatin1Char('_'), QStringLiteral(".png"));
+    const QString file =
+        orvaNewGalleryFile(QStringLiteral("screenshot_") + application + QLatin1Char('_'), QStringLiteral(".png"));
     if (file.isEmpty() || !createScreenshot(file)) {
         return {};
     }

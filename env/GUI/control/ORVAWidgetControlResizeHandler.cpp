@@ -6,8 +6,8 @@
 #include <QEvent>
 #include <QWidget>
 
-ORVAWidgetControlResizeHandler::ORVAWidgetControlResizeHandler(ORVAWidgetControl* control, QWidget* widget) :
-    QObject(control), _timer(new ORVASecureTimer(this))
+ORVAWidgetControlResizeHandler::ORVAWidgetControlResizeHandler(ORVAWidgetControl* control, QWidget* widget)
+    : QObject(control), _timer(new ORVASecureTimer(this))
 {
     _timer->setSingleShot(true);
     connect(_timer, &QTimer::timeout, this, &ORVAWidgetControlResizeHandler::emitResized);

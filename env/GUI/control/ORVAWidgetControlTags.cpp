@@ -180,7 +180,8 @@ void ORVAWidgetControl::setupExplicitSizeTags()
 
     // Asking a container for its size hint takes as long as laying it out.
     const QString* const preferredTags[] = {tags.w, tags.h, tags.pw, tags.ph};
-    if (std::none_of(std::begin(preferredTags), std::end(preferredTags), [this](auto tag) { return constFindLocal(tag); })) {
+    if (std::none_of(
+            std::begin(preferredTags), std::end(preferredTags), [this](auto tag) { return constFindLocal(tag); })) {
         return;
     }
     QSize preferred = _widget->sizeHint();

@@ -3,8 +3,8 @@
 #include "ORVAField.h"
 
 ORVAExternalWidgetFieldListener::ORVAExternalWidgetFieldListener(
-    QObject* parent, ORVAField* field, QObject* receiver, const char* slot) :
-    QObject(parent), _field(field)
+    QObject* parent, ORVAField* field, QObject* receiver, const char* slot)
+    : QObject(parent), _field(field)
 {
     field->addObserver(this, fieldChangedCB);
     connect(this, SIGNAL(fieldChanged(QString, QString)), receiver, slot);

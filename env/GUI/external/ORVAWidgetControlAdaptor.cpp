@@ -11,8 +11,7 @@
 namespace {
 
 /// Fields of derived classes hold values of a kind that plug-ins don't know.
-template <class Field>
-bool isExactly(const ORVAField* field)
+template <class Field> bool isExactly(const ORVAField* field)
 {
     return field && field->metaObject() == &Field::staticMetaObject;
 }

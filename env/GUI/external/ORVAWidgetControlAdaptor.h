@@ -88,8 +88,7 @@ private:
 };
 
 /// The creator that a plug-in registers for its adaptor class.
-template <class Adaptor>
-class ORVAExternalWidgetControlCreator : public ORVAWidgetControlCreatorBase
+template <class Adaptor> class ORVAExternalWidgetControlCreator : public ORVAWidgetControlCreatorBase
 {
 public:
     ORVAWidgetControl* createControl() override

@@ -136,8 +136,8 @@ QByteArray ORVAAviFile::header() const
     const quint32 imageSize = ((width * 3 + 3) & ~3u) * height;
     const auto framesOfFirst = segments.empty() ? 0 : quint32(segments.front().frames.size());
 
-    const QByteArray movie = longs(
-        {framePeriod * 1000, 0, 0, hasIndex, framesOfFirst, 0, 1, largestFrame, width, height, 0, 0, 0, 0});
+    const QByteArray movie =
+        longs({framePeriod * 1000, 0, 0, hasIndex, framesOfFirst, 0, 1, largestFrame, width, height, 0, 0, 0, 0});
     const QByteArray stream = longs(
         {code("vids"), code(compression.codec), 0, 0, 0, framePeriod, 1000, 0, frameCount, largestFrame, ~0u, 0, 0,
          shorts(size.width(), size.height())});
@@ -145,13 +145,15 @@ QByteArray ORVAAviFile::header() const
 
     QByteArray index = longs({4, quint32(segments.size()), code(frameName()), 0, 0, 0});
     for (const Segment& segment : segments) {
-        index += longs({lowHalf(segment.index), highHalf(segment.index), segment.indexSize, quint32(segment.frames.size())});
+        index +=
+            longs({lowHalf(segment.index), highHalf(segment.index), segment.indexSize, quint32(segment.frames.size())});
     }
     index += QByteArray((maximumSegments - int(segments.size())) * 16, '\0');
 
-    return list("hdrl",
-                chunk("avih", movie) + list("strl", chunk("strh", stream) + chunk("strf", format) + chunk("indx", index))
-                    + list("odml", chunk("dmlh", longs({frameCount}) + QByteArray(244, '\0'))));
+    return list(
+        "hdrl", chunk("avih", movie) +
+                    list("strl", chunk("strh", stream) + chunk("strf", format) + chunk("indx", index)) +
+                    list("odml", chunk("dmlh", longs({frameCount}) + QByteArray(244, '\0'))));
 }
 
 bool ORVAAviFile::beginSegment()
@@ -175,8 +177,9 @@ bool ORVAAviFile::endSegment()
     Segment& segment = segments.back();
     const auto count = int(segment.frames.size());
     segment.index = file.pos();
-    QByteArray index = longs({shorts(2, 0x100), quint32(count), code(frameName()), lowHalf(segment.frameList),
-                              highHalf(segment.frameList), 0});
+    QByteArray index = longs(
+        {shorts(2, 0x100), quint32(count), code(frameName()), lowHalf(segment.frameList), highHalf(segment.frameList),
+         0});
     index.reserve(index.size() + count * 8);
     for (const Frame& frame : segment.frames) {
         index += longs({quint32(frame.position - segment.frameList), frame.size});
@@ -190,14 +193,15 @@ bool ORVAAviFile::endSegment()
         QByteArray oldIndex;
         oldIndex.reserve(count * 16);
         for (const Frame& frame : segment.frames) {
-            oldIndex += longs({code(frameName()), keyFrame,
-                               quint32(frame.position - chunkHeaderSize - segment.frameList), frame.size});
+            oldIndex += longs(
+                {code(frameName()), keyFrame, quint32(frame.position - chunkHeaderSize - segment.frameList),
+                 frame.size});
         }
         written = written && write(chunk("idx1", oldIndex));
     }
     const qint64 end = file.pos();
-    return written && file.seek(segment.start + 4) && write(longs({quint32(end - segment.start - chunkHeaderSize)}))
-        && file.seek(segment.frameList - 4) && write(longs({quint32(endOfList - segment.frameList)})) && file.seek(end);
+    return written && file.seek(segment.start + 4) && write(longs({quint32(end - segment.start - chunkHeaderSize)})) &&
+           file.seek(segment.frameList - 4) && write(longs({quint32(endOfList - segment.frameList)})) && file.seek(end);
 }
 
 bool ORVAAviFile::addFrame(const QByteArray& data)
@@ -207,7 +211,8 @@ bool ORVAAviFile::addFrame(const QByteArray& data)
         return false;
     }
     const auto length = quint32(data.size());
-    if (!write(longs({code(frameName()), length})) || !write(data) || (length % 2 == 1 && !write(QByteArray(1, '\0')))) {
+    if (!write(longs({code(frameName()), length})) || !write(data) ||
+        (length % 2 == 1 && !write(QByteArray(1, '\0')))) {
         return false;
     }
     segments.back().frames.push_back({file.pos() - length - length % 2, length});
@@ -248,8 +253,7 @@ ORVAAviFile* createAvi(const QString& fileName, int framePeriod)
     return avi->file.open(QIODevice::WriteOnly | QIODevice::Truncate) ? avi.release() : nullptr;
 }
 
-ORVAAviResult
-setAviVideoCompression(ORVAAviFile* avi, const QImage& firstFrame, const ORVAAviCompression& compression)
+ORVAAviResult setAviVideoCompression(ORVAAviFile* avi, const QImage& firstFrame, const ORVAAviCompression& compression)
 {
     const ORVAAviResult problem = checkAvi(avi, firstFrame);
     if (problem != AVIERR_OK) {

@@ -30,12 +30,13 @@ const QString fileKey = QStringLiteral("MovieCreation/lastOutputFilename");
 
 bool ORVAMovieCreationDialog::_askAgain = true;
 
-ORVAMovieCreationDialog::ORVAMovieCreationDialog(QWidget* parent, float frameRate, const QString& outputFile) :
-    QDialog(parent)
+ORVAMovieCreationDialog::ORVAMovieCreationDialog(QWidget* parent, float frameRate, const QString& outputFile)
+    : QDialog(parent)
 {
     setModal(true);
-    _text = new QLabel(tr("<center>Please choose if you want to create a movie or keep the image frames.<p><b>Note:</b> "
-                          "You will find the created movie/images in the Screenshot Gallery.</center>"));
+    _text =
+        new QLabel(tr("<center>Please choose if you want to create a movie or keep the image frames.<p><b>Note:</b> "
+                      "You will find the created movie/images in the Screenshot Gallery.</center>"));
     _text->setWordWrap(true);
     _dontAskAgain = new QCheckBox(tr("Don't ask this question again"));
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
@@ -163,8 +164,8 @@ void ORVAMovieCreationDialog::useScreenshotGalleryChanged()
 
 void ORVAMovieCreationDialog::browseOutputFile()
 {
-    const QString file =
-        QFileDialog::getSaveFileName(this, tr("Select output AVI filename"), _fileName->text(), QStringLiteral("*.avi"));
+    const QString file = QFileDialog::getSaveFileName(
+        this, tr("Select output AVI filename"), _fileName->text(), QStringLiteral("*.avi"));
     if (!file.isEmpty()) {
         _fileName->setText(file);
     }

@@ -117,8 +117,7 @@ void ORVAMovieCreationHandler::addToGallery(const QString& icon)
         image.setText(QStringLiteral("TechInfo"), _technicalInformation);
         image.save(thumbNail, "PNG");
     }
-    orvaPrefs->emitGlobalScreenshotCreated(
-        _target, _title, _moduleType, _moduleName, _comment, _technicalInformation);
+    orvaPrefs->emitGlobalScreenshotCreated(_target, _title, _moduleType, _moduleName, _comment, _technicalInformation);
 }
 
 #include "moc_ORVAMovieCreationHandler.cpp"

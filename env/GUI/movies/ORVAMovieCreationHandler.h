@@ -19,9 +19,10 @@ public:
 
     /// The frames are FRAMEPATH*FRAMESUFFIX; their count is not needed. With createOnly they are the gallery's own and
     /// stay. The texts from title on go with the result to the gallery.
-    void createMovie(const QString& framePath, const QString& frameSuffix, int count, float frameRate,
-                     const QString& outputFile, bool createOnly, const QString& title, const QString& moduleType,
-                     const QString& moduleName, const QString& comment, const QString& technicalInformation);
+    void createMovie(
+        const QString& framePath, const QString& frameSuffix, int count, float frameRate, const QString& outputFile,
+        bool createOnly, const QString& title, const QString& moduleType, const QString& moduleName,
+        const QString& comment, const QString& technicalInformation);
 
 public slots:
     void createMovie();

@@ -88,8 +88,8 @@ void ORVAMovieCreator::setInputFiles(const QString& basePath, const QString& suf
     _inputFiles.clear();
     const QStringList names = QDir(_inputDirectory).entryList(QDir::Files, QDir::Name | QDir::IgnoreCase);
     for (const QString& name : names) {
-        if (name.length() >= base.fileName().length() + suffix.length() && name.startsWith(base.fileName())
-            && name.endsWith(suffix)) {
+        if (name.length() >= base.fileName().length() + suffix.length() && name.startsWith(base.fileName()) &&
+            name.endsWith(suffix)) {
             _inputFiles.append(name);
         }
     }
@@ -121,7 +121,8 @@ void ORVAMovieCreator::createMovieFromThread()
 
 bool ORVAMovieCreator::writeFrames()
 {
-    ORVAAviFile* avi = createAvi(_outputFile, static_cast<int>(qBound(1.0, 1000.0 / double(_frameRate), longestPeriod)));
+    ORVAAviFile* avi =
+        createAvi(_outputFile, static_cast<int>(qBound(1.0, 1000.0 / double(_frameRate), longestPeriod)));
     if (!avi) {
         (orvaError("ORVAMovieCreator") << "could not create the movie file ").escaped(_outputFile);
         return false;

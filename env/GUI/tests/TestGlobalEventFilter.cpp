@@ -62,8 +62,8 @@ void TestGlobalEventFilter::init()
 {
     _module = _environment->network().createModule(QStringLiteral("TestSlow"));
     _module->field(QStringLiteral("seconds"))->setStringValue(QStringLiteral("60"));
-    _window = _module->showWindowFromString(QStringLiteral(
-        "Window { Vertical { Button start { name = start } Button skip { name = skip } } }"));
+    _window = _module->showWindowFromString(
+        QStringLiteral("Window { Vertical { Button start { name = start } Button skip { name = skip } } }"));
     QVERIFY(_window);
     _edit = new QLineEdit(_window->widget());
     _edit->show();
@@ -155,8 +155,9 @@ void TestGlobalEventFilter::buttonsStopTheComputation()
     marked.setObjectName(QStringLiteral("xORVANE_BREAK"));
     QWidget other;
     other.setObjectName(QStringLiteral("orvane_break"));
-    compute({[&] { QTest::mouseClick(&other, Qt::LeftButton); }, [&] { type(Qt::Key_Escape); },
-             [&] { QTest::mouseClick(&marked, Qt::LeftButton); }});
+    compute(
+        {[&] { QTest::mouseClick(&other, Qt::LeftButton); }, [&] { type(Qt::Key_Escape); },
+         [&] { QTest::mouseClick(&marked, Qt::LeftButton); }});
     QCOMPARE(status(), QStringLiteral("stopped"));
     QTest::qWait(1);
 
@@ -209,7 +210,9 @@ void TestGlobalEventFilter::workThatMayChangeTheNetworkWaits()
             QTimer::singleShot(1, this, [&] { done.append(QStringLiteral("single shot")); });
             ORVASecureTimer::singleShot(0, _edit, &QLineEdit::clear);
         },
-        [] {}, [] {}, [] {},
+        [] {},
+        [] {},
+        [] {},
         [&] {
             stopped.stop();
             QCOMPARE(done, QStringList(QStringLiteral("ordinary")));

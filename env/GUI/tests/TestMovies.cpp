@@ -36,8 +36,8 @@ QImage frameNumber(int number, const QSize& size = {101, 53})
 
 bool isNear(const QColor& a, const QColor& b, int tolerance)
 {
-    return qAbs(a.red() - b.red()) <= tolerance && qAbs(a.green() - b.green()) <= tolerance
-        && qAbs(a.blue() - b.blue()) <= tolerance;
+    return qAbs(a.red() - b.red()) <= tolerance && qAbs(a.green() - b.green()) <= tolerance &&
+           qAbs(a.blue() - b.blue()) <= tolerance;
 }
 
 } // namespace
@@ -70,8 +70,7 @@ private:
         return base;
     }
     /// Runs a handler to its end. answer is called with each dialog that it opens.
-    template <class Answer>
-    void handle(const QString& frames, const QString& outputFile, Answer answer);
+    template <class Answer> void handle(const QString& frames, const QString& outputFile, Answer answer);
 
     std::unique_ptr<PanelEnvironment> _environment;
     QString _gallery;
@@ -158,8 +157,7 @@ void TestMovies::misuseAndFailuresAreTold()
     QVERIFY(closeAvi(avi) == AVIERR_FILEWRITE || added == AVIERR_FILEWRITE);
 }
 
-template <class Answer>
-void TestMovies::handle(const QString& frames, const QString& outputFile, Answer answer)
+template <class Answer> void TestMovies::handle(const QString& frames, const QString& outputFile, Answer answer)
 {
     QTimer timer;
     QPointer<QWidget> answered;
@@ -234,7 +232,9 @@ void TestMovies::framesAreKept()
     };
     handle(record(3), QString(), keep);
     const QString folder = _gallery + QStringLiteral("/movie_App_1_0.images");
-    QCOMPARE(QDir(folder).entryList(QDir::Files).join(QLatin1Char(' ')), QStringLiteral("image000.png image001.png image002.png"));
+    QCOMPARE(
+        QDir(folder).entryList(QDir::Files).join(QLatin1Char(' ')),
+        QStringLiteral("image000.png image001.png image002.png"));
     QCOMPARE(QImage(folder + QStringLiteral(".thumb.png")).size(), QSize(64, 64));
     QCOMPARE(announced.first().first().toString(), folder);
 

@@ -50,11 +50,13 @@ QString describe(PlateControl* control)
     const auto size = [](const QSize& value) { return QStringLiteral("%1x%2").arg(value.width()).arg(value.height()); };
     return QStringLiteral("%1 %2 policy %3 %4 expand %5 %6 stretch %7 min %8 max %9")
                .arg(widget->isHidden() ? "hidden" : "shown", widget->isEnabled() ? "enabled" : "disabled")
-               .arg(policy.horizontalPolicy()).arg(policy.verticalPolicy())
-               .arg(control->expandX()).arg(control->expandY())
+               .arg(policy.horizontalPolicy())
+               .arg(policy.verticalPolicy())
+               .arg(control->expandX())
+               .arg(control->expandY())
                .arg(policy.horizontalStretch())
-               .arg(size(widget->minimumSize()), size(widget->maximumSize()))
-        + (control->preferred.isValid() ? QStringLiteral(" preferred ") + size(control->preferred) : QString());
+               .arg(size(widget->minimumSize()), size(widget->maximumSize())) +
+           (control->preferred.isValid() ? QStringLiteral(" preferred ") + size(control->preferred) : QString());
 }
 
 class Factory : public ORVAWidgetControlFactory
@@ -91,7 +93,8 @@ private slots:
     void dropsAndResizesRunCommands();
 
 private:
-    PlateControl* plate(const QString& tags, const QString& around = QStringLiteral("Vertical { Empty { w = 50 h = 20 } %1 }"));
+    PlateControl*
+    plate(const QString& tags, const QString& around = QStringLiteral("Vertical { Empty { w = 50 h = 20 } %1 }"));
 
     std::unique_ptr<PanelEnvironment> _environment;
 };
@@ -100,7 +103,8 @@ void TestPanels::initTestCase()
 {
     _environment = std::make_unique<PanelEnvironment>();
     QVERIFY(orvaPrefs->loadLibrary(QStringLiteral("ORVAQSA")));
-    ORVAWidgetControlFactory::addWidgetControlCreator(QStringLiteral("Plate"), new ORVAWidgetControlCreator<PlateControl>);
+    ORVAWidgetControlFactory::addWidgetControlCreator(
+        QStringLiteral("Plate"), new ORVAWidgetControlCreator<PlateControl>);
 }
 
 PlateControl* TestPanels::plate(const QString& tags, const QString& around)
@@ -122,7 +126,8 @@ void TestPanels::sharedGroupsAlignColumnsToThePixel()
 {
     QFETCH(QString, scale);
     orvaPrefs->setVariable(QStringLiteral("GlobalScaleFactor"), scale);
-    ORVAWindowControl* window = _environment->show(QStringLiteral(R"(
+    ORVAWindowControl* window = _environment->show(
+        QStringLiteral(R"(
         Vertical {
             Box One {
                 labelAlignGroup = labels
@@ -145,7 +150,9 @@ void TestPanels::sharedGroupsAlignColumnsToThePixel()
     orvaPrefs->setVariable(QStringLiteral("GlobalScaleFactor"), QStringLiteral("1"));
     QVERIFY(window);
 
-    const auto columnWidth = [&](const char* control) { return leftOf(window, control, 1) - leftOf(window, control, 0); };
+    const auto columnWidth = [&](const char* control) {
+        return leftOf(window, control, 1) - leftOf(window, control, 0);
+    };
     for (const bool shown : {true, false, true}) {
         window->module()->field(QStringLiteral("shown"))->setStringValue(shown ? "yes" : "no");
         QTest::qWait(20);
@@ -170,8 +177,9 @@ void TestPanels::groupsOfEnclosingControlsAreRefused()
     QVERIFY(control->alignGroupX() != QStringLiteral("outer"));
     QVERIFY(control->alignGroupY() != QStringLiteral("own"));
     const QString messages = _environment->takeMessages();
-    QVERIFY2(messages.contains(QStringLiteral("Control cannot have the same alignGroupX as its parent: outer")),
-             qPrintable(messages));
+    QVERIFY2(
+        messages.contains(QStringLiteral("Control cannot have the same alignGroupX as its parent: outer")),
+        qPrintable(messages));
 }
 
 void TestPanels::commonTagsAct_data()
@@ -220,7 +228,8 @@ void TestPanels::expressionsSwitchControls()
 
 void TestPanels::scalesMultiply()
 {
-    const struct {
+    const struct
+    {
         const char* outer;
         const char* inner;
         double factor;
@@ -263,7 +272,8 @@ void TestPanels::commandsSeeTheirControl()
 
 void TestPanels::newerControlOfANameStaysFound()
 {
-    ORVAWindowControl* window = _environment->show(QStringLiteral("Vertical { Plate { name = x tooltip = old } Plate { name = x tooltip = new } }"));
+    ORVAWindowControl* window = _environment->show(
+        QStringLiteral("Vertical { Plate { name = x tooltip = old } Plate { name = x tooltip = new } }"));
     const auto found = [window] {
         ORVAWidgetControl* control = window->control(QStringLiteral("x"));
         return control ? control->widget() : nullptr;
@@ -315,12 +325,13 @@ void TestPanels::staticTagsActAndMakeNoWidget()
 void TestPanels::pluginsBringControls()
 {
     const std::unique_ptr<ORVAODLParser> parser(orvaPrefs->createODLParser());
-    parser->parseORVAODLString(QStringLiteral(
-        "WidgetControl Gauge { DLL = TestGauge } WidgetControl Absent { DLL = NoSuchLibrary } "
-        "WidgetControl Forgotten { DLL = ORVAQSA } WidgetControl Homeless {}"));
+    parser->parseORVAODLString(
+        QStringLiteral("WidgetControl Gauge { DLL = TestGauge } WidgetControl Absent { DLL = NoSuchLibrary } "
+                       "WidgetControl Forgotten { DLL = ORVAQSA } WidgetControl Homeless {}"));
     Factory::addWidgetControls(parser->getTree());
     ORVAWindowControl* window = _environment->show(
-        QStringLiteral("Vertical { Gauge level { name = x PREFIX = p gaugeWidth = 100 scale = 1 } Gauge nothing {} Absent {} Forgotten {} }"),
+        QStringLiteral("Vertical { Gauge level { name = x PREFIX = p gaugeWidth = 100 scale = 1 } Gauge nothing {} "
+                       "Absent {} Forgotten {} }"),
         QStringLiteral("Interface { Parameters { Field level { type = Int } } }"));
     QVERIFY(window);
     auto* label = qobject_cast<QLabel*>(window->control(QStringLiteral("x"))->widget());
@@ -329,9 +340,10 @@ void TestPanels::pluginsBringControls()
     window->module()->field(QStringLiteral("level"))->setStringValue(QStringLiteral("7"));
     QCOMPARE(label->text(), QStringLiteral("level:7"));
     const QString messages = _environment->takeMessages();
-    for (const char* reason : {"WidgetControl Homeless :missing DLL tag", "addFieldListener called on unknown field nothing", "Failed to load NoSuchLibrary",
-                               "loaded dll NoSuchLibrary did not resolve Absent",
-                               "loaded dll ORVAQSA did not resolve Forgotten"}) {
+    for (const char* reason :
+         {"WidgetControl Homeless :missing DLL tag", "addFieldListener called on unknown field nothing",
+          "Failed to load NoSuchLibrary", "loaded dll NoSuchLibrary did not resolve Absent",
+          "loaded dll ORVAQSA did not resolve Forgotten"}) {
         QVERIFY2(messages.contains(QLatin1String(reason)), qPrintable(messages));
     }
 }
@@ -362,8 +374,9 @@ void TestPanels::controlsArePictured()
     QVERIFY(!control->createScreenshot(file));
     QCOMPARE(announced.size(), 2);
     const QString messages = _environment->takeMessages();
-    for (const char* reason : {"could not create the screenshot directory", "failed to save snapshot",
-                               "invalid size given: 0x-1", "the widget is invisible"}) {
+    for (const char* reason :
+         {"could not create the screenshot directory", "failed to save snapshot", "invalid size given: 0x-1",
+          "the widget is invisible"}) {
         QVERIFY2(messages.contains(QLatin1String(reason)), qPrintable(messages));
     }
     orvaPrefs->setVariable(QStringLiteral("ScreenshotPath"), QString());
@@ -376,7 +389,9 @@ void TestPanels::textsAreTrimmed()
     const QFontMetrics metrics(label.font());
     const QString text = QStringLiteral("aaaaaaaaaabbbbbbbbbbcccccccccc");
     label.resize(metrics.horizontalAdvance(text) * 2 / 3, 20);
-    const auto trimmed = [&](ORVAWidgetControl::_trim mode) { return ORVAWidgetControl::trimString(text, &label, mode); };
+    const auto trimmed = [&](ORVAWidgetControl::_trim mode) {
+        return ORVAWidgetControl::trimString(text, &label, mode);
+    };
     QVERIFY(trimmed(ORVAWidgetControl::TrimLeft).startsWith(QStringLiteral("...")));
     QVERIFY(trimmed(ORVAWidgetControl::TrimLeft).endsWith(QStringLiteral("bcccccccccc")));
     QVERIFY(trimmed(ORVAWidgetControl::TrimRight).startsWith(QStringLiteral("aaaaaaaaaab")));
@@ -392,7 +407,8 @@ void TestPanels::dropsAndResizesRunCommands()
 {
     ORVAWindowControl* window = _environment->show(
         QStringLiteral(R"(Vertical { Plate { name = x droppedFileCommand = dropped resizeCommand = resized } })"),
-        QStringLiteral("Interface { Parameters { Field log { type = String } Field count { type = Int } } } Commands { source = %1 }")
+        QStringLiteral("Interface { Parameters { Field log { type = String } Field count { type = Int } } } Commands { "
+                       "source = %1 }")
             .arg(_environment->write(QStringLiteral("drops.js"), QStringLiteral(R"js(
                 function dropped(file) { ctx.field("log").setStringValue(ctx.field("log").stringValue() + file + " "); }
                 function resized() { ctx.field("count").setStringValue(parseInt(ctx.field("count").stringValue()) + 1); }

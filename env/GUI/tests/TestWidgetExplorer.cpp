@@ -103,7 +103,8 @@ void TestWidgetExplorer::attributesAreTold()
     const ORVAWidgetExplorer explorer;
     QTreeWidget* widgets = tree(explorer, 1);
     const auto address = [](const QWidget* widget) { return QStringLiteral("0x%1").arg(quintptr(widget), 0, 16); };
-    QCOMPARE(find(widgets, _window.get())->text(0), QStringLiteral("QDialog (%1name =window)").arg(address(_window.get())));
+    QCOMPARE(
+        find(widgets, _window.get())->text(0), QStringLiteral("QDialog (%1name =window)").arg(address(_window.get())));
     QCOMPARE(find(widgets, _left)->text(0), QStringLiteral("QLabel (%1first)").arg(address(_left)));
 
     widgets->setCurrentItem(find(widgets, _left));

@@ -52,7 +52,8 @@ private slots:
 private:
     ORVAWindowControl* show(const QString& window, int flags, const QString& moreOfModule = QString())
     {
-        ORVAModule* module = _environment->createModule(QStringLiteral("Window Tool { %1 } %2").arg(window, moreOfModule));
+        ORVAModule* module =
+            _environment->createModule(QStringLiteral("Window Tool { %1 } %2").arg(window, moreOfModule));
         return module->showWindow(QStringLiteral("Tool"), flags);
     }
 
@@ -82,13 +83,15 @@ void TestWindows::scriptsOpenFindMoveVetoAndClose()
         Interface { Parameters { Field mayClose { type = Bool } } }
         Commands { source = %1 }
         Window Other {}
-        Window Tool { shouldCloseCommand = mayClose Label "some text" { name = text } })").arg(script));
+        Window Tool { shouldCloseCommand = mayClose Label "some text" { name = text } })")
+                                                        .arg(script));
     module->scriptContext()->call(QStringLiteral("open"), {});
     QCOMPARE(panelCount(), 1);
     const QPointer<QWidget> window = ORVAPanelManager::self()->panels().first()->widget();
     QCOMPARE(window->geometry().topLeft(), QPoint(300, 200));
-    QCOMPARE(ORVAPanelManager::self()->panels().first()->control(QStringLiteral("text"))->widget()->toolTip(),
-             QStringLiteral("found by name"));
+    QCOMPARE(
+        ORVAPanelManager::self()->panels().first()->control(QStringLiteral("text"))->widget()->toolTip(),
+        QStringLiteral("found by name"));
 
     module->scriptContext()->call(QStringLiteral("close"), {});
     destroyClosedWindows();
@@ -189,7 +192,8 @@ void TestWindows::flagsChooseTheForm()
 
 void TestWindows::titlesFollowTheModule()
 {
-    ORVAWindowControl* window = show(QStringLiteral("title = Settings ") + smallWindow, ORVAModule::ParameterWindowFlags);
+    ORVAWindowControl* window =
+        show(QStringLiteral("title = Settings ") + smallWindow, ORVAModule::ParameterWindowFlags);
     ORVAModule* module = window->module();
     QCOMPARE(window->title(), module->type() + QStringLiteral(" Settings"));
     module->setName(QStringLiteral("Mine"));
@@ -203,8 +207,10 @@ void TestWindows::openPanelsChangeTheirForm()
     ORVAWindowControl* window = show(
         QStringLiteral("resizeCommand = resized mw = 222 ") + smallWindow, ORVAModule::ParameterWindowFlags,
         QStringLiteral("Interface { Parameters { Field size { type = String } } } Commands { source = %1 }")
-            .arg(_environment->write(QStringLiteral("resize.js"), QStringLiteral(
-                "function resized() { ctx.field('size').setStringValue(String(ctx.window().width())); }"))));
+            .arg(_environment->write(
+                QStringLiteral("resize.js"),
+                QStringLiteral(
+                    "function resized() { ctx.field('size').setStringValue(String(ctx.window().width())); }"))));
     ORVAModule* module = window->module();
     window->setGeometry(QRect(100, 120, 300, 200));
     const QPointer<QWidget> old = window->widget();
@@ -258,8 +264,10 @@ void TestWindows::dialogsCloseOnlyWhenAllowed()
     ORVAModule* module = _environment->createModule(
         QStringLiteral("Window Ask { shouldCloseCommand = \"js: note()\" %1 } Commands { source = %2 }"
                        "Interface { Parameters { Field asked { type = Int } } }")
-            .arg(smallWindow, _environment->write(QStringLiteral("ask.js"), QStringLiteral(
-                R"js(function note() {
+            .arg(
+                smallWindow, _environment->write(
+                                 QStringLiteral("ask.js"), QStringLiteral(
+                                                               R"js(function note() {
                     var asked = parseInt(ctx.field("asked").stringValue()) + 1;
                     ctx.field("asked").setStringValue(asked);
                     ctx.window().setCloseAllowed(asked > 3);
@@ -299,10 +307,11 @@ void TestWindows::windowsAreDragged()
     window->move(100, 100);
     window->setEnableMouseMoving(1);
     window->setMouseMoveField(qobject_cast<ORVAVector2fField*>(window->module()->field(QStringLiteral("place"))));
-    const auto send = [widget](QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons buttons, const QPoint& place) {
-        QMouseEvent event(type, widget->mapFromGlobal(place), place, button, buttons, Qt::NoModifier);
-        QCoreApplication::sendEvent(widget, &event);
-    };
+    const auto send =
+        [widget](QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons buttons, const QPoint& place) {
+            QMouseEvent event(type, widget->mapFromGlobal(place), place, button, buttons, Qt::NoModifier);
+            QCoreApplication::sendEvent(widget, &event);
+        };
     send(QEvent::MouseButtonPress, Qt::LeftButton, Qt::LeftButton, {110, 110});
     send(QEvent::MouseMove, Qt::NoButton, Qt::LeftButton, {130, 110});
     send(QEvent::MouseButtonRelease, Qt::LeftButton, Qt::NoButton, {130, 110});
@@ -351,8 +360,9 @@ void TestWindows::timersEndWithTheirWindow()
         QStringLiteral("initCommand = \"js: ctx.callLater(0.05, 'count')\" ") + smallWindow,
         ORVAModule::ParameterWindowFlags,
         QStringLiteral("Interface { Parameters { Field count { type = Int } } } Commands { source = %1 }")
-            .arg(_environment->write(QStringLiteral("count.js"), QStringLiteral(
-                "function count() { ctx.field('count').setStringValue('1'); }"))));
+            .arg(_environment->write(
+                QStringLiteral("count.js"),
+                QStringLiteral("function count() { ctx.field('count').setStringValue('1'); }"))));
     ORVAModule* module = window->module();
     window->close();
     destroyClosedWindows();

@@ -79,10 +79,15 @@ void printControls(const QWidget* window)
         const QPoint place = widget->mapTo(window, QPoint(0, 0));
         print(QStringLiteral("%1 %2 at %3 %4 size %5 %6 hint %7 %8%9%10")
                   .arg(control->getType(), control->getName())
-                  .arg(place.x()).arg(place.y()).arg(widget->width()).arg(widget->height())
-                  .arg(widget->sizeHint().width()).arg(widget->sizeHint().height())
-                  .arg(widget->isEnabled() ? QString() : QStringLiteral(" disabled"),
-                       widget->isVisible() ? QString() : QStringLiteral(" hidden")));
+                  .arg(place.x())
+                  .arg(place.y())
+                  .arg(widget->width())
+                  .arg(widget->height())
+                  .arg(widget->sizeHint().width())
+                  .arg(widget->sizeHint().height())
+                  .arg(
+                      widget->isEnabled() ? QString() : QStringLiteral(" disabled"),
+                      widget->isVisible() ? QString() : QStringLiteral(" hidden")));
     }
 }
 

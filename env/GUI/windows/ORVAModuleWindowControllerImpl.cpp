@@ -125,8 +125,8 @@ void ORVAModuleWindowControllerImpl::reshowClosedWindows()
     }
 }
 
-ORVAWindowControl* ORVAModuleWindowControllerImpl::showWindowForTree(
-    const QString& name, ORVATree* tree, int windowFlags, QWidget* parent)
+ORVAWindowControl*
+ORVAModuleWindowControllerImpl::showWindowForTree(const QString& name, ORVATree* tree, int windowFlags, QWidget* parent)
 {
     if (parent) {
         windowFlags &= ~(ORVAModule::WindowIsPlainWidget | ORVAModule::WindowIsMainWindow);
@@ -190,16 +190,15 @@ ORVAWindowControl* ORVAModuleWindowControllerImpl::createWindowForTree(
     }
 
     QWidget* const owner = parent ? parent : ORVACoreServices::IDE()->mainWindow();
-    QWidget* widget =
-        ORVAWidgetControlFactory::createWindow(nullptr, owner, tree, QString(), _module, &contextInfo);
+    QWidget* widget = ORVAWidgetControlFactory::createWindow(nullptr, owner, tree, QString(), _module, &contextInfo);
     if (!widget) {
         orvaError("ORVAModuleWindowControllerImpl") << "error creating window ";
         return nullptr;
     }
     auto* window = qobject_cast<ORVAWindowControl*>(ORVAWidgetControl::findControlForWidget(widget));
     if (!window) {
-        (orvaError("ORVAModuleWindowControllerImpl")
-         << "internal error creating window, ORVAWindowControl not found ").escaped(name);
+        (orvaError("ORVAModuleWindowControllerImpl") << "internal error creating window, ORVAWindowControl not found ")
+            .escaped(name);
         return nullptr;
     }
     widget->adjustSize();
@@ -214,7 +213,8 @@ ORVAWindowControl* ORVAModuleWindowControllerImpl::createWindowForTree(
         info = _infos.back().get();
     }
     info->setWindow(name, window, windowFlags & ORVAModule::WindowIsRemembered, windowFlags);
-    QObject::connect(window, SIGNAL(windowClosing(ORVAWindowControl*)), _module, SLOT(windowClosing(ORVAWindowControl*)));
+    QObject::connect(
+        window, SIGNAL(windowClosing(ORVAWindowControl*)), _module, SLOT(windowClosing(ORVAWindowControl*)));
     if (isKnown && (windowFlags & ORVAModule::WindowRestoresGeometry)) {
         info->restoreGeometry();
     }
@@ -259,8 +259,8 @@ void ORVAModuleWindowControllerImpl::clearWindowInfos()
 
 void ORVAModuleWindowControllerImpl::windowClosing(ORVAWindowControl* window)
 {
-    const auto found = std::find_if(
-        _infos.begin(), _infos.end(), [window](const auto& info) { return info->window() == window; });
+    const auto found =
+        std::find_if(_infos.begin(), _infos.end(), [window](const auto& info) { return info->window() == window; });
     if (found == _infos.end()) {
         return;
     }

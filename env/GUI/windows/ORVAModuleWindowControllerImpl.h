@@ -28,8 +28,8 @@ public:
     void deleteWindowID(int windowId) override;
     void closeAllWindows() override;
     void reshowClosedWindows() override;
-    ORVAWindowControl* showWindowForTree(
-        const QString& name, ORVATree* tree, int windowFlags, QWidget* parent) override;
+    ORVAWindowControl*
+    showWindowForTree(const QString& name, ORVATree* tree, int windowFlags, QWidget* parent) override;
     ORVAWindowControl* createWindowForTree(
         const QString& name, ORVATree* tree, bool& newlyBuilt, int windowFlags, QWidget* parent) override;
     QWidget* widgetForWidgetControl(ORVAWidgetControl* control) override;

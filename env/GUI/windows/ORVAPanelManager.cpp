@@ -78,8 +78,7 @@ QList<QPointer<ORVAWindowControl>> ORVAPanelManager::guardedPanels() const
     return {_panels.begin(), _panels.end()};
 }
 
-template <class Decision>
-void ORVAPanelManager::showOrHide(Decision decision)
+template <class Decision> void ORVAPanelManager::showOrHide(Decision decision)
 {
     const QPointer<QWidget> active = QApplication::activeWindow();
     const auto panels = guardedPanels();

@@ -42,8 +42,7 @@ public slots:
 private:
     explicit ORVAPanelManager(QObject* parent);
     QList<QPointer<ORVAWindowControl>> guardedPanels() const;
-    template <class Decision>
-    void showOrHide(Decision decision);
+    template <class Decision> void showOrHide(Decision decision);
 
     static ORVAPanelManager* _self;
     QList<ORVAWindowControl*> _panels;

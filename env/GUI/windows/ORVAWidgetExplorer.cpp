@@ -89,10 +89,10 @@ QString sizeText(const QSize& size)
 QString alignmentName(Qt::Alignment alignment)
 {
     static const QHash<int, QString> names = {
-        {Qt::AlignLeading, QStringLiteral("AlignLeading")},   {Qt::AlignTrailing, QStringLiteral("AlignTrailing")},
-        {Qt::AlignHCenter, QStringLiteral("AlignHCenter")},   {Qt::AlignJustify, QStringLiteral("AlignJustify")},
-        {Qt::AlignTop, QStringLiteral("AlignTop")},           {Qt::AlignBottom, QStringLiteral("AlignBottom")},
-        {Qt::AlignVCenter, QStringLiteral("AlignVCenter")},   {Qt::AlignCenter, QStringLiteral("AlignCenter")},
+        {Qt::AlignLeading, QStringLiteral("AlignLeading")},  {Qt::AlignTrailing, QStringLiteral("AlignTrailing")},
+        {Qt::AlignHCenter, QStringLiteral("AlignHCenter")},  {Qt::AlignJustify, QStringLiteral("AlignJustify")},
+        {Qt::AlignTop, QStringLiteral("AlignTop")},          {Qt::AlignBottom, QStringLiteral("AlignBottom")},
+        {Qt::AlignVCenter, QStringLiteral("AlignVCenter")},  {Qt::AlignCenter, QStringLiteral("AlignCenter")},
         {Qt::AlignAbsolute, QStringLiteral("AlignAbsolute")}};
     return names.value(int(alignment));
 }
@@ -105,26 +105,35 @@ QString layoutText(const QLayout* layout)
     int margin = 0;
     layout->getContentsMargins(&margin, nullptr, nullptr, nullptr);
     return QStringLiteral("%1, margin=%2, spacing=%3 %4")
-        .arg(classOf(layout)).arg(margin).arg(layout->spacing()).arg(addressOf(layout));
+        .arg(classOf(layout))
+        .arg(margin)
+        .arg(layout->spacing())
+        .arg(addressOf(layout));
 }
 
 QString windowFlagsText(const QWidget* widget)
 {
-    static const struct {
+    static const struct
+    {
         Qt::WindowType type;
         const char* name;
-    } types[] = {
-        {Qt::Window, "Window"}, {Qt::Dialog, "Dialog"}, {Qt::Sheet, "Sheet"}, {Qt::Drawer, "Drawer"},
-        {Qt::Popup, "Popup"}, {Qt::Tool, "Tool"}, {Qt::ToolTip, "ToolTip"}, {Qt::SplashScreen, "SplashScreen"},
-        {Qt::Desktop, "Desktop"}, {Qt::SubWindow, "SubWindow"}},
+    } types[] = {{Qt::Window, "Window"},   {Qt::Dialog, "Dialog"},
+                 {Qt::Sheet, "Sheet"},     {Qt::Drawer, "Drawer"},
+                 {Qt::Popup, "Popup"},     {Qt::Tool, "Tool"},
+                 {Qt::ToolTip, "ToolTip"}, {Qt::SplashScreen, "SplashScreen"},
+                 {Qt::Desktop, "Desktop"}, {Qt::SubWindow, "SubWindow"}},
       hints[] = {
-        {Qt::MSWindowsFixedSizeDialogHint, "MSWindowsFixedSizeDialogHint"}, {Qt::MSWindowsOwnDC, "MSWindowsOwnDC"},
-        {Qt::X11BypassWindowManagerHint, "X11BypassWindowManagerHint"}, {Qt::FramelessWindowHint, "FramelessWindowHint"},
-        {Qt::CustomizeWindowHint, "CustomizeWindowHint"}, {Qt::WindowTitleHint, "WindowTitleHint"},
-        {Qt::WindowSystemMenuHint, "WindowSystemMenuHint"}, {Qt::WindowMinimizeButtonHint, "WindowMinimizeButtonHint"},
-        {Qt::WindowMaximizeButtonHint, "WindowMaximizeButtonHint"},
-        {Qt::WindowContextHelpButtonHint, "WindowContextHelpButtonHint"},
-        {Qt::WindowStaysOnTopHint, "WindowStaysOnTopHint"}};
+          {Qt::MSWindowsFixedSizeDialogHint, "MSWindowsFixedSizeDialogHint"},
+          {Qt::MSWindowsOwnDC, "MSWindowsOwnDC"},
+          {Qt::X11BypassWindowManagerHint, "X11BypassWindowManagerHint"},
+          {Qt::FramelessWindowHint, "FramelessWindowHint"},
+          {Qt::CustomizeWindowHint, "CustomizeWindowHint"},
+          {Qt::WindowTitleHint, "WindowTitleHint"},
+          {Qt::WindowSystemMenuHint, "WindowSystemMenuHint"},
+          {Qt::WindowMinimizeButtonHint, "WindowMinimizeButtonHint"},
+          {Qt::WindowMaximizeButtonHint, "WindowMaximizeButtonHint"},
+          {Qt::WindowContextHelpButtonHint, "WindowContextHelpButtonHint"},
+          {Qt::WindowStaysOnTopHint, "WindowStaysOnTopHint"}};
     QString result;
     for (const auto& type : types) {
         if (widget->windowType() == type.type) {
@@ -210,8 +219,9 @@ void ORVAWidgetExplorer::update()
         }
         const QString name = window->objectName();
         auto* item = new ORVAWidgetExplorerTreeItem(_widgetTree);
-        item->setText(0, QStringLiteral("%1 (%2%3)").arg(
-                             classOf(window), addressOf(window), name.isEmpty() ? name : QStringLiteral("name =") + name));
+        item->setText(
+            0, QStringLiteral("%1 (%2%3)")
+                   .arg(classOf(window), addressOf(window), name.isEmpty() ? name : QStringLiteral("name =") + name));
         item->setWidget(window);
         addWidgetsRecursive(item, window);
     }
@@ -268,8 +278,8 @@ void ORVAWidgetExplorer::showAttributes(QWidget* widget)
         {tr("Auto Fills Background"), yesNo(widget->autoFillBackground())},
         {tr("Layout"), layoutText(widget->layout())},
         {tr("Window Flags"), windowFlagsText(widget)},
-        {tr("Geometry"), QStringLiteral("x: %1 y: %2 size:%3")
-                             .arg(geometry.x()).arg(geometry.y()).arg(sizeText(geometry.size()))},
+        {tr("Geometry"),
+         QStringLiteral("x: %1 y: %2 size:%3").arg(geometry.x()).arg(geometry.y()).arg(sizeText(geometry.size()))},
         {tr("Minimum Size"), sizeText(widget->minimumSize())},
         {tr("Maximum Size"), sizeText(widget->maximumSize())},
         {tr("Minimum Size Hint"), sizeText(widget->minimumSizeHint())},

@@ -1,8 +1,8 @@
 #include "ORVAWindowControl.h"
 
 #include "ORVACoreServices.h"
-#include "ORVAGLWidgets.h"
 #include "ORVAGlobalEventFilter.h"
+#include "ORVAGLWidgets.h"
 #include "ORVAMessage.h"
 #include "ORVAPanelManager.h"
 #include "ORVAScriptSignalHandler.h"
@@ -28,8 +28,8 @@ constexpr int windowModes =
 
 constexpr Qt::WindowFlags childWindowFlags()
 {
-    return Qt::Dialog | Qt::WindowSystemMenuHint | Qt::WindowMinimizeButtonHint | Qt::WindowMaximizeButtonHint
-        | Qt::WindowCloseButtonHint;
+    return Qt::Dialog | Qt::WindowSystemMenuHint | Qt::WindowMinimizeButtonHint | Qt::WindowMaximizeButtonHint |
+           Qt::WindowCloseButtonHint;
 }
 
 const char* const className = "ORVAWindowControl";
@@ -444,8 +444,8 @@ void ORVAWindowControl::applyWindowMode(int mode)
     _mainWindow->installEventFilter(this);
     // Drops and resizes of the window are watched for its commands.
     for (QObject* handler : children()) {
-        if (qobject_cast<ORVAWidgetControlDropHandler*>(handler)
-            || qobject_cast<ORVAWidgetControlResizeHandler*>(handler)) {
+        if (qobject_cast<ORVAWidgetControlDropHandler*>(handler) ||
+            qobject_cast<ORVAWidgetControlResizeHandler*>(handler)) {
             _mainWindow->installEventFilter(handler);
         }
     }
@@ -549,8 +549,9 @@ void ORVAWindowControl::center()
         return;
     }
     const QRect screen = screenGeometry();
-    move((screen.left() + screen.right()) / 2 - _widget->width() / 2,
-         (screen.top() + screen.bottom()) / 2 - _widget->height() / 2);
+    move(
+        (screen.left() + screen.right()) / 2 - _widget->width() / 2,
+        (screen.top() + screen.bottom()) / 2 - _widget->height() / 2);
 }
 
 void ORVAWindowControl::moveTo(ORVAWidgetControl* w, int align, int xdistance, int ydistance)

@@ -33,18 +33,21 @@ void makeModules(const QDir& home)
     for (int first = 0; first < moduleCount; first += modulesInFile) {
         QString text;
         for (int i = first; i < first + modulesInFile; ++i) {
-            text += QString("KXModule Filter%1 { DLL = Filters genre = Filter author = Someone keywords = \"a b\"\n"
-                            "  comment = \"Filter number %1.\" Window { Category { Field sigma { slider = yes } } } }\n")
-                        .arg(i);
+            text +=
+                QString("KXModule Filter%1 { DLL = Filters genre = Filter author = Someone keywords = \"a b\"\n"
+                        "  comment = \"Filter number %1.\" Window { Category { Field sigma { slider = yes } } } }\n")
+                    .arg(i);
         }
         write(home.filePath(QString("modules/filters%1.def").arg(first)), text);
     }
-    write(home.filePath("modules/own.js"), "function run() {}\n"
-                                           "function wait() { ctx.callLater(0.05, 'say') }\n"
-                                           "function say() { ORVA.log('usable') }\n");
-    write(home.filePath("modules/own.def"),
-          "MacroModule Empty { Commands { source = $(LOCAL)/own.js runApplicationCommand = run } }\n"
-          "MacroModule Shown { Commands { source = $(LOCAL)/own.js consoleCommand = wait } }\n");
+    write(
+        home.filePath("modules/own.js"), "function run() {}\n"
+                                         "function wait() { ctx.callLater(0.05, 'say') }\n"
+                                         "function say() { ORVA.log('usable') }\n");
+    write(
+        home.filePath("modules/own.def"),
+        "MacroModule Empty { Commands { source = $(LOCAL)/own.js runApplicationCommand = run } }\n"
+        "MacroModule Shown { Commands { source = $(LOCAL)/own.js consoleCommand = wait } }\n");
     write(home.filePath("orvane.prefs"), QString("Settings { UserModulePath = \"%1\" }").arg(home.filePath("modules")));
 }
 
@@ -133,8 +136,9 @@ int main(int argc, char** argv)
     QThread::sleep(idleSeconds);
     const double before = processorMilliseconds(idle.processId());
     QThread::sleep(idleSeconds);
-    std::printf("idle for %d s             %6.2f ms of processor time\n", idleSeconds,
-                processorMilliseconds(idle.processId()) - before);
+    std::printf(
+        "idle for %d s             %6.2f ms of processor time\n", idleSeconds,
+        processorMilliseconds(idle.processId()) - before);
     idle.kill();
     idle.waitForFinished();
 }

@@ -66,8 +66,9 @@ QString write(const QString& name, const QByteArray& text)
     return writer.fileName();
 }
 
-const QByteArray coneNetwork = "network {}\nmodule SoCone { internal { frame = \"0 0 80 56\" } fields { instanceName = cone } }\n"
-                               "connections {}\nmetadata { remark = kept }\n";
+const QByteArray coneNetwork =
+    "network {}\nmodule SoCone { internal { frame = \"0 0 80 56\" } fields { instanceName = cone } }\n"
+    "connections {}\nmetadata { remark = kept }\n";
 
 } // namespace
 
@@ -274,9 +275,18 @@ void TestMainWindow::examplesStartWithoutComplaint_data()
     QTest::addColumn<QString>("value");
     QTest::addColumn<QString>("follower");
     QTest::addColumn<QString>("result");
-    QTest::newRow("SceneExample") << "wireframe" << "TRUE" << "style.style" << "LINES";
-    QTest::newRow("ImageExample") << "bone" << "" << "window.width" << "2000";
-    QTest::newRow("ContrastDose") << "weight" << "140" << "volume" << "200";
+    QTest::newRow("SceneExample") << "wireframe"
+                                  << "TRUE"
+                                  << "style.style"
+                                  << "LINES";
+    QTest::newRow("ImageExample") << "bone"
+                                  << ""
+                                  << "window.width"
+                                  << "2000";
+    QTest::newRow("ContrastDose") << "weight"
+                                  << "140"
+                                  << "volume"
+                                  << "200";
 }
 
 void TestMainWindow::examplesStartWithoutComplaint()

@@ -22,11 +22,15 @@ void TestORVACommandLine::optionsSayWhatIsRun_data()
     QTest::addColumn<QString>("rest");
     QTest::addColumn<bool>("showsIDE");
 
-    QTest::newRow("nothing") << "" << int(Run::Nothing) << "" << "" << true;
-    QTest::newRow("any letter case") << "-NoIDE -RunMacro Tool -x" << int(Run::Macro) << "Tool" << "-x" << false;
+    QTest::newRow("nothing") << "" << int(Run::Nothing) << ""
+                             << "" << true;
+    QTest::newRow("any letter case") << "-NoIDE -RunMacro Tool -x" << int(Run::Macro) << "Tool"
+                                     << "-x" << false;
     QTest::newRow("an application takes the rest")
-        << "-showmaximized -runapp Viewer -noide a.orva" << int(Run::Application) << "Viewer" << "-noide a.orva" << false;
-    QTest::newRow("batch") << "-runappbatch Viewer" << int(Run::ApplicationCommand) << "Viewer" << "" << false;
+        << "-showmaximized -runapp Viewer -noide a.orva" << int(Run::Application) << "Viewer"
+        << "-noide a.orva" << false;
+    QTest::newRow("batch") << "-runappbatch Viewer" << int(Run::ApplicationCommand) << "Viewer"
+                           << "" << false;
 }
 
 void TestORVACommandLine::optionsSayWhatIsRun()

@@ -78,7 +78,9 @@ void TestProgram::initTestCase()
     write("modules/probes.def", probeDefinition);
     write("modules/Probe.script", probeScript);
     write("modules/Probe.py", probePython);
-    write("modules/Broken.script", "scriptOnly = yes Interface {} Commands { runApplicationCommand = \"js:1\" source = $(LOCAL)/gone.js }");
+    write(
+        "modules/Broken.script",
+        "scriptOnly = yes Interface {} Commands { runApplicationCommand = \"js:1\" source = $(LOCAL)/gone.js }");
     const QByteArray modules = "UserModulePath = \"" + _home.filePath("modules").toUtf8() + '"';
     write("orvane.prefs", "Settings { Flavour = home " + modules + " }");
     write("other.prefs", "Settings { Flavour = other }");

@@ -269,8 +269,8 @@ void measure(int count)
         const Times ours = measureNetworkView(network, moved, zoom);
         const Times theirs = measureGraphicsView(network, moved, zoom);
         const auto print = [](const char* what, const char* unit, double time, double other) {
-            std::printf("  %-9s %6.2f %s, QGraphicsView %6.2f: %4.1f times as fast\n", what, time, unit, other,
-                        other / time);
+            std::printf(
+                "  %-9s %6.2f %s, QGraphicsView %6.2f: %4.1f times as fast\n", what, time, unit, other, other / time);
         };
         print("pan", "ms", ours.pan, theirs.pan);
         print("drag", "ms", ours.drag, theirs.drag);
@@ -281,8 +281,7 @@ void measure(int count)
 }
 
 /// What each of Qt's two OpenGL widgets needs to show a frame with nothing in it.
-template <class Widget>
-double emptyFrameTime()
+template <class Widget> double emptyFrameTime()
 {
     struct Empty : Widget
     {
@@ -317,8 +316,9 @@ void measureThumbnail()
     const double ours = timeOf([&](int) { texture.setImageFromKX(image, 7, 0, thumbnailSide); });
     const double fetching = timeOf([&](int) { wholeSlice(); });
     const double scaling = timeOf([&](int) { scaled(); });
-    std::printf("thumbnail of 4096 x 4096 x 500: %.1f ms; the whole slice %.1f ms and QImage::scaled %.1f ms\n", ours,
-                fetching, scaling);
+    std::printf(
+        "thumbnail of 4096 x 4096 x 500: %.1f ms; the whole slice %.1f ms and QImage::scaled %.1f ms\n", ours, fetching,
+        scaling);
 }
 
 } // namespace
@@ -331,8 +331,9 @@ int main(int argc, char** argv)
     const NetworkViewEnvironment environment;
     environment.define(
         QStringLiteral("bench.def"),
-        QStringLiteral("MacroModule Station { Interface { Inputs { Field a { type = Image } Field b { type = Image }"
-                       " Field c { type = Image } Field d { type = Image } } Outputs { Field r { type = Image } } } }"));
+        QStringLiteral(
+            "MacroModule Station { Interface { Inputs { Field a { type = Image } Field b { type = Image }"
+            " Field c { type = Image } Field d { type = Image } } Outputs { Field r { type = Image } } } }"));
     if (QGuiApplication::primaryScreen()->size().width() < windowSize.width()) {
         std::fprintf(stderr, "The display is too small.\n");
         return 1;

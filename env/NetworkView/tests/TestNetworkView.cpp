@@ -85,8 +85,8 @@ void TestNetworkView::initTestCase()
     const QString modules = QString::fromLocal8Bit(buildFolder()) + QStringLiteral("/lib/KXTestModules.def");
     _environment->write(
         QStringLiteral("loaders.def"),
-        NetworkEnvironment::read(modules)
-            + QStringLiteral("FileFormatLoader TestFields { extensions = \"dat, raw\" filenameField = string }\n"));
+        NetworkEnvironment::read(modules) +
+            QStringLiteral("FileFormatLoader TestFields { extensions = \"dat, raw\" filenameField = string }\n"));
     orvaPrefs->setVariable(QStringLiteral("UserModulePath"), _environment->path(QStringLiteral(".")));
     orvaPrefs->setVariable(QStringLiteral("ModuleCache"), QStringLiteral("no"));
     orvaPrefs->setupFromPrefs();
@@ -195,7 +195,9 @@ void TestNetworkView::drag(const QPoint& from, const QPoint& to, Qt::KeyboardMod
 QImage TestNetworkView::picture()
 {
     const QPoint corner = gl().mapToGlobal({0, 0});
-    return QGuiApplication::primaryScreen()->grabWindow(0, corner.x(), corner.y(), gl().width(), gl().height()).toImage();
+    return QGuiApplication::primaryScreen()
+        ->grabWindow(0, corner.x(), corner.y(), gl().width(), gl().height())
+        .toImage();
 }
 
 QImage TestNetworkView::freshPicture()
@@ -213,8 +215,10 @@ QString TestNetworkView::description()
     QStringList lines;
     for (ORVAModule* const module : _network->modules()) {
         const QRect frame = module->frame();
-        lines += QStringLiteral("%1 %2 at %3 %4").arg(module->type(), module->name()).arg(frame.center().x()).arg(
-            frame.center().y());
+        lines += QStringLiteral("%1 %2 at %3 %4")
+                     .arg(module->type(), module->name())
+                     .arg(frame.center().x())
+                     .arg(frame.center().y());
         for (const ORVAField* const input : module->inputFields()) {
             if (input->connectedField()) {
                 lines += QStringLiteral("%1 = %2").arg(input->fullName(), input->connectedField()->fullName());
@@ -277,12 +281,11 @@ void TestNetworkView::wholeSession()
     QTRY_COMPARE(gl().zoomFactor(), 1.0F);
 
     QCOMPARE(
-        description(),
-        QStringLiteral("TestFields TestFields at 616 384\n"
-                       "TestFields TestFields1 at 392 296\n"
-                       "TestFormula TestFormula at 444 320\n"
-                       "TestSum TestSum at 304 200\n"
-                       "TestSum.input0 = TestFormula.output0"));
+        description(), QStringLiteral("TestFields TestFields at 616 384\n"
+                                      "TestFields TestFields1 at 392 296\n"
+                                      "TestFormula TestFormula at 444 320\n"
+                                      "TestSum TestSum at 304 200\n"
+                                      "TestSum.input0 = TestFormula.output0"));
 }
 
 void TestNetworkView::connectorClicksAndDrags_data()

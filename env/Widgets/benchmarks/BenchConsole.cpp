@@ -77,8 +77,9 @@ int main(int argc, char** argv)
         edit.setUndoRedoEnabled(false);
         const Result plain = measure(edit, &QPlainTextEdit::appendHtml, lineCount, linesPerTurn);
         const Result own = measureConsole(lineCount, linesPerTurn);
-        std::printf("%14d %16.0f %7.1f %10.0f %6.1f %15.2f\n", linesPerTurn, plain.milliseconds, plain.megabytes,
-                    own.milliseconds, own.megabytes, own.milliseconds / plain.milliseconds);
+        std::printf(
+            "%14d %16.0f %7.1f %10.0f %6.1f %15.2f\n", linesPerTurn, plain.milliseconds, plain.megabytes,
+            own.milliseconds, own.megabytes, own.milliseconds / plain.milliseconds);
     }
     std::printf("console after %d lines: %.1f MB\n", 5 * lineCount, measureConsole(5 * lineCount, 1000).megabytes);
     ORVADiagnosis::cleanup();

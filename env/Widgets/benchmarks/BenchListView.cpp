@@ -21,7 +21,8 @@ constexpr int runs = 5;
 QStringList textsOf(int row)
 {
     const int shuffled = int((row * 7919LL) % 100003);
-    return {QStringLiteral("Image %1").arg(shuffled), QString::number(row), QStringLiteral("CT Thorax"),
+    return {
+        QStringLiteral("Image %1").arg(shuffled), QString::number(row), QStringLiteral("CT Thorax"),
         QStringLiteral("%1.%2 mm").arg(row % 7).arg(row % 10)};
 }
 
@@ -70,11 +71,14 @@ Result measureTreeWidget(const std::vector<QStringList>& rows)
 {
     QTreeWidget tree;
     tree.setColumnCount(columnCount);
-    return measure(&tree, [&] {
-        for (const QStringList& texts : rows) {
-            new QTreeWidgetItem(&tree, texts);
-        }
-    }, [&] { tree.sortItems(0, Qt::AscendingOrder); });
+    return measure(
+        &tree,
+        [&] {
+            for (const QStringList& texts : rows) {
+                new QTreeWidgetItem(&tree, texts);
+            }
+        },
+        [&] { tree.sortItems(0, Qt::AscendingOrder); });
 }
 
 void addPlain(Q3ListView* list, const QStringList& texts)
@@ -95,25 +99,28 @@ Result measureListView(const std::vector<QStringList>& rows, void (*add)(Q3ListV
     for (int column = 0; column < columnCount; ++column) {
         list.addColumn(QString::number(column + 1));
     }
-    return measure(&list, [&] {
-        for (const QStringList& texts : rows) {
-            add(&list, texts);
-        }
-    }, [&] { list.setSorting(0); });
+    return measure(
+        &list,
+        [&] {
+            for (const QStringList& texts : rows) {
+                add(&list, texts);
+            }
+        },
+        [&] { list.setSorting(0); });
 }
 
 Result median(std::vector<Result> results)
 {
     Result middle;
     for (double Result::*value : {&Result::fill, &Result::sort, &Result::scroll, &Result::megabytes}) {
-        std::sort(results.begin(), results.end(),
-            [value](const Result& a, const Result& b) { return a.*value < b.*value; });
+        std::sort(
+            results.begin(), results.end(), [value](const Result& a, const Result& b) { return a.*value < b.*value; });
         middle.*value = results[results.size() / 2].*value;
     }
     return middle;
 }
 
-}
+} // namespace
 
 int main(int argc, char** argv)
 {
@@ -136,8 +143,9 @@ int main(int argc, char** argv)
         const Result rich = median(richLists);
         std::printf("%6d rows        QTreeWidget  Q3ListView  ratio  rich items  ratio\n", count);
         const auto print = [&](const char* name, double Result::*value) {
-            std::printf("%-18s %11.1f %11.1f %6.2f %11.1f %6.2f\n", name, tree.*value, list.*value,
-                list.*value / tree.*value, rich.*value, rich.*value / tree.*value);
+            std::printf(
+                "%-18s %11.1f %11.1f %6.2f %11.1f %6.2f\n", name, tree.*value, list.*value, list.*value / tree.*value,
+                rich.*value, rich.*value / tree.*value);
         };
         print("fill [ms]", &Result::fill);
         print("sort [ms]", &Result::sort);

@@ -121,9 +121,9 @@ Q3ListView* newListView(const char* name, const QStringList& columns)
 WidgetGallery::WidgetGallery() : _pages(new QTabWidget(this)), _told(new QLabel("Try something.", this))
 {
     setWindowTitle("Orvane's widgets");
-    const std::pair<const char*, QWidget*> pages[] = {
-        {"Text", textPage()},   {"Workspace", workspacePage()}, {"Values", valuesPage()},
-        {"Lists", listsPage()}, {"Pictures", picturesPage()},   {"Windows", windowsPage()}};
+    const std::pair<const char*, QWidget*> pages[] = {{"Text", textPage()},         {"Workspace", workspacePage()},
+                                                      {"Values", valuesPage()},     {"Lists", listsPage()},
+                                                      {"Pictures", picturesPage()}, {"Windows", windowsPage()}};
     for (const auto& [title, page] : pages) {
         page->layout()->setContentsMargins(8, 8, 8, 8);
         _pages->addTab(page, title);
@@ -153,8 +153,9 @@ QString WidgetGallery::lastTold() const
 
 QWidget* WidgetGallery::textPage()
 {
-    auto* const label = named("label", new ORVAActiveLabel(
-        "An active label with a <a href='usercmd:reload'>command</a> in its <b>text</b>.", nullptr));
+    auto* const label = named(
+        "label", new ORVAActiveLabel(
+                     "An active label with a <a href='usercmd:reload'>command</a> in its <b>text</b>.", nullptr));
     label->setPalette(palette());
     label->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     connect(label, &ORVAActiveLabel::commandClicked, this, [this](const QString& text) { tell("command " + text); });
@@ -253,8 +254,9 @@ QWidget* WidgetGallery::valuesPage()
         label->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Minimum);
         return label;
     };
-    return row({group, rotated("From bottom to top", ORVARotatedLabel::BottomToTop),
-                intervalSlider("upright", Qt::Vertical), rotated("From top to bottom", ORVARotatedLabel::TopToBottom)});
+    return row(
+        {group, rotated("From bottom to top", ORVARotatedLabel::BottomToTop), intervalSlider("upright", Qt::Vertical),
+         rotated("From top to bottom", ORVARotatedLabel::TopToBottom)});
 }
 
 QWidget* WidgetGallery::listsPage()

@@ -34,12 +34,20 @@ void TestActiveText::linksOpenOnlyWhatTheyMay_data()
     QTest::addColumn<QString>("opened");
     QTest::addColumn<QString>("warning");
     const QString file = _environment.write("Notes: 1.txt", "text");
-    QTest::newRow("file and line") << "orva_edit://" + file + "$7" << "file://" + file << "";
+    QTest::newRow("file and line") << "orva_edit://" + file + "$7"
+                                   << "file://" + file << "";
     QTest::newRow("external file") << "extfile://" + file << "file://" + file << "";
-    QTest::newRow("address") << "mailto:a@b.example" << "mailto:a@b.example" << "";
-    QTest::newRow("unknown command") << "orva_format:" + file << "" << "not a command";
-    QTest::newRow("missing file") << "orva_open:/no/page.html" << "" << "File does not exist: /no/page.html";
-    QTest::newRow("command on an address") << "orva_open:mailto:a@b.example" << "" << "File does not exist";
+    QTest::newRow("address") << "mailto:a@b.example"
+                             << "mailto:a@b.example"
+                             << "";
+    QTest::newRow("unknown command") << "orva_format:" + file << ""
+                                     << "not a command";
+    QTest::newRow("missing file") << "orva_open:/no/page.html"
+                                  << ""
+                                  << "File does not exist: /no/page.html";
+    QTest::newRow("command on an address") << "orva_open:mailto:a@b.example"
+                                           << ""
+                                           << "File does not exist";
 }
 
 void TestActiveText::linksOpenOnlyWhatTheyMay()
@@ -69,10 +77,10 @@ void TestActiveText::findBarWalksThroughTheMatches()
         const bool isWrapped = tool.findChild<QLabel*>()->isVisible();
         return QString::number(cursor.selectionStart()) + cursor.selectedText() + (isWrapped ? " wrapped" : "");
     };
-    const std::pair<Qt::Key, const char*> steps[] = {
-        {Qt::Key_T, "0t"},         {Qt::Key_W, "4Tw"},        {Qt::Key_O, "4Two"},
-        {Qt::Key_Return, "12two"}, {Qt::Key_Return, "20two"}, {Qt::Key_Return, "4Two wrapped"},
-        {Qt::Key_X, "4"},          {Qt::Key_Backspace, "4Two"}};
+    const std::pair<Qt::Key, const char*> steps[] = {{Qt::Key_T, "0t"},         {Qt::Key_W, "4Tw"},
+                                                     {Qt::Key_O, "4Two"},       {Qt::Key_Return, "12two"},
+                                                     {Qt::Key_Return, "20two"}, {Qt::Key_Return, "4Two wrapped"},
+                                                     {Qt::Key_X, "4"},          {Qt::Key_Backspace, "4Two"}};
     for (const auto& [key, expected] : steps) {
         QTest::keyClick(tool.lineEdit(), key);
         QCOMPARE(match(), expected);

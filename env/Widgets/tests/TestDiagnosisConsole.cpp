@@ -104,12 +104,23 @@ void TestDiagnosisConsole::commandsWorkOnTheText_data()
         const auto row = [inMenu](char key) -> QTestData& {
             return QTest::addRow("%c %d", key, inMenu) << key << inMenu;
         };
-        row('a') << "one two" << "one two" << (inMenu ? "one two" : "old");
-        row('n') << "one two" << "" << "old";
-        row('c') << "one two" << "two" << "two";
-        row('u') << "one " << "" << "two";
-        row('D') << "one " << "" << "old";
-        row('l') << "" << "" << "old";
+        row('a') << "one two"
+                 << "one two" << (inMenu ? "one two" : "old");
+        row('n') << "one two"
+                 << ""
+                 << "old";
+        row('c') << "one two"
+                 << "two"
+                 << "two";
+        row('u') << "one "
+                 << ""
+                 << "two";
+        row('D') << "one "
+                 << ""
+                 << "old";
+        row('l') << ""
+                 << ""
+                 << "old";
     }
 }
 
@@ -167,7 +178,8 @@ void TestDiagnosisConsole::textSurvivesAFile()
     QCOMPARE(loaded.document()->firstBlock().begin().fragment().charFormat().foreground().color(), QColor(Qt::red));
 
     file.resize(0);
-    file.write("<b>Gr\xf6\xdf" "e</b>");
+    file.write("<b>Gr\xf6\xdf"
+               "e</b>");
     file.close();
     QVERIFY(loaded.loadText(file.fileName()));
     QCOMPARE(loaded.toPlainText(), "Größe");

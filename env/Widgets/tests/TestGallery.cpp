@@ -20,8 +20,8 @@
 #include <QTabWidget>
 #include <QTextEdit>
 #include <QToolButton>
-#include <QWindow>
 #include <QtTest>
+#include <QWindow>
 
 /// The gallery under the X server's mouse and keys. With ORVANE_PICTURES set, it leaves pictures in that folder.
 class TestGallery : public QObject

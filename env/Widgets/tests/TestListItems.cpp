@@ -5,8 +5,8 @@
 
 #include <QJSEngine>
 #include <QLineEdit>
-#include <QScrollBar>
 #include <QPainter>
+#include <QScrollBar>
 #include <QtTest>
 
 /// A long list of rich items that a script can fill.

@@ -22,14 +22,21 @@ void TestProcessConsole::showsWhatHappened_data()
     QTest::addColumn<QString>("program");
     QTest::addColumn<QString>("script");
     QTest::addColumn<QString>("text");
-    QTest::newRow("input, last line, exit code")
-        << "sh" << "cat; exit 3" << "one\n\n<b>two\nFinished, exit status 0, exit code 3";
-    QTest::newRow("standard error")
-        << "sh" << "cat >&2" << "stderr: one\nstderr: \nstderr: <b>two\nFinished, exit status 0, exit code 0";
-    QTest::newRow("a line in two pieces")
-        << "sh" << "read a; printf ha; sleep 0.1; echo lf" << "half\nFinished, exit status 0, exit code 0";
-    QTest::newRow("crash") << "sh" << "read a; kill -9 $$" << "error launching process: 1\nFinished, exit status 1";
-    QTest::newRow("no such program") << "/no/such/program" << "" << "error launching process: 0";
+    QTest::newRow("input, last line, exit code") << "sh"
+                                                 << "cat; exit 3"
+                                                 << "one\n\n<b>two\nFinished, exit status 0, exit code 3";
+    QTest::newRow("standard error") << "sh"
+                                    << "cat >&2"
+                                    << "stderr: one\nstderr: \nstderr: <b>two\nFinished, exit status 0, exit code 0";
+    QTest::newRow("a line in two pieces") << "sh"
+                                          << "read a; printf ha; sleep 0.1; echo lf"
+                                          << "half\nFinished, exit status 0, exit code 0";
+    QTest::newRow("crash") << "sh"
+                           << "read a; kill -9 $$"
+                           << "error launching process: 1\nFinished, exit status 1";
+    QTest::newRow("no such program") << "/no/such/program"
+                                     << ""
+                                     << "error launching process: 0";
 }
 
 void TestProcessConsole::showsWhatHappened()

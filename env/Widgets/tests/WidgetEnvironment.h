@@ -1,9 +1,9 @@
 #pragma once
 
+#include "kxErrorOutput.h"
 #include "ORVAGlobalResources.h"
 #include "PreferencesEnvironment.h"
 #include "TestFolders.h"
-#include "kxErrorOutput.h"
 
 /// What the widgets need of the program: preferences, diagnosis and the images of the build.
 class WidgetEnvironment : public PreferencesEnvironment

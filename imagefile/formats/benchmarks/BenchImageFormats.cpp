@@ -18,8 +18,9 @@ namespace {
 
 void require(bool isTrue, const std::string& what)
 {
-    if (isTrue)
+    if (isTrue) {
         return;
+    }
     std::fprintf(stderr, "failed: %s\n", what.c_str());
     std::exit(1);
 }
@@ -28,8 +29,8 @@ template <class Ours, class Theirs>
 void compare(const std::string& title, int rounds, const Ours& ours, const Theirs& theirs)
 {
     const auto [mine, reference] = secondsOf(rounds, ours, theirs);
-    std::printf("%-58s %9.3f ms, by hand %9.3f ms, ratio %.2f\n", title.c_str(), mine * 1e3, reference * 1e3,
-                mine / reference);
+    std::printf(
+        "%-58s %9.3f ms, by hand %9.3f ms, ratio %.2f\n", title.c_str(), mine * 1e3, reference * 1e3, mine / reference);
 }
 
 void readWhole(const std::string& name, std::vector<unsigned char>& samples)
@@ -43,8 +44,9 @@ void compareTiff(const char* title, const TiffByHand& tiff, const std::vector<un
 {
     const std::string name = scratchFile("image.tif");
     std::vector<unsigned char> pixels(tiff.bytes()), samples(pixels.size());
-    for (size_t i = 0; i < pixels.size(); ++i)
+    for (size_t i = 0; i < pixels.size(); ++i) {
         pixels[i] = real[i % real.size()];
+    }
     require(tiff.write(name, pixels.data()), name);
     readWhole(name, samples);
     require(samples == pixels, title);
@@ -58,16 +60,19 @@ void readFramesByHand(const std::string& name, std::vector<unsigned char>& sampl
     DcmFileFormat file;
     DcmElement* pixels = nullptr;
     Uint32 size = 0, fragment = 0;
-    require(file.loadFile(name.c_str()).good() && file.getDataset()->findAndGetElement(DCM_PixelData, pixels).good()
-                && pixels->getUncompressedFrameSize(file.getDataset(), size).good(), name);
+    require(
+        file.loadFile(name.c_str()).good() && file.getDataset()->findAndGetElement(DCM_PixelData, pixels).good() &&
+            pixels->getUncompressedFrameSize(file.getDataset(), size).good(),
+        name);
     DcmFileCache cache;
     OFString colors;
-    for (Uint32 frame = 0; frame < samples.size() / size; ++frame)
+    for (Uint32 frame = 0; frame < samples.size() / size; ++frame) {
         require(
             pixels
                 ->getUncompressedFrame(file.getDataset(), frame, fragment, &samples[frame * size], size, colors, &cache)
                 .good(),
             name);
+    }
 }
 
 void compareDicom(const std::string& folder, const char* file)
@@ -82,18 +87,22 @@ void compareDicom(const std::string& folder, const char* file)
 void compareChoosing(const std::string& folder, const char* series)
 {
     std::vector<std::string> names;
-    for (const auto& entry : std::filesystem::directory_iterator(folder + '/' + series))
-        if (entry.path().extension() == ".dcm")
+    for (const auto& entry : std::filesystem::directory_iterator(folder + '/' + series)) {
+        if (entry.path().extension() == ".dcm") {
             names.push_back(entry.path());
+        }
+    }
     const auto forThousand = [&](auto open) {
         return [&names, open] {
-            for (size_t i = 0; i < 1000; ++i)
+            for (size_t i = 0; i < 1000; ++i) {
                 require(open(names[i % names.size()]), names[i % names.size()]);
+            }
         };
     };
-    compare(std::string("choosing the reader for 1000 files of ") + series, 7,
-            forThousand([](const std::string& name) { return OpenImage(name).result == 0; }),
-            forThousand([](const std::string& name) { return DcmFileFormat().loadFile(name.c_str()).good(); }));
+    compare(
+        std::string("choosing the reader for 1000 files of ") + series, 7,
+        forThousand([](const std::string& name) { return OpenImage(name).result == 0; }),
+        forThousand([](const std::string& name) { return DcmFileFormat().loadFile(name.c_str()).good(); }));
 }
 
 void compareAddingTags()
@@ -101,15 +110,17 @@ void compareAddingTags()
     const auto addEntries = [] {
         Basalthandle set = nullptr;
         BasaltnewImageParset(&set);
-        for (int i = 0; i < 2000; ++i)
+        for (int i = 0; i < 2000; ++i) {
             require(
                 BasaltaddImageTagEntry(set, 0x00091000 + i, 4, kBasalttagText, 8, 'L' | 'O' << 8, "text") == 0, "tag");
+        }
         BasaltdeleteImageParset(set);
     };
     const auto insertElements = [] {
         DcmDataset set;
-        for (int i = 0; i < 2000; ++i)
+        for (int i = 0; i < 2000; ++i) {
             require(set.putAndInsertString(DcmTag(0x0009, Uint16(0x1000 + i), EVR_LO), "text").good(), "element");
+        }
     };
     compare("adding 2000 tags", 25, addEntries, insertElements);
 }
@@ -131,9 +142,11 @@ int main(int argc, char** argv)
     compareTiff("500 x 500 x 100, 16 bits, tiles, PackBits", {500, 500, 100, 1, 2, 128, COMPRESSION_PACKBITS}, real);
     compareTiff("3000 x 3000, RGB, strips", {3000, 3000, 1, 3, 1, 0}, real);
     compareTiff("3000 x 3000, RGB, planar strips", {3000, 3000, 1, 3, 1, 0, COMPRESSION_NONE, true}, real);
-    for (const char* file : {"ct-gantry-tilt/14.dcm", "encodings/MR2_UNCR.dcm", "encodings/US1_UNCI.dcm",
-                             "encodings/emri_small_RLE.dcm", "encodings/JPEG-LL.dcm", "encodings/JLSL_RGB_ILV0.dcm"})
+    for (const char* file :
+         {"ct-gantry-tilt/14.dcm", "encodings/MR2_UNCR.dcm", "encodings/US1_UNCI.dcm", "encodings/emri_small_RLE.dcm",
+          "encodings/JPEG-LL.dcm", "encodings/JLSL_RGB_ILV0.dcm"}) {
         compareDicom(folder, file);
+    }
     compareChoosing(folder, "ct-gantry-tilt");
     compareChoosing(folder, "mr-time-series");
     compareAddingTags();

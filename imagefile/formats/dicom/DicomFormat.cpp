@@ -38,25 +38,29 @@ public:
     int getTagName(int tag, const char** name) const override
     {
         const Entry entry(DcmTagKey(Uint16(uint32_t(tag) >> 16), Uint16(tag)));
-        if (!entry.found)
+        if (!entry.found) {
             return kBasalterrTagNotFound;
+        }
         *name = entry.found->getTagName();
         return 0;
     }
     int getTagByName(const char* name, int* tag) const override
     {
         DcmTag found;
-        if (DcmTag::findTagFromName(name, found).bad())
+        if (DcmTag::findTagFromName(name, found).bad()) {
             return kBasalterrTagNotFound;
-        if (tag)
+        }
+        if (tag) {
             *tag = int(uint32_t(found.getGTag()) << 16 | found.getETag());
+        }
         return 0;
     }
     int getDefaultTagType(int tag, int* type, int* bits, int* moduleValue, int* formatType) const override
     {
         const Entry entry(DcmTagKey(Uint16(uint32_t(tag) >> 16), Uint16(tag)));
-        if (!entry.found)
+        if (!entry.found) {
             return kBasalterrTagNotFound;
+        }
         const DicomTags::Type found = DicomTags::typeOf(entry.found->getEVR());
         *type = found.type;
         *bits = found.bits;
@@ -79,4 +83,4 @@ private:
 
 DicomFormat dicomFormat;
 
-}
+} // namespace

@@ -12,11 +12,12 @@ namespace {
 bool areSegmentsInside(DcmElement& fragment, DcmFileCache& cache)
 {
     Uint32 header[16];
-    if (fragment.getLengthField() < sizeof header || fragment.getPartialValue(header, 0, sizeof header, &cache).bad())
+    if (fragment.getLengthField() < sizeof header || fragment.getPartialValue(header, 0, sizeof header, &cache).bad()) {
         return false;
+    }
     const Uint32 count = header[0];
-    return count >= 1 && count <= 15 && std::is_sorted(header + 1, header + 1 + count)
-        && header[count] <= fragment.getLengthField();
+    return count >= 1 && count <= 15 && std::is_sorted(header + 1, header + 1 + count) &&
+           header[count] <= fragment.getLengthField();
 }
 
 /// On its way through the markers to the frame header, DCMTK never gets past the one for temporary use.
@@ -24,12 +25,14 @@ bool hasTemporaryMarker(DcmElement& fragment, DcmFileCache& cache)
 {
     for (uint64_t at = 0; at + 4 < fragment.getLengthField();) {
         Uint8 bytes[4];
-        if (fragment.getPartialValue(bytes, Uint32(at), sizeof bytes, &cache).bad() || bytes[0] != 0xff)
+        if (fragment.getPartialValue(bytes, Uint32(at), sizeof bytes, &cache).bad() || bytes[0] != 0xff) {
             return false;
+        }
         const int marker = bytes[1];
         const bool isFrameHeader = marker >> 4 == 0xc && marker != 0xc4 && marker != 0xc8 && marker != 0xcc;
-        if (marker <= 0x01 || isFrameHeader)
+        if (marker <= 0x01 || isFrameHeader) {
             return marker == 0x01;
+        }
         const bool hasLength = marker >= 0xc0 && (marker < 0xd0 || marker > 0xd9);
         at += marker == 0xff ? 1 : hasLength ? 2 + (bytes[2] << 8 | bytes[3]) : 2;
     }
@@ -40,8 +43,9 @@ bool hasTemporaryMarker(DcmElement& fragment, DcmFileCache& cache)
 DcmPixelSequence* of(DcmElement& pixels)
 {
     DcmPixelData* const data = dynamic_cast<DcmPixelData*>(&pixels);
-    if (!data)
+    if (!data) {
         return nullptr;
+    }
     E_TransferSyntax syntax = EXS_Unknown;
     const DcmRepresentationParameter* parameter = nullptr;
     DcmPixelSequence* fragments = nullptr;
@@ -60,10 +64,12 @@ bool areSafe(DcmPixelSequence& fragments, E_TransferSyntax syntax, DcmFileCache&
     DcmObject* item = fragments.nextInContainer(nullptr); // the table of offsets
     while ((item = fragments.nextInContainer(item))) {
         DcmElement& fragment = static_cast<DcmElement&>(*item);
-        if (syntax == EXS_RLELossless && !areSegmentsInside(fragment, cache))
+        if (syntax == EXS_RLELossless && !areSegmentsInside(fragment, cache)) {
             return false;
-        if (hasMarkers && hasTemporaryMarker(fragment, cache))
+        }
+        if (hasMarkers && hasTemporaryMarker(fragment, cache)) {
             return false;
+        }
     }
     return true;
 }

@@ -35,10 +35,12 @@ bool DicomModule::isDicom()
     unsigned char start[132];
     int count = 0;
     getFileHandle()->read(start, sizeof start, &count);
-    if (count == sizeof start && std::memcmp(start + 128, "DICM", 4) == 0)
+    if (count == sizeof start && std::memcmp(start + 128, "DICM", 4) == 0) {
         return true;
-    if (count < 12)
+    }
+    if (count < 12) {
         return false;
+    }
     const bool isBigEndian = start[0] == 0;
     const int group = start[isBigEndian];
     const bool isFirstElement = start[!isBigEndian] == 0 && (group == 2 || group == 8);
@@ -49,43 +51,52 @@ bool DicomModule::isDicom()
 int DicomModule::readHeader()
 {
     BasaltfileHandleBase& handle = *getFileHandle();
-    if (!isDicom())
+    if (!isDicom()) {
         return kBasalterrUnknownFormat;
+    }
     int64_t size = 0;
-    if (const int error = handle.getSize(&size))
+    if (const int error = handle.getSize(&size)) {
         return error;
+    }
     _file = std::make_unique<DcmFileFormat>();
     const OFCondition condition = parseDicom(std::make_shared<HandleInput>(handle, size), *_file);
-    if (condition.bad() && !handle.good())
+    if (condition.bad() && !handle.good()) {
         return kBasalterrReadFailure;
-    if (condition.bad())
+    }
+    if (condition.bad()) {
         return isCutShort(condition) ? kBasalterrEndOfFile : kBasalterrBadImageFormat;
+    }
     _isSigned = hasSignedPixels(*_file->getDataset());
 
     _imageError = _pixels.describe(*_file->getDataset());
-    if (!_imageError)
+    if (!_imageError) {
         _imageError = _pixels.writeTo(getImageParset());
+    }
     // Before anybody makes room for what the header promises.
-    if (!_imageError)
+    if (!_imageError) {
         _imageError = _pixels.check();
+    }
     return getFormatFlags() & (kBasaltfmtFlagNoImage | kBasaltfmtFlagHeaderOnly) ? 0 : _imageError;
 }
 
 int DicomModule::getReadBlockLayout(bool /*isRandom*/, int* blockSize, int* strides, int* /*order*/)
 {
-    if (_imageError)
+    if (_imageError) {
         return _imageError;
+    }
     int dimensions = 0;
-    if (const int error = BasaltgetImageDim(getImageParset(), &dimensions))
+    if (const int error = BasaltgetImageDim(getImageParset(), &dimensions)) {
         return error;
+    }
     const int sample = _pixels.sampleSize();
     const int pixel = _pixels.isPlanar() ? sample : sample * _pixels.planes();
     blockSize[0] = _pixels.width();
     blockSize[1] = _pixels.height();
     strides[0] = pixel;
     strides[1] = pixel * _pixels.width();
-    if (dimensions == 3)
+    if (dimensions == 3) {
         blockSize[2] = 1;
+    }
     blockSize[dimensions] = _pixels.planes();
     strides[dimensions] = _pixels.isPlanar() ? strides[1] * _pixels.height() : sample;
     return 0;
@@ -100,20 +111,23 @@ BasalttagDirEntry DicomModule::entryOf(DcmElement& element) const
 {
     const DicomTags::Type type = DicomTags::typeOf(representationOf(element, _isSigned));
     BasalttagDirEntry entry{DicomTags::idOf(element), 0, type.type, type.bits, 0, type.formatType, nullptr};
-    if (element.ident() == EVR_SQ)
+    if (element.ident() == EVR_SQ) {
         entry.moduleValue = int(static_cast<DcmSequenceOfItems&>(element).card());
-    else if (element.getLengthField() <= INT32_MAX)
+    } else if (element.getLengthField() <= INT32_MAX) {
         entry.count = int(element.getLengthField() / Uint32(type.bits / 8));
+    }
     return entry;
 }
 
 int DicomModule::getTagList(const BasaltrootPath* path, int capacity, int* count, int* tags, int /*flag*/)
 {
     const std::vector<DcmElement*> elements = DicomTags::elementsOf(DicomTags::itemsOf(*_file, path));
-    for (int i = 0; tags && i < std::min(capacity, int(elements.size())); ++i)
+    for (int i = 0; tags && i < std::min(capacity, int(elements.size())); ++i) {
         tags[i] = DicomTags::idOf(*elements[size_t(i)]);
-    if (count)
+    }
+    if (count) {
         *count = int(elements.size());
+    }
     return 0;
 }
 
@@ -121,51 +135,62 @@ int DicomModule::getTagSize(
     const BasaltrootPath* path, int tag, int* count, int* type, int* bits, int* moduleValue, int* formatType)
 {
     DcmElement* const element = DicomTags::find(DicomTags::itemsOf(*_file, path), tag);
-    if (!element)
+    if (!element) {
         return kBasalterrTagNotFound;
+    }
     BasalttagDirEntry entry = entryOf(*element);
     std::string text;
-    if (entry.type == kBasalttagText && DicomTags::readValue(*element, text))
+    if (entry.type == kBasalttagText && DicomTags::readValue(*element, text)) {
         entry.count = int(text.size());
+    }
     int* const targets[] = {count, type, bits, moduleValue, formatType};
     const int values[] = {entry.count, entry.type, entry.bits, entry.moduleValue, entry.formatType};
-    for (int i = 0; i < 5; ++i)
-        if (targets[i])
+    for (int i = 0; i < 5; ++i) {
+        if (targets[i]) {
             *targets[i] = values[i];
+        }
+    }
     return 0;
 }
 
 int DicomModule::getTagData(const BasaltrootPath* path, int tag, int size, int* done, void* buffer)
 {
     DcmElement* const element = DicomTags::find(DicomTags::itemsOf(*_file, path), tag);
-    if (!element)
+    if (!element) {
         return kBasalterrTagNotFound;
-    if (element->getLengthField() > INT32_MAX && element->getLengthField() != DCM_UndefinedLength)
+    }
+    if (element->getLengthField() > INT32_MAX && element->getLengthField() != DCM_UndefinedLength) {
         return kBasalterrBadTagSize;
+    }
     std::string value;
-    if (!DicomTags::readValue(*element, value))
+    if (!DicomTags::readValue(*element, value)) {
         return kBasalterrTagDataNotAvailable;
+    }
     const size_t copied = std::min(value.size(), size_t(std::max(size, 0)));
     std::memcpy(buffer, value.data(), copied);
-    if (done)
+    if (done) {
         *done = int(copied);
+    }
     return 0;
 }
 
 int DicomModule::readTagDirEntries(const BasaltrootPath* path, int capacity, int* count, BasalttagDirEntry* entries)
 {
     const std::vector<DcmItem*> items = DicomTags::itemsOf(*_file, path);
-    if (items.empty())
+    if (items.empty()) {
         return kBasalterrTagNotFound;
+    }
     const std::vector<DcmElement*> elements = DicomTags::elementsOf(items);
-    if (count)
+    if (count) {
         *count = int(elements.size());
+    }
     for (int i = 0; entries && i < std::min(capacity, int(elements.size())); ++i) {
         DcmElement& element = *elements[size_t(i)];
         entries[i] = entryOf(element);
         std::string value;
-        if (element.getLengthField() > maxValueInDirectory || !DicomTags::readValue(element, value))
+        if (element.getLengthField() > maxValueInDirectory || !DicomTags::readValue(element, value)) {
             continue;
+        }
         _values.push_back(std::move(value));
         entries[i].count = int(_values.back().size() / size_t(entries[i].bits / 8));
         entries[i].data = &_values.back()[0];

@@ -22,7 +22,8 @@ public:
     int endRead() override { return 0; }
 
     int getTagList(const BasaltrootPath* path, int capacity, int* count, int* tags, int flag) override;
-    int getTagSize(const BasaltrootPath* path, int tag, int* count, int* type, int* bits, int* moduleValue,
+    int getTagSize(
+        const BasaltrootPath* path, int tag, int* count, int* type, int* bits, int* moduleValue,
         int* formatType) override;
     int getTagData(const BasaltrootPath* path, int tag, int size, int* done, void* buffer) override;
     int readTagDirEntries(const BasaltrootPath* path, int capacity, int* count, BasalttagDirEntry* entries) override;

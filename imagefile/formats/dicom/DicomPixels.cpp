@@ -28,13 +28,17 @@ int DicomPixels::describe(DcmDataset& dataSet)
     Sint32 frames = 0;
     _hasFrames = dataSet.findAndGetSint32(DCM_NumberOfFrames, frames).good() && frames > 1;
     _frames = _hasFrames ? int(frames) : 1;
-    for (const DcmTagKey& key : {DCM_PixelData, DCM_FloatPixelData, DCM_DoubleFloatPixelData})
-        if (!_element && dataSet.findAndGetElement(key, _element).bad())
+    for (const DcmTagKey& key : {DCM_PixelData, DCM_FloatPixelData, DCM_DoubleFloatPixelData}) {
+        if (!_element && dataSet.findAndGetElement(key, _element).bad()) {
             _element = nullptr;
-    if (!_element)
+        }
+    }
+    if (!_element) {
         return kBasalterrBadImageFormat;
-    if (_width < 1 || _height < 1)
+    }
+    if (_width < 1 || _height < 1) {
         return kBasalterrBadSize;
+    }
     _fragments = DicomFragments::of(*_element);
     return describeSamples();
 }
@@ -62,13 +66,16 @@ int DicomPixels::describeSamples()
         return _planes == 1 ? 0 : int(kBasalterrTooManyPlanes);
     }
     // DCMTK makes another kind of element for a representation that pixels cannot have.
-    if (!dynamic_cast<DcmPixelData*>(_element))
+    if (!dynamic_cast<DcmPixelData*>(_element)) {
         return kBasalterrBadImageFormat;
+    }
     const bool isGrey = colors.compare(0, 10, "MONOCHROME") == 0 || colors.empty();
-    if (!isGrey && colors != "RGB")
+    if (!isGrey && colors != "RGB") {
         return describeConvertedColors(colors);
-    if (_planes != (isGrey ? 1 : 3))
+    }
+    if (_planes != (isGrey ? 1 : 3)) {
         return _planes < 3 ? kBasalterrTooFewPlanes : kBasalterrTooManyPlanes;
+    }
     _colorSpace = !isGrey ? kBasaltcolorRGB : colors == "MONOCHROME1" ? kBasaltcolorInverted : kBasaltcolorLuminance;
     if (_allocatedBits == 1 && isGrey) {
         _source = Source::Bits;
@@ -94,14 +101,18 @@ int DicomPixels::reportedDepth() const
 int DicomPixels::describeConvertedColors(const OFString& colors)
 {
     const bool isPalette = colors == "PALETTE COLOR";
-    if (!isPalette && colors.compare(0, 4, "YBR_") != 0)
+    if (!isPalette && colors.compare(0, 4, "YBR_") != 0) {
         return kBasalterrBadColorSpace;
-    if (_planes != (isPalette ? 1 : 3))
+    }
+    if (_planes != (isPalette ? 1 : 3)) {
         return _planes < 3 && !isPalette ? kBasalterrTooFewPlanes : kBasalterrTooManyPlanes;
-    if ((_allocatedBits != 8 && _allocatedBits != 16) || _bitDepth < 2)
+    }
+    if ((_allocatedBits != 8 && _allocatedBits != 16) || _bitDepth < 2) {
         return kBasalterrBadBitDepth;
-    if (colors.find("_422") != OFString_npos)
+    }
+    if (colors.find("_422") != OFString_npos) {
         _storedSamples = 2; // two pixels share their colour
+    }
     _source = Source::Converted;
     _colorSpace = kBasaltcolorRGB;
     _planes = 3;
@@ -120,49 +131,63 @@ int DicomPixels::writeTo(Basalthandle imageSet) const
 {
     int error = _hasFrames ? BasaltsetImageSize(imageSet, 3, _width, _height, _frames)
                            : BasaltsetImageSize(imageSet, 2, _width, _height);
-    if (!error)
+    if (!error) {
         error = BasaltsetImagePlanes(imageSet, _planes);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltsetImageColorSpace(imageSet, _colorSpace);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltsetImageDataType(imageSet, _dataType);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltsetImageBitDepth(imageSet, reportedDepth());
+    }
     Float64 spacing[2];
-    const bool hasSpacing = _dataSet->findAndGetFloat64(DCM_PixelSpacing, spacing[0], 0).good()
-        && _dataSet->findAndGetFloat64(DCM_PixelSpacing, spacing[1], 1).good() && spacing[0] > 0 && spacing[1] > 0;
-    if (!error && hasSpacing)
+    const bool hasSpacing = _dataSet->findAndGetFloat64(DCM_PixelSpacing, spacing[0], 0).good() &&
+                            _dataSet->findAndGetFloat64(DCM_PixelSpacing, spacing[1], 1).good() && spacing[0] > 0 &&
+                            spacing[1] > 0;
+    if (!error && hasSpacing) {
         error = BasaltsetImageVoxelSize(imageSet, 2, spacing[1], spacing[0]);
+    }
     return error;
 }
 
 int DicomPixels::check() const
 {
-    if (frameSize() > INT32_MAX - 1)
+    if (frameSize() > INT32_MAX - 1) {
         return kBasalterrBadSize;
+    }
     // Behind the table of offsets each frame has at least one fragment.
-    if (_fragments)
+    if (_fragments) {
         return uint64_t(_frames) < _fragments->card() ? 0 : int(kBasalterrBadImageFormat);
+    }
     const double bits = double(_width) * _height * _frames * _storedSamples * _allocatedBits;
     return bits <= 8.0 * _element->getLengthField() ? 0 : int(kBasalterrBadImageFormat);
 }
 
 int DicomPixels::readFrame(int frame, void* buffer)
 {
-    if (_fragments && !_areFragmentsChecked && !DicomFragments::areSafe(*_fragments, _dataSet->getOriginalXfer(), _cache))
+    if (_fragments && !_areFragmentsChecked &&
+        !DicomFragments::areSafe(*_fragments, _dataSet->getOriginalXfer(), _cache)) {
         return kBasalterrBadImageFormat;
+    }
     _areFragmentsChecked = true;
     switch (_source) {
-    case Source::Stored: return readStored(frame, buffer);
-    case Source::Bits: return readBits(frame, static_cast<unsigned char*>(buffer));
-    case Source::Converted: return readConverted(frame, buffer);
+    case Source::Stored:
+        return readStored(frame, buffer);
+    case Source::Bits:
+        return readBits(frame, static_cast<unsigned char*>(buffer));
+    case Source::Converted:
+        return readConverted(frame, buffer);
     case Source::Numbers: {
         const Uint32 size = Uint32(frameSize());
         return _element->getPartialValue(buffer, Uint32(frame) * size, size, &_cache).good()
                    ? 0
                    : int(kBasalterrBadImageFormat);
     }
-    case Source::None: break;
+    case Source::None:
+        break;
     }
     return kBasalterrBadImageFormat;
 }
@@ -174,40 +199,47 @@ int DicomPixels::readStored(int frame, void* buffer)
     std::vector<char> padded(size % 2 ? size + 1 : 0);
     void* const target = padded.empty() ? buffer : padded.data();
     OFString colors;
-    if (frame != _nextFrame)
+    if (frame != _nextFrame) {
         _nextFragment = 0;
+    }
     _nextFrame = frame + 1;
     DcmPixelData& pixels = static_cast<DcmPixelData&>(*_element);
-    const OFCondition condition = pixels.getUncompressedFrame(
-        _dataSet, Uint32(frame), _nextFragment, target, size + size % 2, colors, &_cache);
-    if (condition.bad())
+    const OFCondition condition =
+        pixels.getUncompressedFrame(_dataSet, Uint32(frame), _nextFragment, target, size + size % 2, colors, &_cache);
+    if (condition.bad()) {
         return kBasalterrBadImageFormat;
-    if (!padded.empty())
+    }
+    if (!padded.empty()) {
         std::memcpy(buffer, padded.data(), size);
-    if (_bitDepth == _allocatedBits)
+    }
+    if (_bitDepth == _allocatedBits) {
         return 0;
+    }
     const int64_t count = frameSize() / _sampleSize;
-    if (_sampleSize == 1)
+    if (_sampleSize == 1) {
         dropForeignBits(static_cast<uint8_t*>(buffer), count);
-    else if (_sampleSize == 2)
+    } else if (_sampleSize == 2) {
         dropForeignBits(static_cast<uint16_t*>(buffer), count);
-    else
+    } else {
         dropForeignBits(static_cast<uint32_t*>(buffer), count);
+    }
     return 0;
 }
 
 /// Bits beside those of the sample may hold anything, such as an overlay.
-template <class T>
-void DicomPixels::dropForeignBits(T* samples, int64_t count) const
+template <class T> void DicomPixels::dropForeignBits(T* samples, int64_t count) const
 {
     const int lowest = _lowestBit;
-    if (lowest > 0)
-        for (int64_t i = 0; i < count; ++i)
+    if (lowest > 0) {
+        for (int64_t i = 0; i < count; ++i) {
             samples[i] = T(samples[i] >> lowest);
+        }
+    }
     const T mask = T((uint64_t(1) << _bitDepth) - 1);
     const T sign = T(_dataType == kBasaltdataSigned ? uint64_t(1) << (_bitDepth - 1) : 0);
-    for (int64_t i = 0; i < count; ++i)
+    for (int64_t i = 0; i < count; ++i) {
         samples[i] = T(((samples[i] & mask) ^ sign) - sign);
+    }
 }
 
 /// Frames follow one another without a gap, the lowest bit of a byte first.
@@ -217,8 +249,9 @@ int DicomPixels::readBits(int frame, unsigned char* buffer)
     const int64_t first = count * frame;
     const Uint32 start = Uint32(first / 8);
     std::vector<unsigned char> bytes(size_t((first + count + 7) / 8 - start));
-    if (_fragments || _element->getPartialValue(bytes.data(), start, Uint32(bytes.size()), &_cache).bad())
+    if (_fragments || _element->getPartialValue(bytes.data(), start, Uint32(bytes.size()), &_cache).bad()) {
         return kBasalterrBadImageFormat;
+    }
     for (int64_t i = 0; i < count; ++i) {
         const int64_t bit = first % 8 + i;
         buffer[i] = bytes[size_t(bit / 8)] >> (bit % 8) & 1;
@@ -230,8 +263,8 @@ int DicomPixels::readConverted(int frame, void* buffer)
 {
     DicomImage image(
         _dataSet, _dataSet->getOriginalXfer(), CIF_UsePartialAccessToPixelData, static_cast<unsigned long>(frame), 1);
-    const bool isRead = image.getStatus() == EIS_Normal && int(image.getWidth()) == _width
-                        && int(image.getHeight()) == _height
-                        && image.getOutputData(buffer, static_cast<unsigned long>(frameSize()), _bitDepth);
+    const bool isRead = image.getStatus() == EIS_Normal && int(image.getWidth()) == _width &&
+                        int(image.getHeight()) == _height &&
+                        image.getOutputData(buffer, static_cast<unsigned long>(frameSize()), _bitDepth);
     return isRead ? 0 : int(kBasalterrBadImageFormat);
 }

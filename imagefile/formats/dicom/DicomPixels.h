@@ -39,8 +39,7 @@ private:
     int readStored(int frame, void* buffer);
     int readBits(int frame, unsigned char* buffer);
     int readConverted(int frame, void* buffer);
-    template <class T>
-    void dropForeignBits(T* samples, int64_t count) const;
+    template <class T> void dropForeignBits(T* samples, int64_t count) const;
 
     DcmDataset* _dataSet = nullptr;
     DcmElement* _element = nullptr;

@@ -36,4 +36,4 @@ DcmElement* find(const std::vector<DcmItem*>& items, int id);
 /// The stored bytes with numbers in the machine's order and texts without padding. False when they cannot be had.
 bool readValue(DcmElement& element, std::string& bytes);
 
-}
+} // namespace DicomTags

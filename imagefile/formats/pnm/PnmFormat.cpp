@@ -21,27 +21,37 @@ public:
     {
         int dimensions = 0, colorSpace = 0, dataType = 0, bitDepth = 0;
         int error = BasaltgetImageSize(getImageParset(), 2, &dimensions, &_width, &_height);
-        if (!error && dimensions != 2)
+        if (!error && dimensions != 2) {
             error = kBasalterrBadDimension;
-        if (!error)
+        }
+        if (!error) {
             error = BasaltgetImagePlanes(getImageParset(), &_planes);
-        if (!error)
+        }
+        if (!error) {
             error = BasaltgetImageColorSpace(getImageParset(), &colorSpace);
-        if (!error)
+        }
+        if (!error) {
             error = BasaltgetImageDataType(getImageParset(), &dataType);
-        if (!error)
+        }
+        if (!error) {
             error = BasaltgetImageBitDepth(getImageParset(), &bitDepth);
-        if (error)
+        }
+        if (error) {
             return error;
-        if (dataType != kBasaltdataUnsigned)
+        }
+        if (dataType != kBasaltdataUnsigned) {
             return kBasalterrBadDataType;
-        if (bitDepth < 2 || bitDepth > 16)
+        }
+        if (bitDepth < 2 || bitDepth > 16) {
             return kBasalterrBadBitDepth;
+        }
         _maximum = (1 << bitDepth) - 1;
-        if (_planes != (colorSpace == kBasaltcolorRGB ? 3 : 1))
+        if (_planes != (colorSpace == kBasaltcolorRGB ? 3 : 1)) {
             return kBasalterrTooManyPlanes;
-        if (colorSpace != kBasaltcolorInverted)
+        }
+        if (colorSpace != kBasaltcolorInverted) {
             return 0;
+        }
         // The library inverts the samples on their way here.
         error = BasaltsetImageAltColor(getImageParset(), kBasaltcolorLuminance);
         return error ? error : int(kBasalterrAlternativeColorSpace);
@@ -49,8 +59,8 @@ public:
 
     int writeHeader() override
     {
-        const std::string header = std::string(_planes == 3 ? "P6\n" : "P5\n") + std::to_string(_width) + ' '
-            + std::to_string(_height) + '\n' + std::to_string(_maximum) + '\n';
+        const std::string header = std::string(_planes == 3 ? "P6\n" : "P5\n") + std::to_string(_width) + ' ' +
+                                   std::to_string(_height) + '\n' + std::to_string(_maximum) + '\n';
         return getFileHandle()->write(header.data(), int(header.size()), nullptr);
     }
 
@@ -68,10 +78,12 @@ public:
         for (int y = 0; y < size[1]; ++y) {
             const unsigned char* const row = static_cast<const unsigned char*>(data) + int64_t(y) * strides[1];
             _row.assign(row, row + rowBytes());
-            if (sampleSize() == 2 && isLittleEndian())
+            if (sampleSize() == 2 && isLittleEndian()) {
                 swapBytes2(_row.data(), int(_row.size()));
-            if (const int error = getFileHandle()->write(_row.data(), int(_row.size()), nullptr))
+            }
+            if (const int error = getFileHandle()->write(_row.data(), int(_row.size()), nullptr)) {
                 return error;
+            }
         }
         return 0;
     }
@@ -82,30 +94,40 @@ public:
     {
         char start[2] = {};
         getFileHandle()->read(start, 2, nullptr);
-        if (start[0] != 'P' || (start[1] != '5' && start[1] != '6'))
+        if (start[0] != 'P' || (start[1] != '5' && start[1] != '6')) {
             return kBasalterrUnknownFormat;
+        }
         _planes = start[1] == '6' ? 3 : 1;
-        if (!readNumber(_width) || !readNumber(_height) || !readNumber(_maximum) || _maximum > 65535)
+        if (!readNumber(_width) || !readNumber(_height) || !readNumber(_maximum) || _maximum > 65535) {
             return kBasalterrBadImageFormat;
-        if (int64_t(_width) * _planes * sampleSize() > INT32_MAX)
+        }
+        if (int64_t(_width) * _planes * sampleSize() > INT32_MAX) {
             return kBasalterrBadSize;
+        }
         int64_t size = 0;
         int error = getFileHandle()->tell(&_start);
-        if (!error)
+        if (!error) {
             error = getFileHandle()->getSize(&size);
-        if (!error && (size - _start) / rowBytes() < _height)
+        }
+        if (!error && (size - _start) / rowBytes() < _height) {
             error = kBasalterrEndOfFile;
+        }
         int bitDepth = 2;
-        while (_maximum >> bitDepth)
+        while (_maximum >> bitDepth) {
             ++bitDepth;
-        if (!error)
+        }
+        if (!error) {
             error = BasaltsetImageSize(getImageParset(), 2, _width, _height);
-        if (!error)
+        }
+        if (!error) {
             error = BasaltsetImagePlanes(getImageParset(), _planes);
-        if (!error)
+        }
+        if (!error) {
             error = BasaltsetImageColorSpace(getImageParset(), _planes == 3 ? kBasaltcolorRGB : kBasaltcolorLuminance);
-        if (!error)
+        }
+        if (!error) {
             error = BasaltsetImageDataType(getImageParset(), kBasaltdataUnsigned);
+        }
         return error ? error : BasaltsetImageBitDepth(getImageParset(), bitDepth);
     }
 
@@ -121,8 +143,9 @@ public:
         for (int y = 0; y < size[1] && !error; ++y) {
             unsigned char* const row = static_cast<unsigned char*>(data) + int64_t(y) * strides[1];
             error = getFileHandle()->read(row, rowBytes(), nullptr);
-            if (sampleSize() == 2 && isLittleEndian())
+            if (sampleSize() == 2 && isLittleEndian()) {
                 swapBytes2(row, rowBytes());
+            }
         }
         return error;
     }
@@ -150,14 +173,15 @@ private:
         bool isComment = false;
         char c = 0;
         while (getFileHandle()->read(&c, 1, nullptr) == 0) {
-            if (isComment || c == '#')
+            if (isComment || c == '#') {
                 isComment = c != '\n';
-            else if (c >= '0' && c <= '9' && number < 100000000)
+            } else if (c >= '0' && c <= '9' && number < 100000000) {
                 number = number * 10 + c - '0';
-            else if (std::isspace(static_cast<unsigned char>(c)) == 0)
+            } else if (std::isspace(static_cast<unsigned char>(c)) == 0) {
                 return false;
-            else if (number > 0)
+            } else if (number > 0) {
                 return true;
+            }
         }
         return false;
     }
@@ -183,7 +207,7 @@ public:
     const int* getImageProps() const override
     {
         static const int codes[] = {Basaltcode("Size"), Basaltcode("Plns"), Basaltcode("Colr"), Basaltcode("ACol"),
-            Basaltcode("DTyp"), Basaltcode("Bits"), Basaltcode("MnMx"), 0};
+                                    Basaltcode("DTyp"), Basaltcode("Bits"), Basaltcode("MnMx"), 0};
         return codes;
     }
     const int* getFormatProps() const override
@@ -197,4 +221,4 @@ public:
 
 PnmFormat pnmFormat;
 
-}
+} // namespace

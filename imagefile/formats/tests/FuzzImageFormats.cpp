@@ -22,8 +22,9 @@ namespace {
 void readTags(Basalthandle image, int depth)
 {
     int count = 0;
-    if (depth > 4 || BasaltreadImageTagDir(image, 0, &count, nullptr) != 0)
+    if (depth > 4 || BasaltreadImageTagDir(image, 0, &count, nullptr) != 0) {
         return;
+    }
     std::vector<BasalttagDirEntry> entries(static_cast<size_t>(count));
     BasaltreadImageTagDir(image, count, nullptr, entries.data());
     for (const BasalttagDirEntry& entry : entries) {
@@ -48,8 +49,9 @@ extern "C" int LLVMFuzzerInitialize(int*, char***)
 {
     loadImageFormats();
     OFLog::configure(OFLogger::OFF_LOG_LEVEL);
-    if (BasaltgetAllModules(0, nullptr) < 3)
+    if (BasaltgetAllModules(0, nullptr) < 3) {
         abort();
+    }
     return 0;
 }
 
@@ -57,20 +59,23 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     static const int file = memfd_create("fuzz", 0);
     static const std::string name = "/proc/self/fd/" + std::to_string(file);
-    if (ftruncate(file, off_t(size)) != 0 || pwrite(file, data, size, 0) != ssize_t(size))
+    if (ftruncate(file, off_t(size)) != 0 || pwrite(file, data, size, 0) != ssize_t(size)) {
         abort();
+    }
 
     const OpenImage image(name, kBasaltfmtFlagReadDirectory);
     if (BasaltisFailure(image.result)) {
-        if (!BasaltgetErrorString(image.result))
+        if (!BasaltgetErrorString(image.result)) {
             abort();
+        }
         readTags(OpenImage(name, kBasaltfmtFlagNoImage).image, 0);
         return 0;
     }
     readTags(image.image, 0);
     const std::vector<int> extents = image.size();
     std::vector<unsigned char> samples;
-    if (std::accumulate(extents.begin(), extents.end(), 1.0, std::multiplies<>()) < 4e6)
+    if (std::accumulate(extents.begin(), extents.end(), 1.0, std::multiplies<>()) < 4e6) {
         image.read(samples);
+    }
     return 0;
 }

@@ -27,8 +27,9 @@ struct OpenImage
     OpenImage& operator=(const OpenImage&) = delete;
     ~OpenImage()
     {
-        if (image)
+        if (image) {
             BasaltendImageRead(image);
+        }
         BasaltcloseDeleteFile(file);
         BasaltdeleteImageParset(set);
         BasaltdeleteFormatParset(format);
@@ -56,8 +57,9 @@ struct OpenImage
         int sample = 0;
         BasaltgetSampleSize(property("Bits"), &sample);
         std::vector<int64_t> strides{sample ? int64_t(sample) * extents.back() : 1};
-        for (size_t i = 0; i + 1 < extents.size(); ++i)
+        for (size_t i = 0; i + 1 < extents.size(); ++i) {
             strides.push_back(i == 0 && sample == 0 ? (extents[0] + 7) / 8 : strides.back() * extents[i]);
+        }
         strides.insert(strides.end() - 1, sample);
         return strides;
     }

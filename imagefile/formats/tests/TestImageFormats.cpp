@@ -60,23 +60,29 @@ std::vector<unsigned char> decodeWithDcmtk(DcmFileFormat& file)
         const int bits = image.getDepth() > 8 ? 16 : 8;
         for (unsigned long frame = 0; image.getStatus() == EIS_Normal && frame < image.getFrameCount(); ++frame) {
             std::vector<unsigned char> samples(image.getOutputDataSize(bits));
-            if (!image.getOutputData(samples.data(), samples.size(), bits, frame))
+            if (!image.getOutputData(samples.data(), samples.size(), bits, frame)) {
                 return {};
+            }
             all.insert(all.end(), samples.begin(), samples.end());
         }
         return all;
     }
-    if (data.chooseRepresentation(EXS_LittleEndianExplicit, nullptr).bad())
+    if (data.chooseRepresentation(EXS_LittleEndianExplicit, nullptr).bad()) {
         return {};
+    }
     DcmElement* element = nullptr;
-    for (const DcmTagKey& key : {DCM_PixelData, DCM_FloatPixelData})
-        if (!element)
+    for (const DcmTagKey& key : {DCM_PixelData, DCM_FloatPixelData}) {
+        if (!element) {
             data.findAndGetElement(key, element);
-    if (!element || element->getLengthField() == DCM_UndefinedLength || element->getLengthField() == 0)
+        }
+    }
+    if (!element || element->getLengthField() == DCM_UndefinedLength || element->getLengthField() == 0) {
         return {};
+    }
     std::vector<unsigned char> samples(element->getLengthField());
-    if (element->getPartialValue(samples.data(), 0, Uint32(samples.size())).bad())
+    if (element->getPartialValue(samples.data(), 0, Uint32(samples.size())).bad()) {
         return {};
+    }
     return samples;
 }
 
@@ -91,8 +97,9 @@ int numberOf(DcmDataset& data, const DcmTagKey& key)
 void extendSigns(std::vector<unsigned char>& samples, DcmDataset& data)
 {
     const int unused = 16 - numberOf(data, DCM_BitsStored);
-    if (numberOf(data, DCM_BitsAllocated) != 16 || numberOf(data, DCM_PixelRepresentation) != 1)
+    if (numberOf(data, DCM_BitsAllocated) != 16 || numberOf(data, DCM_PixelRepresentation) != 1) {
         return;
+    }
     for (size_t i = 0; i + 1 < samples.size(); i += 2) {
         int16_t value;
         std::memcpy(&value, &samples[i], 2);
@@ -106,8 +113,9 @@ void unify(std::vector<unsigned char>& samples, DcmDataset& data, size_t size)
 {
     if (numberOf(data, DCM_BitsAllocated) == 1) {
         std::vector<unsigned char> bits(size);
-        for (size_t i = 0; i < size; ++i)
+        for (size_t i = 0; i < size; ++i) {
             bits[i] = samples[i / 8] >> (i % 8) & 1;
+        }
         samples = bits;
     }
     if (numberOf(data, DCM_PlanarConfiguration) == 1 && numberOf(data, DCM_SamplesPerPixel) == 3 && isRaw(data)) {
@@ -145,15 +153,16 @@ void compareTags(DcmItem& item, Basalthandle image, const std::string& name)
         } else if (element.getVR() != EVR_AT && type != kBasalttagText && element.getLengthField() < 4096 && bits > 8) {
             std::vector<float> values(element.getLengthField());
             BasaltgetTagDataAsFloat(image, id, int(values.size()), &count, values.data());
-            for (unsigned long i = 0; i < element.getVM() && element.getVR() != EVR_OW; ++i)
+            for (unsigned long i = 0; i < element.getVM() && element.getVR() != EVR_OW; ++i) {
                 if (element.getOFString(text, i).good()) {
                     EXPECT_EQ(values[i], float(atof(text.c_str())));
                 }
+            }
         }
     }
 }
 
-}
+} // namespace
 
 TEST_F(ImageFormats, DicomImagesAreThoseOfDcmtk)
 {
@@ -164,16 +173,18 @@ TEST_F(ImageFormats, DicomImagesAreThoseOfDcmtk)
         const bool isReadable = file.loadFile(name.c_str()).good();
         const OpenImage tags(name, kBasaltfmtFlagNoImage);
         EXPECT_EQ(tags.result == 0, isReadable) << tags.result;
-        if (!isReadable || tags.result != 0)
+        if (!isReadable || tags.result != 0) {
             continue;
+        }
         compareTags(*file.getMetaInfo(), tags.image, name);
         compareTags(*file.getDataset(), tags.image, name);
         std::vector<unsigned char> expected = decodeWithDcmtk(file), samples;
         const OpenImage image(name);
         const int error = image.result ? image.result : image.read(samples);
         EXPECT_EQ(BasaltisFailure(error), expected.empty()) << error;
-        if (error || expected.empty())
+        if (error || expected.empty()) {
             continue;
+        }
         unify(expected, *file.getDataset(), samples.size());
         EXPECT_TRUE(samples == expected);
         ++decoded;
@@ -184,7 +195,12 @@ TEST_F(ImageFormats, DicomImagesAreThoseOfDcmtk)
 TEST_F(ImageFormats, DicomDictionaryIsAsked)
 {
     const Basalthandle dicom = BasaltfindModuleByName("DICOM");
-    struct Row { const char* name; int tag; const char* representation; };
+    struct Row
+    {
+        const char* name;
+        int tag;
+        const char* representation;
+    };
     for (const Row& row :
          {Row{"PatientName", 0x00100010, "PN"}, Row{"Rows", 0x00280010, "US"}, Row{"PixelData", 0x7fe00010, "OW"},
           Row{"SmallestImagePixelValue", 0x00280106, "US"}, Row{"ContentTime", 0x00080033, "TM"}}) {
@@ -205,11 +221,13 @@ TEST_F(ImageFormats, DicomDictionaryIsAsked)
 std::vector<std::string> ctSeries()
 {
     std::vector<std::string> real, example;
-    for (const std::string& name : dicomSamples(exampleFolder))
-        if (name.find("ct-gantry-tilt") != std::string::npos)
+    for (const std::string& name : dicomSamples(exampleFolder)) {
+        if (name.find("ct-gantry-tilt") != std::string::npos) {
             real.push_back(name);
-        else if (name.find(exampleFolder) != std::string::npos)
+        } else if (name.find(exampleFolder) != std::string::npos) {
             example.push_back(name);
+        }
+    }
     return real.empty() ? example : real;
 }
 
@@ -255,15 +273,17 @@ TEST_F(ImageFormats, SeriesBecomesATiledVolume)
         EXPECT_EQ(volume.size(), (std::vector<int>{width, height, slices, 1}));
         std::vector<unsigned char> samples;
         ASSERT_EQ(volume.read(samples), 0);
-        for (int z = 0; z < slices; ++z)
+        for (int z = 0; z < slices; ++z) {
             EXPECT_EQ(std::memcmp(&samples[size_t(z) * data[0].size()], data[size_t(z)].data(), data[0].size()), 0)
                 << z;
+        }
         std::vector<unsigned char> byHand(samples.size());
         EXPECT_TRUE((TiffByHand{width, height, slices, 1, 2, 96}.read(name, byHand.data())));
         EXPECT_TRUE(byHand == samples);
     }
-    if (const char* const copy = std::getenv("ORVANE_KEEP_TIFF"))
+    if (const char* const copy = std::getenv("ORVANE_KEEP_TIFF")) {
         fs::copy_file(folder + "volume.tif", copy, fs::copy_options::overwrite_existing);
+    }
 }
 
 /// Whole, and plane by plane; and written again in the same arrangement.
@@ -281,8 +301,9 @@ TEST_F(ImageFormats, TiffFilesOfOthersAreRead)
         SCOPED_TRACE(&kind - kinds);
         const std::string name = folder + "other.tif";
         std::vector<unsigned char> pixels(kind.bytes()), samples;
-        for (size_t i = 0; i < pixels.size(); ++i)
+        for (size_t i = 0; i < pixels.size(); ++i) {
             pixels[i] = static_cast<unsigned char>(i * 7 % 251);
+        }
         ASSERT_TRUE(kind.write(name, pixels.data()));
         const OpenImage image(name);
         ASSERT_EQ(image.result, 0);
@@ -291,20 +312,23 @@ TEST_F(ImageFormats, TiffFilesOfOthersAreRead)
 
         const std::vector<int> extents = image.size();
         std::vector<int> strides{kind.sample};
-        for (size_t i = 0; i + 1 < extents.size(); ++i)
+        for (size_t i = 0; i + 1 < extents.size(); ++i) {
             strides.push_back(strides.back() * extents[i]);
+        }
         ASSERT_EQ(BasaltreadImage(image.image, samples.data(), extents.data(), strides.data()), 0);
         const size_t plane = samples.size() / size_t(kind.planes), bytes = size_t(kind.sample);
-        for (size_t i = 0; i < samples.size() && !HasFailure(); ++i)
+        for (size_t i = 0; i < samples.size() && !HasFailure(); ++i) {
             EXPECT_EQ(samples[i], pixels[(i % plane / bytes * size_t(kind.planes) + i / plane) * bytes + i % bytes])
                 << i;
+        }
 
         Basalthandle file = nullptr;
         BasaltnewFileByName(&file, name.c_str(), kBasaltaccessWrite);
         BasaltsetFormatName(image.format, "tif");
         BasaltsetIntProperty(image.format, Basaltcode("PCnf"), kind.isPlanar ? 2 : 1);
-        if (kind.tile)
+        if (kind.tile) {
             BasaltsetIntVProperty(image.format, Basaltcode("PgSz"), 2, kind.tile, kind.tile);
+        }
         const std::vector<int64_t> dense = image.denseStrides();
         strides.assign(dense.begin(), dense.end() - 1);
         EXPECT_EQ(BasaltwriteImage(file, pixels.data(), strides.data(), image.set, image.format), 0);
@@ -320,8 +344,9 @@ std::string changedSlice(const std::vector<std::pair<DcmTagKey, const char*>>& v
     DcmFileFormat file;
     file.loadFile(exampleSlice(1).c_str());
     file.getDataset()->chooseRepresentation(EXS_LittleEndianExplicit, nullptr);
-    for (const auto& [key, value] : values)
+    for (const auto& [key, value] : values) {
         file.getDataset()->putAndInsertString(key, value);
+    }
     const std::string name = scratchFile("changed.dcm");
     file.saveFile(name.c_str(), EXS_LittleEndianExplicit);
     return name;
@@ -338,14 +363,19 @@ TEST_F(ImageFormats, FewBitsInWideSamplesFitTheCallersBuffer)
         ASSERT_EQ(image.property("Bits"), 16);
         std::vector<unsigned char> samples;
         ASSERT_EQ(image.read(samples), 0);
-        for (size_t i = 0; i < whole.size() && !HasFailure(); ++i)
+        for (size_t i = 0; i < whole.size() && !HasFailure(); ++i) {
             EXPECT_EQ(samples[i], i % 2 ? 0 : whole[i] & ((1 << atoi(stored)) - 1)) << i;
+        }
     }
 }
 
 TEST_F(ImageFormats, ImagesComeBackAsTheyWere)
 {
-    struct Row { const char* name; int width, height, colorSpace, dataType, bits; };
+    struct Row
+    {
+        const char* name;
+        int width, height, colorSpace, dataType, bits;
+    };
     const Row rows[] = {{"a.tif", 301, 77, 0, 0, 8},  {"b.tif", 301, 77, 2, 0, 8}, {"c.tif", 301, 77, 2, 1, 16},
                         {"d.tif", 301, 77, 1, 0, 1},  {"e.tiff", 30, 7, 0, 2, 32}, {"f.pgm", 301, 77, 0, 0, 8},
                         {"g.ppm", 301, 77, 2, 0, 16}, {"h.pgm", 301, 77, 1, 0, 12}};
@@ -355,8 +385,9 @@ TEST_F(ImageFormats, ImagesComeBackAsTheyWere)
         const size_t size = row.bits == 1 ? size_t((row.width + 7) / 8 * row.height)
                                           : size_t(row.width * row.height * planes * ((row.bits + 7) / 8));
         std::vector<unsigned char> data(size);
-        for (size_t i = 0; i < data.size(); ++i)
+        for (size_t i = 0; i < data.size(); ++i) {
             data[i] = static_cast<unsigned char>(row.bits == 12 && i % 2 ? i % 16 : i * 7 % 251);
+        }
         const std::string name = folder + row.name;
         ASSERT_EQ(
             BasaltwriteImage2D(
@@ -373,9 +404,10 @@ TEST_F(ImageFormats, ImagesComeBackAsTheyWere)
             std::vector<int>({width, height, readPlanes, dataType, bits}),
             std::vector<int>({row.width, row.height, planes, row.dataType, row.bits}));
         const bool isInverted = colorSpace != row.colorSpace; // the file knows no other shades
-        for (size_t i = 0; i < size && !HasFailure(); ++i)
+        for (size_t i = 0; i < size && !HasFailure(); ++i) {
             EXPECT_EQ(read[i], isInverted ? static_cast<unsigned char>(~data[i] & (i % 2 ? 0x0f : 0xff)) : data[i])
                 << i;
+        }
     }
 }
 
@@ -422,7 +454,11 @@ TEST_F(ImageFormats, DamagedFragmentsAreRefused)
 {
     DcmRLEEncoderRegistration::registerCodecs();
     DJEncoderRegistration::registerCodecs();
-    struct Row { E_TransferSyntax syntax; std::string start, damaged; };
+    struct Row
+    {
+        E_TransferSyntax syntax;
+        std::string start, damaged;
+    };
     const Row rows[] = {
         {EXS_RLELossless, std::string("\2\0\0\0\x40\0\0\0", 8), std::string("\2\0\0\0\x40\0\0\0\1\1\1\x7f", 12)},
         {EXS_JPEGProcess14SV1, "\xff\xd8\xff", "\xff\xd8\xff\1"},

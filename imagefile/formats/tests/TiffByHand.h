@@ -26,8 +26,8 @@ struct TiffByHand
         bool isDone = tiff;
         for (int page = 0; page < pages && isDone; ++page) {
             setFields(tiff);
-            isDone = transferPage(tiff, const_cast<unsigned char*>(pixels) + bytes() / pages * page, true)
-                && TIFFWriteDirectory(tiff);
+            isDone = transferPage(tiff, const_cast<unsigned char*>(pixels) + bytes() / pages * page, true) &&
+                     TIFFWriteDirectory(tiff);
         }
         TIFFClose(tiff);
         return isDone;
@@ -37,9 +37,10 @@ struct TiffByHand
     {
         TIFF* const tiff = TIFFOpen(name.c_str(), "rm"); // mapping it is slower for one pass
         bool isDone = tiff;
-        for (int page = 0; page < pages && isDone; ++page)
+        for (int page = 0; page < pages && isDone; ++page) {
             isDone =
                 (page == 0 || TIFFReadDirectory(tiff)) && transferPage(tiff, pixels + bytes() / pages * page, false);
+        }
         TIFFClose(tiff);
         return isDone;
     }
@@ -65,18 +66,22 @@ private:
     bool transferPage(TIFF* tiff, unsigned char* pixels, bool isWriting) const
     {
         int rows = tile;
-        if (!tile)
+        if (!tile) {
             TIFFGetField(tiff, TIFFTAG_ROWSPERSTRIP, &rows);
+        }
         const int columns = tile ? tile : width;
         std::vector<unsigned char> block(size_t(tile ? TIFFTileSize(tiff) : TIFFStripSize(tiff)));
         uint32_t number = 0;
         bool isDone = true;
-        for (int plane = 0; plane < (isPlanar ? planes : 1); ++plane)
-            for (int y = 0; y < height; y += rows)
-                for (int x = 0; x < width; x += columns)
+        for (int plane = 0; plane < (isPlanar ? planes : 1); ++plane) {
+            for (int y = 0; y < height; y += rows) {
+                for (int x = 0; x < width; x += columns) {
                     isDone &= transferBlock(
                         tiff, number++, block, pixels + ((size_t(y) * width + x) * planes + plane) * sample,
                         std::min(columns, width - x), std::min(rows, height - y), isWriting);
+                }
+            }
+        }
         return isDone;
     }
 
@@ -87,23 +92,29 @@ private:
         const size_t pixel = size_t(planes * sample);
         const size_t blockRow = size_t(tile ? tile : width) * (isPlanar ? size_t(sample) : pixel);
         const tmsize_t size = tmsize_t(tile ? block.size() : blockRow * rows);
-        if (!isWriting && !tile && !isPlanar)
+        if (!isWriting && !tile && !isPlanar) {
             return TIFFReadEncodedStrip(tiff, number, first, size) == size;
-        if (!isWriting && (tile ? TIFFReadEncodedTile : TIFFReadEncodedStrip)(tiff, number, block.data(), size) != size)
+        }
+        if (!isWriting &&
+            (tile ? TIFFReadEncodedTile : TIFFReadEncodedStrip)(tiff, number, block.data(), size) != size) {
             return false;
+        }
         const size_t run = isPlanar ? size_t(sample) : pixel * columns;
         for (int y = 0; y < rows; ++y) {
             unsigned char* const stored = &block[y * blockRow];
             unsigned char* const row = first + y * width * pixel;
-            if (run == 1 && !isWriting)
-                for (int x = 0; x < columns; ++x)
+            if (run == 1 && !isWriting) {
+                for (int x = 0; x < columns; ++x) {
                     row[x * pixel] = stored[x];
-            else
-                for (int x = 0; x < (isPlanar ? columns : 1); ++x)
+                }
+            } else {
+                for (int x = 0; x < (isPlanar ? columns : 1); ++x) {
                     isWriting ? std::memcpy(stored + x * run, row + x * pixel, run)
                               : std::memcpy(row + x * pixel, stored + x * run, run);
+                }
+            }
         }
-        return !isWriting
-               || (tile ? TIFFWriteEncodedTile : TIFFWriteEncodedStrip)(tiff, number, block.data(), size) == size;
+        return !isWriting ||
+               (tile ? TIFFWriteEncodedTile : TIFFWriteEncodedStrip)(tiff, number, block.data(), size) == size;
     }
 };

@@ -12,7 +12,7 @@ int ignoreMessage(TIFF*, void*, const char*, const char*, va_list)
     return 1;
 }
 
-}
+} // namespace
 
 TiffFile::TiffFile(BasaltfileHandleBase& file, const char* mode) : _file(file)
 {
@@ -28,8 +28,9 @@ TiffFile::TiffFile(BasaltfileHandleBase& file, const char* mode) : _file(file)
 
 TiffFile::~TiffFile()
 {
-    if (_tiff)
+    if (_tiff) {
         TIFFClose(_tiff);
+    }
 }
 
 bool TiffFile::writeDirectory()
@@ -42,10 +43,12 @@ bool TiffFile::writeDirectory()
 
 int TiffFile::error() const
 {
-    if (_file.eof())
+    if (_file.eof()) {
         return kBasalterrEndOfFile;
-    if (_file.good())
+    }
+    if (_file.good()) {
         return kBasalterrBadImageFormat;
+    }
     return _file.getAccessMode() == kBasaltaccessWrite ? kBasalterrWriteFailure : kBasalterrReadFailure;
 }
 
@@ -59,15 +62,18 @@ tmsize_t TiffFile::readProc(thandle_t self, void* buffer, tmsize_t size)
 tmsize_t TiffFile::readWritten(void* buffer, tmsize_t size)
 {
     int64_t position = 0;
-    if (_file.tell(&position) != 0)
+    if (_file.tell(&position) != 0) {
         return -1;
+    }
     auto found = _directories.upper_bound(position);
-    if (found == _directories.begin())
+    if (found == _directories.begin()) {
         return -1;
+    }
     --found;
     const size_t offset = size_t(position - found->first);
-    if (offset + size_t(size) > found->second.size())
+    if (offset + size_t(size) > found->second.size()) {
         return -1;
+    }
     std::memcpy(buffer, found->second.data() + offset, size_t(size));
     return _file.seek(position + size, BasaltfileHandleBase::FromStart) == 0 ? size : -1;
 }
@@ -76,8 +82,9 @@ tmsize_t TiffFile::writeProc(thandle_t self, void* buffer, tmsize_t size)
 {
     TiffFile& tiff = *static_cast<TiffFile*>(self);
     int64_t position = 0;
-    if (tiff._isDirectory && tiff._file.tell(&position) == 0)
+    if (tiff._isDirectory && tiff._file.tell(&position) == 0) {
         tiff._directories[position].assign(static_cast<const char*>(buffer), size_t(size));
+    }
     return tiff._file.writeAll(buffer, size);
 }
 

@@ -16,8 +16,9 @@ public:
     const int* getImageProps() const override
     {
         // The range of values is of use to the caller only, and so is the distance of pages.
-        static const int codes[] = {Basaltcode("Size"), Basaltcode("Plns"), Basaltcode("Colr"), Basaltcode("ACol"),
-            Basaltcode("DTyp"), Basaltcode("Bits"), Basaltcode("MnMx"), Basaltcode("Cmnt"), Basaltcode("VxSz"), 0};
+        static const int codes[] = {
+            Basaltcode("Size"), Basaltcode("Plns"), Basaltcode("Colr"), Basaltcode("ACol"), Basaltcode("DTyp"),
+            Basaltcode("Bits"), Basaltcode("MnMx"), Basaltcode("Cmnt"), Basaltcode("VxSz"), 0};
         return codes;
     }
     /// Compression as TIFF numbers it, 0 for none; planar configuration; width and height of tiles, without which the
@@ -33,4 +34,4 @@ public:
 
 TiffFormat tiffFormat;
 
-}
+} // namespace

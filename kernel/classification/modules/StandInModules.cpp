@@ -174,8 +174,9 @@ const StandInType standInTypes[] = {
 const StandInType& typeOf(const char* name)
 {
     const StandInType* type = standInTypes;
-    while (std::string(type->name) != name)
+    while (std::string(type->name) != name) {
         ++type;
+    }
     return *type;
 }
 
@@ -213,8 +214,9 @@ StandIn::StandIn(const StandInType& type) : BaseOp(type.numInputs, type.numOutpu
 {
     for (const StandInFieldGroup& group : type.fields) {
         std::istringstream names(group.names);
-        for (std::string name; names >> name;)
+        for (std::string name; names >> name;) {
             getFieldContainer().addField(newField(group.kind, name), true);
+        }
     }
 }
 
@@ -255,11 +257,13 @@ public:
 protected:
     void handleNotification(Field* field) override
     {
-        if (field->getName() != "updateFld")
+        if (field->getName() != "updateFld") {
             return;
+        }
         for (const char* region :
-             {"head", "headComplete", "neck", "upperLung", "lowerLung", "abdomen", "lowerBones", "liver", "legs"})
+             {"head", "headComplete", "neck", "upperLung", "lowerLung", "abdomen", "lowerBones", "liver", "legs"}) {
             getFieldContainer().getField(std::string(region) + "ExistsFld")->setStringValue("FALSE");
+        }
     }
 };
 KX_CLASS_SOURCE(ProfileGraphAnalyze)

@@ -21,8 +21,9 @@ VolSlicesToKX::VolSlicesToKX() : BaseOp(0, 1)
 
 void VolSlicesToKX::handleNotification(Field* field)
 {
-    if (field == _update)
+    if (field == _update) {
         getOutputField(0)->notifyAttachments();
+    }
 }
 
 void VolSlicesToKX::calcOutImageProps(int output)

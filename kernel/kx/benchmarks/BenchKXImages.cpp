@@ -44,16 +44,18 @@ template <class Work> double timeOf(Work work, int runs = 5)
 __attribute__((noinline, optimize("O3"))) void
 scale(const short* from, short* to, size_t count, float factor, float summand)
 {
-    for (size_t i = 0; i < count; ++i)
+    for (size_t i = 0; i < count; ++i) {
         to[i] = short(std::clamp(float(from[i]) * factor + summand, -32768.f, 32767.f));
+    }
 }
 
 /// The mapping of a tile by hand.
 __attribute__((noinline, optimize("O3"))) void
 toBytes(const short* from, unsigned char* to, size_t count, double factor, double summand)
 {
-    for (size_t i = 0; i < count; ++i)
+    for (size_t i = 0; i < count; ++i) {
         to[i] = static_cast<unsigned char>(std::clamp(double(from[i]) * factor + summand, 0.0, 255.0));
+    }
 }
 
 class Volume : public kx::BaseOp
@@ -79,9 +81,11 @@ protected:
         const kx::SubImgBox box = out->getBox();
         short* to = static_cast<short*>(out->getData());
         const size_t length = size_t(box.last.x - box.first.x + 1);
-        for (KXint64 z = box.first.z; z <= box.last.z; ++z)
-            for (KXint64 y = box.first.y; y <= box.last.y; ++y, to += length)
+        for (KXint64 z = box.first.z; z <= box.last.z; ++z) {
+            for (KXint64 y = box.first.y; y <= box.last.y; ++y, to += length) {
                 std::memcpy(to, _voxels + (z * 512 + y) * 512 + box.first.x, length * sizeof(short));
+            }
+        }
     }
 
 private:
@@ -120,8 +124,9 @@ void readVolume(void* output, short* target)
     const int slices = 20;
     for (int z = 0; z < 400; z += slices) {
         void* buffer = target + size_t(z) * 512 * 512;
-        if (KXImageGetTile3D(output, &buffer, 0, 0, z, 512, 512, slices, 2))
+        if (KXImageGetTile3D(output, &buffer, 0, 0, z, 512, 512, slices, 2)) {
             std::abort();
+        }
     }
 }
 
@@ -180,9 +185,11 @@ void compareChains(std::vector<short>& voxels)
     std::unique_ptr<short[]> steps[3];
     const int cores = int(std::thread::hardware_concurrency());
     const auto byHand = [&] {
-        for (auto& step : steps)
-            if (!step)
+        for (auto& step : steps) {
+            if (!step) {
                 step.reset(new short[volumeSize]);
+            }
+        }
         scale(voxels.data(), steps[0].get(), volumeSize, 2.f, 10.f);
         scale(steps[0].get(), steps[1].get(), volumeSize, 0.5f, -3.f);
         scale(steps[1].get(), steps[2].get(), volumeSize, 3.f, 1.f);
@@ -191,8 +198,9 @@ void compareChains(std::vector<short>& voxels)
     expected.assign(steps[2].get(), steps[2].get() + volumeSize);
     std::vector<Way> ways;
     ways.push_back({"by hand, whole volume", byHand, [&] {
-                        for (auto& step : steps)
+                        for (auto& step : steps) {
                             step.reset();
+                        }
                     }});
 
     std::vector<std::unique_ptr<Chain>> chains;
@@ -229,7 +237,7 @@ void compareChains(std::vector<short>& voxels)
         filters[i]->SetOutputScalarTypeToShort();
         filters[i]->ClampOverflowOn();
     }
-    for (int threads : {1, cores})
+    for (int threads : {1, cores}) {
         ways.push_back(
             {"VTK, " + std::to_string(threads) + " thread(s)",
              [&, threads] {
@@ -241,9 +249,11 @@ void compareChains(std::vector<short>& voxels)
                  filters[2]->Update();
              },
              [&] {
-                 for (auto& filter : filters)
+                 for (auto& filter : filters) {
                      filter->GetOutput()->ReleaseData();
+                 }
              }});
+    }
 
     ways[0].freeMemory();
     bool isSame = true;
@@ -257,10 +267,11 @@ void compareChains(std::vector<short>& voxels)
         }
     }
     std::printf("three filters over 512 x 512 x 400%s\n", isSame ? "" : " WITH DIFFERENT RESULTS");
-    for (const Way& way : ways)
+    for (const Way& way : ways) {
         std::printf(
             "  %-58s first %.3f s, %.2f times by hand; again %.3f s, %.2f times\n", way.name.c_str(), way.first,
             way.first / ways[0].first, way.again, way.again / ways[0].again);
+    }
 }
 
 } // namespace
@@ -269,11 +280,15 @@ int main()
 {
     KXInit(1, 8, 23);
     std::vector<short> voxels(volumeSize);
-    for (size_t i = 0; i < volumeSize; ++i)
+    for (size_t i = 0; i < volumeSize; ++i) {
         voxels[i] = short(i * 2654435761u >> 20 & 4095);
-    for (int slices : {1, 20, 400})
-        for (const ImageVector& pageExt : {ImageVector(128, 128, 1, 1, 1, 1), ImageVector(512, 64, 1, 1, 1, 1)})
-            for (size_t offset : {0, 8})
+    }
+    for (int slices : {1, 20, 400}) {
+        for (const ImageVector& pageExt : {ImageVector(128, 128, 1, 1, 1, 1), ImageVector(512, 64, 1, 1, 1, 1)}) {
+            for (size_t offset : {0, 8}) {
                 compareTiles(voxels, pageExt, slices, offset);
+            }
+        }
+    }
     compareChains(voxels);
 }

@@ -22,8 +22,9 @@ struct Field::Delivery
     explicit Delivery(Field& f) : field(&f) { f._delivery = this; }
     ~Delivery()
     {
-        if (!field)
+        if (!field) {
             return;
+        }
         field->_delivery = nullptr;
         auto& destinations = field->_destinations;
         destinations.erase(std::remove(destinations.begin(), destinations.end(), nullptr), destinations.end());
@@ -47,29 +48,36 @@ Field& Field::operator=(const Field& other)
 
 Field::~Field()
 {
-    if (_delivery)
+    if (_delivery) {
         _delivery->field = nullptr;
+    }
     isolate();
-    if (_container)
+    if (_container) {
         _container->forget(*this);
+    }
 }
 
 void Field::isolate()
 {
     leaveFollowers();
-    for (FieldSensor*& sensor : _sensors)
-        if (sensor)
+    for (FieldSensor*& sensor : _sensors) {
+        if (sensor) {
             std::exchange(sensor, nullptr)->field = nullptr;
-    for (Field* source : _sources)
+        }
+    }
+    for (Field* source : _sources) {
         source->removeFrom(source->_destinations, this);
+    }
     _sources.clear();
-    for (Field*& destination : _destinations)
+    for (Field*& destination : _destinations) {
         if (destination) {
             auto& sources = std::exchange(destination, nullptr)->_sources;
             sources.erase(std::find(sources.begin(), sources.end(), this));
         }
-    if (_delivery)
+    }
+    if (_delivery) {
         return; // which takes the gaps out of the lists
+    }
     _sensors.clear();
     _destinations.clear();
 }
@@ -118,11 +126,13 @@ void Field::notify(Cause cause)
 {
     _isSetFromOutside = false;
     passStaleness();
-    if (!_areNotificationsEnabled)
+    if (!_areNotificationsEnabled) {
         return;
+    }
     if (_delivery) {
-        if (cause == Cause::Changed)
+        if (cause == Cause::Changed) {
             _delivery->isChangedAgain = true;
+        }
         return;
     }
     const int mostRounds = 100;
@@ -130,10 +140,12 @@ void Field::notify(Cause cause)
     for (int round = 1;; ++round) {
         delivery.isChangedAgain = false;
         deliver(cause, delivery);
-        if (!delivery.field || !delivery.isChangedAgain)
+        if (!delivery.field || !delivery.isChangedAgain) {
             return;
-        if (round == mostRounds)
+        }
+        if (round == mostRounds) {
             break;
+        }
         cause = Cause::Changed;
     }
     KXErrorOutput.printAndNotify(
@@ -146,67 +158,79 @@ void Field::deliver(Cause cause, const Delivery& delivery)
 {
     if (KXNotify.getNumNotifyCBs()) {
         KXNotify.notify(NotifyFieldNotified, getBaseOp(), this);
-        if (!delivery.field)
+        if (!delivery.field) {
             return;
+        }
     }
     if (isActiveAttachments()) {
         tellModule(cause);
-        if (delivery.field)
+        if (delivery.field) {
             tellDestinations(delivery);
+        }
     } else {
         _isMissed = true;
     }
-    if (!delivery.field)
+    if (!delivery.field) {
         return;
+    }
     const size_t count = _sensors.size();
     for (size_t i = 0; i < count; ++i) {
-        if (const FieldSensor* sensor = _sensors[i])
+        if (const FieldSensor* sensor = _sensors[i]) {
             sensor->cb(sensor->user, this);
-        if (!delivery.field)
+        }
+        if (!delivery.field) {
             return;
+        }
     }
 }
 
 void Field::tellModule(Cause cause)
 {
-    if (BaseOp* module = getBaseOp())
+    if (BaseOp* module = getBaseOp()) {
         module->hear(*this, cause == Cause::Announced);
+    }
 }
 
 void Field::tellDestinations(const Delivery& delivery)
 {
     const size_t count = _destinations.size();
     for (size_t i = 0; i < count; ++i) {
-        if (Field* destination = _destinations[i])
+        if (Field* destination = _destinations[i]) {
             destination->copyValue(*this);
-        if (!delivery.field)
+        }
+        if (!delivery.field) {
             return;
+        }
     }
 }
 
 void Field::tellWhatWasMissed()
 {
-    if (!_isMissed)
+    if (!_isMissed) {
         return;
+    }
     _isMissed = false;
-    if (_delivery)
+    if (_delivery) {
         return;
+    }
     Delivery delivery(*this);
     tellDestinations(delivery);
 }
 
 void Field::attachField(Field& source, int /*mode*/)
 {
-    if (&source == this)
+    if (&source == this) {
         return;
+    }
     linkTo(source);
     copyValue(source);
 }
 
 void Field::linkTo(Field& source)
 {
-    if (&source == this || std::find(_sources.begin(), _sources.end(), &source) != _sources.end())
+    if (&source == this || std::find(_sources.begin(), _sources.end(), &source) != _sources.end()) {
         return;
+    }
     _sources.push_back(&source);
     source._destinations.push_back(this);
 }
@@ -236,18 +260,21 @@ Field* Field::getDestinationField(int i) const
 template <class Item> void Field::removeFrom(std::vector<Item*>& list, const Item* item)
 {
     const auto at = std::find(list.begin(), list.end(), item);
-    if (at == list.end())
+    if (at == list.end()) {
         return;
-    if (_delivery)
+    }
+    if (_delivery) {
         *at = nullptr;
-    else
+    } else {
         list.erase(at);
+    }
 }
 
 void SensorLink::attach(FieldSensor& sensor, Field& field)
 {
-    if (sensor.field == &field)
+    if (sensor.field == &field) {
         return;
+    }
     detach(sensor);
     sensor.field = &field;
     field._sensors.push_back(&sensor);
@@ -255,8 +282,9 @@ void SensorLink::attach(FieldSensor& sensor, Field& field)
 
 void SensorLink::detach(FieldSensor& sensor)
 {
-    if (!sensor.field)
+    if (!sensor.field) {
         return;
+    }
     sensor.field->removeFrom(sensor.field->_sensors, &sensor);
     sensor.field = nullptr;
 }

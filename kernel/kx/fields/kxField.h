@@ -135,8 +135,9 @@ template <class Setter> void Field::changeFromOutside(Setter set)
     } flag;
     set();
     // A class whose setter tells nobody leaves the flag up. Otherwise the field may be gone by now.
-    if (_isSetFromOutside)
+    if (_isSetFromOutside) {
         notify(Cause::Outside);
+    }
 }
 
 } // namespace kx

@@ -14,19 +14,22 @@ FieldContainer::~FieldContainer()
     // The last field first: it may refer to earlier ones, and each takes itself off the list.
     while (!_entries.empty()) {
         const Entry entry = _entries.back();
-        if (entry.isOwned)
+        if (entry.isOwned) {
             delete entry.field;
-        else
+        } else {
             forget(*entry.field);
+        }
     }
 }
 
 Field* FieldContainer::addField(Field* field, bool own)
 {
-    if (!field)
+    if (!field) {
         return nullptr;
-    if (field->_container)
+    }
+    if (field->_container) {
         field->_container->forget(*field);
+    }
     field->_container = this;
     _entries.push_back({field, own});
     return field;
@@ -39,17 +42,21 @@ Field* FieldContainer::at(KXint64 index) const
 
 Field* FieldContainer::getField(const std::string& name) const
 {
-    for (const Entry& entry : _entries)
-        if (entry.field->getName() == name)
+    for (const Entry& entry : _entries) {
+        if (entry.field->getName() == name) {
             return entry.field;
+        }
+    }
     return nullptr;
 }
 
 KXint64 FieldContainer::getField(const Field* field) const
 {
-    for (size_t i = 0; i < _entries.size(); ++i)
-        if (_entries[i].field == field)
+    for (size_t i = 0; i < _entries.size(); ++i) {
+        if (_entries[i].field == field) {
             return KXint64(i);
+        }
+    }
     return -1;
 }
 
@@ -65,19 +72,22 @@ OutputConnectorField* FieldContainer::getOutputConnectorField(int i) const
 
 void FieldContainer::activateAttachments()
 {
-    if (_isActive)
+    if (_isActive) {
         return;
+    }
     _isActive = true;
-    for (size_t i = 0; i < _entries.size() && _isActive; ++i)
+    for (size_t i = 0; i < _entries.size() && _isActive; ++i) {
         _entries[i].field->tellWhatWasMissed();
+    }
 }
 
 void FieldContainer::forget(const Field& field)
 {
     const auto at =
         std::find_if(_entries.rbegin(), _entries.rend(), [&](const Entry& entry) { return entry.field == &field; });
-    if (at == _entries.rend())
+    if (at == _entries.rend()) {
         return;
+    }
     at->field->_container = nullptr;
     _entries.erase(std::next(at).base());
 }

@@ -58,9 +58,11 @@ void (*unrefNode)(void*) = nullptr;
 void BoolField::setStringValue(const std::string& text)
 {
     std::string word;
-    for (char c : text)
-        if (!std::isspace(static_cast<unsigned char>(c)))
+    for (char c : text) {
+        if (!std::isspace(static_cast<unsigned char>(c))) {
             word += char(std::tolower(static_cast<unsigned char>(c)));
+        }
+    }
     store(word == "true" || word == "yes" || word == "on" || firstNumber(word) != 0);
 }
 
@@ -151,8 +153,9 @@ void VectorField::setStringValue(const std::string& text)
     std::vector<KXint64> numbers = StringConversion::readIntegers(text);
     numbers.resize(6);
     ImageVector value;
-    for (int i = 0; i < 6; ++i)
+    for (int i = 0; i < 6; ++i) {
         value[i] = numbers[size_t(i)];
+    }
     store(value);
 }
 
@@ -212,8 +215,9 @@ template <class Number> void MultiField<Number>::setStringValue(const std::strin
     if constexpr (std::is_integral_v<Number>) {
         values = StringConversion::readIntegers(text);
     } else {
-        for (double number : StringConversion::readDoubles(text))
+        for (double number : StringConversion::readDoubles(text)) {
             values.push_back(valueCast<Number>(number));
+        }
     }
     this->store(values);
 }
@@ -222,8 +226,9 @@ template <class Number> std::string MultiField<Number>::getStringValue() const
 {
     std::string text;
     for (Number number : this->_value) {
-        if (!text.empty())
+        if (!text.empty()) {
             text += ' ';
+        }
         text += StringConversion::writeToStdString(number);
     }
     return text;
@@ -257,12 +262,14 @@ BaseField::~BaseField()
 void BaseField::leaveFollowers()
 {
     Base* const object = std::exchange(_value, nullptr);
-    if (!object)
+    if (!object) {
         return;
+    }
     for (int i = 0; i < getNumDestinationFields(); ++i) {
         auto* follower = dynamic_cast<BaseField*>(getDestinationField(i));
-        if (follower && follower->_value == object)
+        if (follower && follower->_value == object) {
             follower->setBaseValue(nullptr);
+        }
     }
 }
 
@@ -284,8 +291,9 @@ void BaseField::copyValue(const Field& source)
 
 SoNodeField::~SoNodeField()
 {
-    if (_isReferenced && unrefNode)
+    if (_isReferenced && unrefNode) {
         unrefNode(_value);
+    }
 }
 
 void SoNodeField::setStringValue(const std::string& /*text*/)
@@ -303,13 +311,15 @@ void SoNodeField::setSoNodeValue(void* node)
 {
     void* const former = _isReferenced ? _value : nullptr;
     _isReferenced = node && refNode;
-    if (_isReferenced)
+    if (_isReferenced) {
         refNode(node);
+    }
     const bool hasChanged = node != _value;
     _value = node;
     // Before others are told: they may delete this field.
-    if (former && unrefNode)
+    if (former && unrefNode) {
         unrefNode(former);
+    }
     valueSet(hasChanged);
 }
 
@@ -332,8 +342,9 @@ void PointerField::copyValue(const Field& source)
 
 DicomTagListField::~DicomTagListField()
 {
-    if (_value)
+    if (_value) {
         _value->unref();
+    }
 }
 
 void DicomTagListField::setStringValue(const std::string& /*text*/)
@@ -350,11 +361,13 @@ void DicomTagListField::copyValue(const Field& source)
 void DicomTagListField::setTagListValue(const RefCounting* list)
 {
     const RefCounting* const former = _value;
-    if (list)
+    if (list) {
         list->ref();
+    }
     _value = list;
-    if (former)
+    if (former) {
         former->unref();
+    }
     valueSet(list != former);
 }
 

@@ -27,8 +27,9 @@ protected:
 
     static int giveNumber(double value, double* numbers, int size)
     {
-        if (size < 1)
+        if (size < 1) {
             return 0;
+        }
         *numbers = value;
         return 1;
     }
@@ -39,9 +40,11 @@ private:
     /// Not-a-number equals itself here, or correcting a field to it would never end.
     static bool isSame(const T& a, const T& b)
     {
-        if constexpr (std::is_trivially_copyable_v<T>)
-            if (std::memcmp(static_cast<const void*>(&a), static_cast<const void*>(&b), sizeof(T)) == 0)
+        if constexpr (std::is_trivially_copyable_v<T>) {
+            if (std::memcmp(static_cast<const void*>(&a), static_cast<const void*>(&b), sizeof(T)) == 0) {
                 return true;
+            }
+        }
         return a == b;
     }
 };

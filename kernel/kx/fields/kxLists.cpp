@@ -20,8 +20,9 @@ namespace {
 void copyStrided(std::vector<float>& target, int count, const float* values, int stride)
 {
     target.clear();
-    for (int i = 0; i < count; ++i)
+    for (int i = 0; i < count; ++i) {
         target.push_back(values[std::ptrdiff_t(i) * stride]);
+    }
 }
 
 } // namespace

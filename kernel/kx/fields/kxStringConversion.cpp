@@ -37,11 +37,13 @@ bool isBlank(char c)
 std::string_view nextWord(std::string_view& text)
 {
     size_t begin = 0;
-    while (begin < text.size() && isBlank(text[begin]))
+    while (begin < text.size() && isBlank(text[begin])) {
         ++begin;
+    }
     size_t end = begin;
-    while (end < text.size() && !isBlank(text[end]))
+    while (end < text.size() && !isBlank(text[end])) {
         ++end;
+    }
     const std::string_view word = text.substr(begin, end - begin);
     text.remove_prefix(end);
     return word;
@@ -51,11 +53,13 @@ std::string_view nextWord(std::string_view& text)
 size_t readNumber(std::string_view word, double& value)
 {
     const size_t sign = !word.empty() && word[0] == '+' ? 1 : 0;
-    if (sign && word.size() > 1 && word[1] == '-')
+    if (sign && word.size() > 1 && word[1] == '-') {
         return 0;
+    }
     const auto result = std::from_chars(word.data() + sign, word.data() + word.size(), value);
-    if (result.ec == std::errc::invalid_argument)
+    if (result.ec == std::errc::invalid_argument) {
         return 0;
+    }
     if (result.ec == std::errc::result_out_of_range) {
         // The library leaves the value alone: tell a huge number from a tiny one by its exponent.
         const size_t exponent = word.find_first_of("eE");
@@ -72,12 +76,14 @@ template <class Integer> size_t readNumber(std::string_view word, Integer& value
     const size_t sign = !word.empty() && word[0] == '+' ? 1 : 0;
     const auto result = std::from_chars(word.data() + sign, word.data() + word.size(), value);
     const size_t length = size_t(result.ptr - word.data());
-    if (result.ec == std::errc() && (length == word.size() || word.find_first_of(".eE") == std::string_view::npos))
+    if (result.ec == std::errc() && (length == word.size() || word.find_first_of(".eE") == std::string_view::npos)) {
         return length;
+    }
     double number = 0;
     const size_t decimalLength = readNumber(word, number);
-    if (decimalLength)
+    if (decimalLength) {
         value = valueCast<Integer>(number);
+    }
     return decimalLength;
 }
 
@@ -87,11 +93,13 @@ template <class Number> std::vector<Number> leadingNumbers(std::string_view text
     for (std::string_view word = nextWord(text); !word.empty(); word = nextWord(text)) {
         Number number = 0;
         const size_t length = readNumber(word, number);
-        if (!length)
+        if (!length) {
             break;
+        }
         numbers.push_back(number);
-        if (length < word.size())
+        if (length < word.size()) {
             break;
+        }
     }
     return numbers;
 }
@@ -103,11 +111,13 @@ template <class Number> bool readExactly(const char* text, Number* numbers, size
     std::vector<Number> found(count);
     for (Number& number : found) {
         const std::string_view word = nextWord(rest);
-        if (word.empty() || readNumber(word, number) != word.size())
+        if (word.empty() || readNumber(word, number) != word.size()) {
             return false;
+        }
     }
-    if (!nextWord(rest).empty())
+    if (!nextWord(rest).empty()) {
         return false;
+    }
     std::copy(found.begin(), found.end(), numbers);
     return true;
 }
@@ -116,12 +126,14 @@ template <class Integer> bool readInteger(const char* text, Integer& value)
 {
     std::string_view rest = text ? text : "";
     std::string_view word = nextWord(rest);
-    if (word.size() > 1 && word[0] == '+' && word[1] != '-')
+    if (word.size() > 1 && word[0] == '+' && word[1] != '-') {
         word.remove_prefix(1);
+    }
     Integer number = 0;
     const auto result = std::from_chars(word.data(), word.data() + word.size(), number);
-    if (result.ec != std::errc() || result.ptr != word.data() + word.size() || !nextWord(rest).empty())
+    if (result.ec != std::errc() || result.ptr != word.data() + word.size() || !nextWord(rest).empty()) {
         return false;
+    }
     value = number;
     return true;
 }
@@ -169,8 +181,9 @@ std::string StringConversion::writeNumbers(const double* numbers, size_t count)
 {
     std::string text;
     for (size_t i = 0; i < count; ++i) {
-        if (i)
+        if (i) {
             text += ' ';
+        }
         text += writeToStdString(numbers[i]);
     }
     return text;
@@ -207,8 +220,9 @@ bool StringConversion::readFromString(const char* text, long double& value)
         return true;
     }
     double plain = 0;
-    if (!readFromString(text, plain))
+    if (!readFromString(text, plain)) {
         return false;
+    }
     value = plain;
     return true;
 }
@@ -241,18 +255,21 @@ bool StringConversion::readNumbers(const char* text, double* numbers, size_t cou
 bool StringConversion::readFromString(const char* text, ImageVector& value)
 {
     KXint64 numbers[6];
-    if (!readExactly(text, numbers, 6))
+    if (!readExactly(text, numbers, 6)) {
         return false;
-    for (int i = 0; i < 6; ++i)
+    }
+    for (int i = 0; i < 6; ++i) {
         value[i] = numbers[i];
+    }
     return true;
 }
 
 bool StringConversion::readFromString(const char* text, SubImgBox& value)
 {
     KXint64 numbers[12];
-    if (!readExactly(text, numbers, 12))
+    if (!readExactly(text, numbers, 12)) {
         return false;
+    }
     for (int i = 0; i < 6; ++i) {
         value.first[i] = numbers[i];
         value.last[i] = numbers[i + 6];
@@ -263,8 +280,9 @@ bool StringConversion::readFromString(const char* text, SubImgBox& value)
 bool StringConversion::readFromString(const char* text, SubImgBoxf& value)
 {
     double numbers[12];
-    if (!readExactly(text, numbers, 12))
+    if (!readExactly(text, numbers, 12)) {
         return false;
+    }
     for (size_t i = 0; i < 6; ++i) {
         value.first[i] = numbers[i];
         value.last[i] = numbers[i + 6];

@@ -24,8 +24,9 @@ template <class Wide, class Narrow> void readNarrow(TreeNode& tree, Narrow& valu
     Wide wide = 0;
     tree.readChild(wide, tag);
     if (wide < static_cast<Wide>(std::numeric_limits<Narrow>::lowest()) ||
-        wide > static_cast<Wide>(std::numeric_limits<Narrow>::max()))
+        wide > static_cast<Wide>(std::numeric_limits<Narrow>::max())) {
         throw TreeNodeException(errorCode, "The stored number is too large for the type that it is read into.");
+    }
     value = static_cast<Narrow>(wide);
 }
 

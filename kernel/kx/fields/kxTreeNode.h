@@ -111,14 +111,8 @@ public:
 
 protected:
     /// In the order in which they were added. The derived class owns them.
-    std::vector<TreeNode*>& _getChildTreeNodes()
-    {
-        return _children;
-    }
-    void _appendNewChild(TreeNode* child)
-    {
-        _children.push_back(child);
-    }
+    std::vector<TreeNode*>& _getChildTreeNodes() { return _children; }
+    void _appendNewChild(TreeNode* child) { _children.push_back(child); }
 
 private:
     ConstructionMode _mode;

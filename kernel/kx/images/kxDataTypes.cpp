@@ -117,10 +117,12 @@ double KXDataTypeMax(int type)
 
 int KXTypeInfosPushAndSetOutput(int type, int* saved)
 {
-    if (saved)
+    if (saved) {
         *saved = currentType;
-    if (!isType(type))
+    }
+    if (!isType(type)) {
         return -1;
+    }
     currentType = type;
     return type;
 }

@@ -31,11 +31,11 @@ KX_EXPORT extern KXTypeInfo KXTypeInfosTable[20];
 KX_EXPORT extern const char* KXDataTypeNames[20];
 KX_EXPORT extern const int KXNumDataTypes;
 
-KX_EXPORT int KXSizeOf(int type);                     ///< Bytes per voxel, 0 for an unknown type.
-KX_EXPORT const char* KXNameFromDataType(int type);   ///< "invalid" for an unknown type.
+KX_EXPORT int KXSizeOf(int type);                   ///< Bytes per voxel, 0 for an unknown type.
+KX_EXPORT const char* KXNameFromDataType(int type); ///< "invalid" for an unknown type.
 KX_EXPORT int KXIsFloatType(int type);
-KX_EXPORT double KXDataTypeMin(int type);             ///< The lowest value, also for floating types.
-KX_EXPORT double KXDataTypeMax(int type);             ///< The highest value that survives a way through `double`.
+KX_EXPORT double KXDataTypeMin(int type); ///< The lowest value, also for floating types.
+KX_EXPORT double KXDataTypeMax(int type); ///< The highest value that survives a way through `double`.
 
 /// Make a voxel type the calling thread's current one until the matching pop. The first form returns the type
 /// to dispatch on, -1 for an unknown one; the second returns what its pop takes.

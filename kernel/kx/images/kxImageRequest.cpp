@@ -14,13 +14,16 @@ namespace kx {
 
 int ImageRequest::updateProperties(BaseOp* module, int output)
 {
-    if (!module || module->_isDoomed)
+    if (!module || module->_isDoomed) {
         return KX_BAD_OPERATOR_POINTER;
+    }
     PagedImg* const image = module->getOutImg(output);
-    if (!image)
+    if (!image) {
         return KX_BAD_INDEX_OF_OUTPUT_IMAGE;
-    if (!Host::getDefaultHost().isAtWork())
+    }
+    if (!Host::getDefaultHost().isAtWork()) {
         return KX_BAD_STATE;
+    }
     switch (image->_state) {
     case PagedImg::State::Fresh:
         return KX_OK;
@@ -42,8 +45,9 @@ int ImageRequest::updateProperties(BaseOp* module, int output)
             image._state = image._errorCode == KX_OK                      ? PagedImg::State::Fresh
                            : image._errorCode == KX_OPERATION_INTERRUPTED ? PagedImg::State::Stale
                                                                           : PagedImg::State::Failed;
-            if (image._errorCode)
+            if (image._errorCode) {
                 image.setOutOfDate();
+            }
         }
         PagedImg& image;
     } outcome{*image};
@@ -56,8 +60,9 @@ bool ImageRequest::isAsItWas(const BaseOp& module, const std::vector<InputState>
 {
     for (size_t i = 0; i < inputs.size(); ++i) {
         const PagedImg* const image = module.getInImg(int(i));
-        if (image != inputs[i].image || (image && image->_generation != inputs[i].generation))
+        if (image != inputs[i].image || (image && image->_generation != inputs[i].generation)) {
             return false;
+        }
     }
     return !module._isDoomed;
 }
@@ -71,14 +76,16 @@ int ImageRequest::calculateProperties(BaseOp& module, int output)
         inputs.push_back({source, source ? source->_generation : 0});
         const int code =
             source ? updateProperties(module.getInOp(i), module.getInOpIndex(i)) : KX_OPERATOR_GRAPH_DISCONNECTED;
-        if (code == KX_OPERATION_INTERRUPTED || !isAsItWas(module, inputs))
+        if (code == KX_OPERATION_INTERRUPTED || !isAsItWas(module, inputs)) {
             return KX_OPERATION_INTERRUPTED;
+        }
         if (code == KX_OK) {
             model = model ? model : source;
             continue;
         }
-        if (module.handleInput(i, source ? BaseOp::INPUT_UNDEFINED : BaseOp::INPUT_OPEN) != BaseOp::ALLOW_INPUT)
+        if (module.handleInput(i, source ? BaseOp::INPUT_UNDEFINED : BaseOp::INPUT_OPEN) != BaseOp::ALLOW_INPUT) {
             return source && code != KX_OPERATOR_GRAPH_HAS_CYCLE ? KX_ERROR_DUE_TO_PREVIOUS_ERROR : code;
+        }
     }
 
     PagedImg& image = *module.getOutImg(output);
@@ -88,8 +95,9 @@ int ImageRequest::calculateProperties(BaseOp& module, int output)
     image._isFirstPage = true;
     image.setUpToDate();
     module.calcOutImageProps(output);
-    if (!isAsItWas(module, inputs))
+    if (!isAsItWas(module, inputs)) {
         return KX_OPERATION_INTERRUPTED;
+    }
     image._pageStrides = image.getPageSetExt().strides();
 
     const ImageVector smallest = ImageVector::componentMin(image.getImgExt(), image.getPageExt());
@@ -116,8 +124,9 @@ KXint64 ImageRequest::pageNumber(const PagedImg& image, const ImageVector& pageP
 /// Calls visit(position) for every page that has voxels of the region, x fastest, until one gives an error code.
 template <class Visitor> int ImageRequest::forEachPage(const PagedImg& image, const SubImgBox& region, Visitor visit)
 {
-    if (region.isEmpty())
+    if (region.isEmpty()) {
         return KX_OK;
+    }
     const ImageVector pageExt = image._pageExt;
     ImageVector first, last;
     for (int i = 0; i < 6; ++i) {
@@ -126,15 +135,17 @@ template <class Visitor> int ImageRequest::forEachPage(const PagedImg& image, co
     }
     ImageVector at = first;
     for (;;) {
-        if (const int code = visit(at))
+        if (const int code = visit(at)) {
             return code;
+        }
         int dimension = 0;
         while (dimension < 6 && ++at[dimension] > last[dimension]) {
             at[dimension] = first[dimension];
             ++dimension;
         }
-        if (dimension == 6)
+        if (dimension == 6) {
             return KX_OK;
+        }
     }
 }
 
@@ -152,8 +163,9 @@ int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& reg
     std::vector<PageUse> pages;
     const auto visitAll = [&] {
         int code = getPages(module, output, positions, pages);
-        if (code == KX_OK)
+        if (code == KX_OK) {
             code = visit(positions, pages);
+        }
         positions.clear();
         pages.clear();
         return code == KX_OK && image._generation != generation ? KX_OPERATION_INTERRUPTED : code;
@@ -173,8 +185,9 @@ template <class Work> void ImageRequest::share(size_t count, int mostThreads, Wo
         Workers::get().run(threads, count, [&](size_t item, int thread) { work(item, ThreadInfo{thread, threads}); });
         return;
     }
-    for (size_t item = 0; item < count; ++item)
+    for (size_t item = 0; item < count; ++item) {
         work(item, ThreadInfo());
+    }
 }
 
 /// One page that is being computed, with all that the module needs for it.
@@ -213,8 +226,9 @@ public:
     bool createPage()
     {
         _page = PageUse::create(size_t(_out.getNumVoxels()) * size_t(_out.getVoxelByteSize()));
-        if (_page)
+        if (_page) {
             _out.setData(_page->voxels);
+        }
         return bool(_page);
     }
     Page& page() { return *_page; }
@@ -241,35 +255,46 @@ int ImageRequest::getPages(
     for (const ImageVector& position : positions) {
         const KXint64 number = pageNumber(image, position);
         pages.emplace_back(image._pages->find(number));
-        if (pages.back() || std::find(numbers.begin(), numbers.end(), number) != numbers.end())
+        if (pages.back() || std::find(numbers.begin(), numbers.end(), number) != numbers.end()) {
             continue;
+        }
         numbers.push_back(number);
         jobs.emplace_back(module, output, image.getDataType(), pageBox(image, position));
         jobs.back().out().setMinVoxelValue(image.getMinVoxelValue());
         jobs.back().out().setMaxVoxelValue(image.getMaxVoxelValue());
     }
-    if (jobs.empty())
+    if (jobs.empty()) {
         return KX_OK;
+    }
 
     ModuleUse use(module);
-    if (!Host::getDefaultHost().letHostIn(module) || image._generation != generation)
+    if (!Host::getDefaultHost().letHostIn(module) || image._generation != generation) {
         return KX_OPERATION_INTERRUPTED;
-    if (std::exchange(image._isFirstPage, false))
+    }
+    if (std::exchange(image._isFirstPage, false)) {
         module.notifyFirstCalcOutSubImage(output);
+    }
     const int code = getInputs(module, jobs);
-    if (code || image._generation != generation)
+    if (code || image._generation != generation) {
         return code ? code : KX_OPERATION_INTERRUPTED;
-    for (PageJob& job : jobs)
-        if (!job.createPage())
+    }
+    for (PageJob& job : jobs) {
+        if (!job.createPage()) {
             return KX_NO_MEMORY;
+        }
+    }
     share(jobs.size(), module.getThreadSupport(), [&](size_t job, const ThreadInfo& thread) { jobs[job].run(thread); });
-    if (image._generation != generation)
+    if (image._generation != generation) {
         return KX_OPERATION_INTERRUPTED;
-    for (size_t i = 0; i < jobs.size(); ++i)
+    }
+    for (size_t i = 0; i < jobs.size(); ++i) {
         image._pages->add(numbers[i], jobs[i].page());
-    for (size_t i = 0; i < positions.size(); ++i)
-        if (!pages[i])
+    }
+    for (size_t i = 0; i < positions.size(); ++i) {
+        if (!pages[i]) {
             pages[i] = PageUse(image._pages->find(pageNumber(image, positions[i])));
+        }
+    }
     return KX_OK;
 }
 
@@ -282,10 +307,12 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
         const int sourceOutput = source ? source->getIndex() : -1;
         const bool isValid = source && updateProperties(sourceModule, sourceOutput) == KX_OK;
         const PagedImg* const image = isValid ? sourceModule->getOutImg(sourceOutput) : nullptr;
-        for (PageJob& job : jobs)
+        for (PageJob& job : jobs) {
             job.planInput(i, image);
-        if (!isValid)
+        }
+        if (!isValid) {
             continue;
+        }
 
         ModuleUse use(*sourceModule);
         std::vector<PageJob*> borrowers;
@@ -293,13 +320,15 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
         for (PageJob& job : jobs) {
             const SubImg& in = job.input(i);
             const SubImgBox box = in.getBox();
-            if (box.isEmpty())
+            if (box.isEmpty()) {
                 continue;
+            }
             // A page that is wanted as it stands need not be copied. What lies in it beyond the image is anything, not
             // 0.
             ImageVector position;
-            for (int d = 0; d < 6; ++d)
+            for (int d = 0; d < 6; ++d) {
                 position[d] = box.first[d] / image->_pageExt[d];
+            }
             if (in.getDataType() == image->getDataType() && image->getImageBox().contains(box) &&
                 pageBox(*image, position) == box) {
                 borrowers.push_back(&job);
@@ -307,16 +336,20 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
                 continue;
             }
             PageUse copy = PageUse::create(size_t(in.getNumVoxels()) * size_t(in.getVoxelByteSize()));
-            if (!copy)
+            if (!copy) {
                 return KX_NO_MEMORY;
+            }
             void* buffer = copy->voxels;
-            if (const int code = getTile(sourceModule, sourceOutput, box, in.getDataType(), &buffer, TScaleShiftData()))
+            if (const int code =
+                    getTile(sourceModule, sourceOutput, box, in.getDataType(), &buffer, TScaleShiftData())) {
                 return code;
+            }
             job.setInput(i, std::move(copy));
         }
         std::vector<PageUse> pages;
-        if (const int code = getPages(*sourceModule, sourceOutput, positions, pages))
+        if (const int code = getPages(*sourceModule, sourceOutput, positions, pages)) {
             return code;
+        }
         // Who looks at a slice is likely to change a parameter and to look again.
         const bool isSpent = source->getNumReaders() == 1 && Host::getDefaultHost().isVolumeRequested();
         for (size_t k = 0; k < borrowers.size(); ++k) {
@@ -330,22 +363,27 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
 int ImageRequest::getTile(
     BaseOp* module, int output, const SubImgBox& box, int dataType, void** buffer, const TScaleShiftData& mapping)
 {
-    if (!buffer || !*buffer)
+    if (!buffer || !*buffer) {
         return KX_BAD_POINTER_OR_0;
-    if (!KXSizeOf(dataType))
+    }
+    if (!KXSizeOf(dataType)) {
         return KX_BAD_DATA_TYPE;
-    if (const int code = updateProperties(module, output))
+    }
+    if (const int code = updateProperties(module, output)) {
         return code;
-    if (box.isEmpty())
+    }
+    if (box.isEmpty()) {
         return KX_OK;
+    }
 
     const ImageVector extent = box.getExtent();
     Host::Request request(extent.z * extent.t * extent.u > 1);
     ModuleUse use(*module);
     const PagedImg& image = *module->getOutImg(output);
     const SubImgBox region = SubImgBox::intersect(box, image.getImageBox());
-    if (region != box)
+    if (region != box) {
         std::memset(*buffer, 0, size_t(extent.componentProduct()) * size_t(KXSizeOf(dataType)));
+    }
 
     const TileCopy copy(image.getDataType(), dataType, mapping);
     return forPagesInUse(
@@ -365,10 +403,12 @@ int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, con
     const bool isInputWanted = output < 0;
     BaseOp* const source = isInputWanted ? module.getInOp(gridInput) : &module;
     const int sourceOutput = isInputWanted ? module.getInOpIndex(gridInput) : output;
-    if (!source)
+    if (!source) {
         return KX_OPERATOR_GRAPH_DISCONNECTED;
-    if (const int code = updateProperties(source, sourceOutput))
+    }
+    if (const int code = updateProperties(source, sourceOutput)) {
         return code;
+    }
 
     ModuleUse sourceUse(*source);
     const PagedImg& image = *source->getOutImg(sourceOutput);
@@ -381,8 +421,9 @@ int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, con
                 std::vector<PageJob> jobs;
                 jobs.emplace_back(module, output, image.getDataType(), pageBox(image, positions[i]));
                 const int code = getInputs(module, jobs);
-                if (code || image._generation != generation)
+                if (code || image._generation != generation) {
                     return code ? code : KX_OPERATION_INTERRUPTED;
+                }
                 jobs[0].run(ThreadInfo());
             }
             return KX_OK;
@@ -392,8 +433,9 @@ int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, con
 bool ImageRequest::isTileCached(BaseOp& module, int output, const SubImgBox& box)
 {
     const PagedImg* const image = module.getOutImg(output);
-    if (!image || image->_state != PagedImg::State::Fresh)
+    if (!image || image->_state != PagedImg::State::Fresh) {
         return false;
+    }
     const SubImgBox region = SubImgBox::intersect(box, image->getImageBox());
     return forEachPage(*image, region, [&](const ImageVector& position) {
                return image->_pages->find(pageNumber(*image, position)) ? 0 : 1;

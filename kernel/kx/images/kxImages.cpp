@@ -33,8 +33,9 @@ MedicalImageProperties& MedicalImageProperties::operator=(const MedicalImageProp
 
 MedicalImageProperties::~MedicalImageProperties()
 {
-    if (_dicomTagList)
+    if (_dicomTagList) {
         _dicomTagList->unref();
+    }
 }
 
 void MedicalImageProperties::setToWorldMatrix(const Tmat4& matrix)
@@ -46,22 +47,25 @@ void MedicalImageProperties::setToWorldMatrix(const Tmat4& matrix)
 void MedicalImageProperties::setToWorldMatrix(const float* matrix16)
 {
     Tmat4 matrix;
-    for (size_t i = 0; i < 16; ++i)
+    for (size_t i = 0; i < 16; ++i) {
         matrix.data()[i] = static_cast<double>(matrix16[i]);
+    }
     setToWorldMatrix(matrix);
 }
 
 void MedicalImageProperties::getToVoxelMatrix(float* matrix16) const
 {
-    for (size_t i = 0; i < 16; ++i)
+    for (size_t i = 0; i < 16; ++i) {
         matrix16[i] = static_cast<float>(_toVoxel.data()[i]);
+    }
 }
 
 void MedicalImageProperties::getVoxelSize(double& x, double& y, double& z) const
 {
     double* const sizes[] = {&x, &y, &z};
-    for (size_t column = 0; column < 3; ++column)
+    for (size_t column = 0; column < 3; ++column) {
         *sizes[column] = Tvec3(_toWorld[0][column], _toWorld[1][column], _toWorld[2][column]).length();
+    }
 }
 
 void MedicalImageProperties::getVoxelSize(float& x, float& y, float& z) const
@@ -79,22 +83,26 @@ void MedicalImageProperties::setVoxelSize(double x, double y, double z)
     getVoxelSize(former[0], former[1], former[2]);
     const double wanted[] = {x, y, z};
     Tmat4 matrix = _toWorld;
-    for (size_t column = 0; column < 3; ++column)
-        for (size_t row = 0; row < 3; ++row)
+    for (size_t column = 0; column < 3; ++column) {
+        for (size_t row = 0; row < 3; ++row) {
             matrix[row][column] = former[column] > 0 ? matrix[row][column] * wanted[column] / former[column]
                                   : row == column    ? wanted[column]
                                                      : 0;
+        }
+    }
     setToWorldMatrix(matrix);
 }
 
 void MedicalImageProperties::setDicomTagList(const RefCounting* list)
 {
     const RefCounting* const former = _dicomTagList;
-    if (list)
+    if (list) {
         list->ref();
+    }
     _dicomTagList = list;
-    if (former)
+    if (former) {
         former->unref();
+    }
 }
 
 PagedImg::PagedImg() : _pages(std::make_unique<ImagePages>()) {}
@@ -104,8 +112,9 @@ PagedImg::~PagedImg() = default;
 ImageVector PagedImg::getPageSetExt() const
 {
     ImageVector count;
-    for (int i = 0; i < 6; ++i)
+    for (int i = 0; i < 6; ++i) {
         count[i] = _pageExt[i] > 0 ? (_imgExt[i] + _pageExt[i] - 1) / _pageExt[i] : 0;
+    }
     return count;
 }
 
@@ -121,8 +130,9 @@ void PagedImg::clearPages()
 
 bool PagedImg::invalidate()
 {
-    if (_state == State::Stale || _state == State::InCalculation)
+    if (_state == State::Stale || _state == State::InCalculation) {
         return false;
+    }
     _state = State::Stale;
     ++_generation;
     setOutOfDate();

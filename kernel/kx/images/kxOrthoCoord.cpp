@@ -15,8 +15,9 @@ void reorder(
         for (KXint64 z = 0; z < extent.z; ++z) {
             for (KXint64 y = 0; y < extent.y; ++y) {
                 const char* from = source + (start + z * sourceStrides.z + y * sourceStrides.y) * size;
-                for (KXint64 x = 0; x < extent.x; ++x, from += sourceStrides.x * size, target += size)
+                for (KXint64 x = 0; x < extent.x; ++x, from += sourceStrides.x * size, target += size) {
                     std::memcpy(target, from, size_t(size));
+                }
             }
         }
     }
@@ -44,9 +45,11 @@ kx::ImageVector OrthoCoordMap::getCoordMap() const
 kx::Tmat4 OrthoCoordMap::getOutToWorldMatrix() const
 {
     kx::Tmat4 toSource;
-    for (int view = 0; view < 3; ++view)
-        for (int axis = 0; axis < 3; ++axis)
+    for (int view = 0; view < 3; ++view) {
+        for (int axis = 0; axis < 3; ++axis) {
             toSource[size_t(axis)][size_t(view)] = sourceAxis(view) == axis;
+        }
+    }
     return _toWorld * toSource;
 }
 
@@ -59,8 +62,9 @@ void OrthoCoordTrafo::setBufferProperties(
 kx::ImageVector OrthoCoordTrafo::swapDims(const kx::ImageVector& vector, int direction) const
 {
     kx::ImageVector result;
-    for (int view = 0; view < 6; ++view)
+    for (int view = 0; view < 6; ++view) {
         (direction == 0 ? result[view] : result[sourceAxis(view)]) = vector[direction == 0 ? sourceAxis(view) : view];
+    }
     return result;
 }
 

@@ -16,8 +16,9 @@ Page* allocatePage(size_t size)
     size_t space = size + cacheLine;
     auto page = std::make_unique<Page>();
     page->block = page->voxels = Memory::allocateMemory(space, KX_MEMORY_RETURN_NULL);
-    if (!page->block)
+    if (!page->block) {
         return nullptr;
+    }
     std::align(cacheLine, size, page->voxels, space);
     page->size = size;
     return page.release();
@@ -42,8 +43,9 @@ void PageCache::clear()
 {
     for (Page* page = _oldest; page;) {
         Page* const next = page->newer;
-        if (!page->uses)
+        if (!page->uses) {
             drop(*page);
+        }
         page = next;
     }
     freeSparePages(0);
@@ -56,8 +58,9 @@ Page* PageCache::create(size_t size)
     Page* page = takeSparePage(size);
     // Spare pages of other sizes make way for a new one.
     freeSparePages(std::min(_limit - _size, page ? _spareSize : _spareSize - KXint64(size)));
-    if (!page)
+    if (!page) {
         page = allocatePage(size);
+    }
     if (!page) {
         _size -= KXint64(size);
         return nullptr;
@@ -69,8 +72,9 @@ Page* PageCache::create(size_t size)
 
 void PageCache::use(Page& page)
 {
-    if (page.uses++ == 0 && page.isSpent)
+    if (page.uses++ == 0 && page.isSpent) {
         _spentSize -= KXint64(page.size);
+    }
     page.isSpent = false;
     if (_newest != &page) {
         unlink(page);
@@ -80,10 +84,12 @@ void PageCache::use(Page& page)
 
 void PageCache::release(Page& page)
 {
-    if (--page.uses > 0)
+    if (--page.uses > 0) {
         return;
-    if (page.isSpent)
+    }
+    if (page.isSpent) {
         _spentSize += KXint64(page.size);
+    }
     if (!page.image || (page.isSpent && _spentSize > _limit / 4)) {
         drop(page);
     } else if (page.isSpent && _oldest != &page) {
@@ -120,8 +126,9 @@ void PageCache::drop(Page& page)
     unlink(page);
     _size -= KXint64(page.size);
     page.image = nullptr;
-    if (std::exchange(page.isSpent, false))
+    if (std::exchange(page.isSpent, false)) {
         _spentSize -= KXint64(page.size);
+    }
     _sparePages[page.size].push_back(&page);
     _spareSize += KXint64(page.size);
 }
@@ -129,12 +136,14 @@ void PageCache::drop(Page& page)
 Page* PageCache::takeSparePage(size_t size)
 {
     const auto pages = _sparePages.find(size);
-    if (pages == _sparePages.end())
+    if (pages == _sparePages.end()) {
         return nullptr;
+    }
     Page* const page = pages->second.back();
     pages->second.pop_back();
-    if (pages->second.empty())
+    if (pages->second.empty()) {
         _sparePages.erase(pages);
+    }
     _spareSize -= KXint64(size);
     return page;
 }
@@ -151,8 +160,9 @@ void PageCache::makeRoom()
 {
     for (Page* page = _oldest; page && _size > _limit;) {
         Page* const next = page->newer;
-        if (!page->uses)
+        if (!page->uses) {
             drop(*page);
+        }
         page = next;
     }
 }
@@ -171,8 +181,9 @@ Page* ImagePages::find(KXint64 number) const
 
 void ImagePages::add(KXint64 number, Page& page)
 {
-    if (!_pages.emplace(number, &page).second)
+    if (!_pages.emplace(number, &page).second) {
         return;
+    }
     page.image = this;
     page.number = number;
     _size += page.size;
@@ -185,8 +196,9 @@ void ImagePages::clear()
     _size = 0;
     for (const auto& entry : pages) {
         entry.second->image = nullptr;
-        if (!entry.second->uses)
+        if (!entry.second->uses) {
             PageCache::get().drop(*entry.second);
+        }
     }
 }
 

@@ -99,8 +99,9 @@ public:
     PageUse() = default;
     explicit PageUse(Page* page) : _page(page)
     {
-        if (page)
+        if (page) {
             PageCache::get().use(*page);
+        }
     }
     PageUse(PageUse&& other) noexcept : _page(other._page) { other._page = nullptr; }
     PageUse& operator=(PageUse&& other) noexcept
@@ -112,8 +113,9 @@ public:
     }
     ~PageUse()
     {
-        if (_page)
+        if (_page) {
             PageCache::get().release(*_page);
+        }
     }
     /// A new page, empty when there is no memory.
     static PageUse create(size_t size)

@@ -22,10 +22,11 @@ public:
             ImageProperties::setDataType(source.getDataType());
             _voxelSize = KXSizeOf(source.getDataType());
             TSubImg::setData(source.getData());
-            if (source.getData() && source.getDataType() != CarrierId<T>::get())
+            if (source.getData() && source.getDataType() != CarrierId<T>::get()) {
                 KXErrorOutput.printAndNotify(
                     KX_FATAL, "KX", "Function=", "TSubImg::TSubImg()", KX_BAD_DATA_TYPE,
                     "Mismatch of data type between argument and template typename.", "kxTSubImg", 166);
+            }
         } catch (...) {
             KXPrintAndNotifyFatal("kxTSubImg", 169, KX_UNKNOWN_EXCEPTION);
             throw;
@@ -67,8 +68,9 @@ public:
                 throw int(KX_BAD_POINTER_OR_0);
             }
             T* const end = _typedData + getNumVoxels();
-            for (T* voxel = _typedData; voxel != end; ++voxel)
+            for (T* voxel = _typedData; voxel != end; ++voxel) {
                 *voxel = value;
+            }
         } catch (...) {
             KXPrintAndNotifyFatal("kxTSubImg", 1245, KX_UNKNOWN_EXCEPTION);
             throw;

@@ -17,16 +17,18 @@ namespace kx {
 TileCopy::TileCopy(int sourceType, int targetType, const TScaleShiftData& mapping)
     : _sourceType(sourceType), _targetType(targetType), _mapping(mapping), _copyRows(conversion(sourceType, targetType))
 {
-    if (sourceType == targetType && mapping.isIdentity())
+    if (sourceType == targetType && mapping.isIdentity()) {
         _copyRows = copyRows;
+    }
 }
 
 void TileCopy::copyRows(const Rows& rows, const TileCopy& copy)
 {
     const KXint64 voxelSize = KXSizeOf(copy._sourceType);
     const size_t bytes = rows.length * size_t(voxelSize);
-    for (KXint64 row = 0; row < rows.count; ++row)
+    for (KXint64 row = 0; row < rows.count; ++row) {
         std::memcpy(rows.to + row * rows.toStride * voxelSize, rows.from + row * rows.fromStride * voxelSize, bytes);
+    }
 }
 
 namespace {
@@ -53,11 +55,12 @@ convertRow(const Source* from, Target* to, size_t length, TScaleShiftData mappin
 template <class Source, class Target> void TileCopy::convertRows(const Rows& rows, const TileCopy& copy)
 {
     const KXTypeInfo& target = KXTypeInfosTable[copy._targetType];
-    for (KXint64 row = 0; row < rows.count; ++row)
+    for (KXint64 row = 0; row < rows.count; ++row) {
         convertRow(
             reinterpret_cast<const Source*>(rows.from) + row * rows.fromStride,
             reinterpret_cast<Target*>(rows.to) + row * rows.toStride, rows.length, copy._mapping, target.minValue,
             target.maxValue);
+    }
 }
 
 void TileCopy::convertCarrierRows(const Rows& rows, const TileCopy& copy)
@@ -67,8 +70,9 @@ void TileCopy::convertCarrierRows(const Rows& rows, const TileCopy& copy)
     for (KXint64 row = 0; row < rows.count; ++row) {
         const char* from = rows.from + row * rows.fromStride * source.byteSize;
         char* to = rows.to + row * rows.toStride * target.byteSize;
-        for (size_t i = 0; i < rows.length; ++i, from += source.byteSize, to += target.byteSize)
+        for (size_t i = 0; i < rows.length; ++i, from += source.byteSize, to += target.byteSize) {
             target.fromDouble(source.toDouble(from) * copy._mapping.scale + copy._mapping.shift, to);
+        }
     }
 }
 
@@ -105,8 +109,9 @@ void TileCopy::copy(
     // Rows that follow one another without a gap on both sides are one long row.
     int rowDimensions = 1;
     KXint64 rowLength = extent.x;
-    while (rowDimensions < 6 && from[rowDimensions] == rowLength && to[rowDimensions] == rowLength)
+    while (rowDimensions < 6 && from[rowDimensions] == rowLength && to[rowDimensions] == rowLength) {
         rowLength *= extent[rowDimensions++];
+    }
 
     // The next dimension holds the rows of one call.
     const int planeDimension = std::min(rowDimensions, 5);
@@ -125,10 +130,12 @@ void TileCopy::copy(
         rows.to = static_cast<char*>(target) + (toStart + ImageVector::dot(at, to)) * toSize;
         _copyRows(rows, *this);
         int dimension = rowDimensions + 1;
-        while (dimension < 6 && ++at[dimension] == extent[dimension])
+        while (dimension < 6 && ++at[dimension] == extent[dimension]) {
             at[dimension++] = 0;
-        if (dimension >= 6)
+        }
+        if (dimension >= 6) {
             return;
+        }
     }
 }
 

@@ -32,8 +32,9 @@ void Workers::run(int threads, size_t count, const Work& work)
             _end.wait(lock, [this] { return _numHelpers == 0; });
         }
     }
-    if (round.error)
+    if (round.error) {
         std::rethrow_exception(round.error);
+    }
 }
 
 void Workers::help(int thread)
@@ -48,8 +49,9 @@ void Workers::help(int thread)
         lock.unlock();
         takeItems(round, thread);
         lock.lock();
-        if (--_numHelpers == 0)
+        if (--_numHelpers == 0) {
             _end.notify_one();
+        }
     }
 }
 

@@ -13,8 +13,9 @@ LUTDataBase::~LUTDataBase() = default;
 
 int LUTDataBase::init(int visualType, int minIndex, int maxIndex, int minRow, int maxRow, int minLayer, int maxLayer)
 {
-    if (visualType < LUMINANCE || visualType > RGBA || maxIndex < minIndex || maxRow < minRow || maxLayer < minLayer)
+    if (visualType < LUMINANCE || visualType > RGBA || maxIndex < minIndex || maxRow < minRow || maxLayer < minLayer) {
         return KX_BAD_PARAMETER;
+    }
     const auto extent = [](int first, int last) { return size_t(last) - size_t(first) + 1; };
     resize(extent(minIndex, maxIndex) * extent(minRow, maxRow) * extent(minLayer, maxLayer) * size_t(visualType + 1));
     _visualType = visualType;
@@ -58,8 +59,9 @@ LUTIterator::LUTIterator(LUTDataBase& data, int rowNumber, int layerNumber)
 
 void LUTFunction::setRelative(bool isRelative)
 {
-    if (isRelative == _isRelative)
+    if (isRelative == _isRelative) {
         return;
+    }
     _isRelative = isRelative;
     changed();
 }
@@ -75,8 +77,9 @@ template <class Row> bool LUTFunction::renderRows(LUTDataBase& data, Row row)
     for (int layer = data.getMinLayer(); layer <= data.getMaxLayer(); ++layer) {
         for (int line = data.getMinRow(); line <= data.getMaxRow(); ++line) {
             LUTIterator iterator(data, line, layer);
-            if (!row(iterator))
+            if (!row(iterator)) {
                 return false;
+            }
         }
     }
     data.setFunctionId(_id);
@@ -112,15 +115,17 @@ bool LUTFRampPair::renderLUTRescaled(LUTDataBase& data, LUTIterator& iterator, d
     const double last = isRelative() ? 1 : highest;
     const double step = (last - first) / std::max(data.getMaxIndex() - data.getMinIndex(), 1);
     const auto progress = [](const auto& ramp, double p) {
-        if (ramp.width > 0)
+        if (ramp.width > 0) {
             return std::clamp((p - ramp.center) / ramp.width + 0.5, 0.0, 1.0);
+        }
         return p < ramp.center ? 0.0 : 1.0;
     };
     for (; iterator.pos < iterator.end; ++iterator.pos, iterator.advance()) {
         const double p = first + (iterator.pos - data.getMinIndex()) * step;
         const double colour = progress(_rgb, p);
-        for (size_t i = 0; i < 3; ++i)
+        for (size_t i = 0; i < 3; ++i) {
             writeVoxel((_rgb.start[i] + (_rgb.end[i] - _rgb.start[i]) * colour) * full, iterator.out[i]);
+        }
         writeVoxel((_alpha.start + (_alpha.end - _alpha.start) * progress(_alpha, p)) * full, iterator.out[3]);
     }
     return true;

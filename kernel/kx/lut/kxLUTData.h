@@ -64,11 +64,13 @@ public:
         int visualType, int minIndex, int maxIndex, int minRow, int maxRow, int minLayer, int maxLayer, double maxValue)
     {
         const int badParameter = 19;
-        if (!(maxValue >= 0))
+        if (!(maxValue >= 0)) {
             return badParameter;
+        }
         const int code = init(visualType, minIndex, maxIndex, minRow, maxRow, minLayer, maxLayer);
-        if (code == 0)
+        if (code == 0) {
             _maxValue = valueCast<T>(maxValue);
+        }
         return code;
     }
 

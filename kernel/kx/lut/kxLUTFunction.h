@@ -19,8 +19,9 @@ public:
 
     void advance()
     {
-        for (int i = 0; i < 4; ++i)
+        for (int i = 0; i < 4; ++i) {
             out[i] = static_cast<char*>(out[i]) + _steps[i];
+        }
     }
 
     int pos;

@@ -52,8 +52,9 @@ struct Counted
 
 TScaleShiftData::TScaleShiftData(double sourceMin, double sourceMax, double targetMin, double targetMax)
 {
-    if (sourceMax != sourceMin)
+    if (sourceMax != sourceMin) {
         scale = (targetMax - targetMin) / (sourceMax - sourceMin);
+    }
     shift = targetMin - sourceMin * scale;
 }
 
@@ -80,46 +81,55 @@ BaseOp::~BaseOp()
 
 void BaseOp::destroy(BaseOp* module)
 {
-    if (!module || module->_isDoomed)
+    if (!module || module->_isDoomed) {
         return;
+    }
     module->_isDoomed = true;
-    if (module->_uses)
+    if (module->_uses) {
         module->unlink();
-    else
+    } else {
         delete module;
+    }
 }
 
 void BaseOp::unlink()
 {
-    if (_slot < 0)
+    if (_slot < 0) {
         return;
+    }
     moduleSlots()[size_t(_slot)] = nullptr;
     freeSlots().push_back(_slot);
     _slot = -1;
-    for (unsigned i = 0; i < _fields.getSize(); ++i)
+    for (unsigned i = 0; i < _fields.getSize(); ++i) {
         _fields.getField(i)->isolate();
-    for (InputConnectorField* input : _inputs)
+    }
+    for (InputConnectorField* input : _inputs) {
         input->getConnector().disconnect();
-    for (OutputConnectorField* output : _outputs)
+    }
+    for (OutputConnectorField* output : _outputs) {
         output->getConnector().disconnectReaders();
+    }
 }
 
 ModuleUse::~ModuleUse()
 {
-    if (--_module._uses == 0 && _module._isDoomed)
+    if (--_module._uses == 0 && _module._isDoomed) {
         delete &_module;
+    }
 }
 
 void BaseOp::beginLoadFields()
 {
-    if (_loading++ == 0)
+    if (_loading++ == 0) {
         deactivateAttachments();
+    }
 }
 
 void BaseOp::endLoadFields()
 {
-    if (_loading == 0 || --_loading)
+    if (_loading == 0 || --_loading) {
         return;
+    }
     ModuleUse use(*this);
     activateAttachments();
 }
@@ -149,8 +159,9 @@ std::string BaseOp::whoAmI(bool longForm) const
 {
     std::string text = getTypeIdName();
     const std::string name = _instanceName->getStringValue();
-    if (longForm && !name.empty())
+    if (longForm && !name.empty()) {
         text += " (" + name + ")";
+    }
     return text;
 }
 
@@ -176,8 +187,9 @@ OutputConnectorField* BaseOp::getOutputField(int output) const
 
 void BaseOp::hear(Field& field, bool isAnnounced)
 {
-    if (_isDoomed || !isHandleNotificationOn() || (_handling && isAnnounced))
+    if (_isDoomed || !isHandleNotificationOn() || (_handling && isAnnounced)) {
         return;
+    }
     ModuleUse use(*this);
     Counted handling(_handling);
     handleNotification(&field);
@@ -185,34 +197,40 @@ void BaseOp::hear(Field& field, bool isAnnounced)
 
 void BaseOp::hearInput(Field& field, bool isAnnounced)
 {
-    if (_isDoomed)
+    if (_isDoomed) {
         return;
+    }
     std::vector<unsigned> before;
-    for (const OutputConnectorField* output : _outputs)
+    for (const OutputConnectorField* output : _outputs) {
         before.push_back(output->getNumAnnouncements());
+    }
     ModuleUse use(*this);
     hear(field, isAnnounced);
     // A new input image means new output images, which a module need not say itself.
     Counted handling(_handling);
-    for (size_t i = 0; i < _outputs.size(); ++i)
-        if (_outputs[i]->getNumAnnouncements() == before[i])
+    for (size_t i = 0; i < _outputs.size(); ++i) {
+        if (_outputs[i]->getNumAnnouncements() == before[i]) {
             _outputs[i]->notifyAttachments();
+        }
+    }
 }
 
 void BaseOp::invalidateOutputs()
 {
-    for (OutputConnectorField* output : _outputs)
+    for (OutputConnectorField* output : _outputs) {
         output->getConnector().invalidate();
+    }
 }
 
 PagedImg* BaseOp::getInImg(int input, bool report) const
 {
     const InputConnectorField* field = getInputField(input);
     OutputConnector* source = field ? field->getConnector().getSource() : nullptr;
-    if (!source && report)
+    if (!source && report) {
         KXErrorOutput.printAndNotify(
             KX_ERROR, "KX", "Function=", "BaseOp::getInImg()", KX_POINTER_TO_INPUT_IMAGE_IS_INVALID,
             whoAmI() + " has no image at input " + std::to_string(input) + ".", __FILE__, __LINE__);
+    }
     return source ? &source->getImage() : nullptr;
 }
 
@@ -270,25 +288,29 @@ void BaseOp::adaptPageExt(
     for (int i = 0; i < 6; ++i) {
         steps[i] = std::max<KXint64>(unit[i], 1);
         pageExt[i] = std::max<KXint64>(pageExt[i], 1);
-        if (outExt[i] > 0)
+        if (outExt[i] > 0) {
             pageExt[i] = std::min(pageExt[i], outExt[i]);
+        }
     }
     const auto fit = [&](int i) {
         pageExt[i] = std::max(pageExt[i], minExt[i]);
-        if (maxExt[i] > 0)
+        if (maxExt[i] > 0) {
             pageExt[i] = std::min(pageExt[i], maxExt[i]);
+        }
         pageExt[i] = (pageExt[i] + steps[i] - 1) / steps[i] * steps[i];
     };
-    for (int i = 0; i < 6; ++i)
+    for (int i = 0; i < 6; ++i) {
         fit(i);
+    }
     // Too large pages are halved along their slowest dimensions first, which keeps rows long.
     for (int i = 5; i >= 0; --i) {
         while (pageExt.componentProduct() > mostBytes / voxelSize && pageExt[i] > 1) {
             const KXint64 former = pageExt[i];
             pageExt[i] = (former + 1) / 2;
             fit(i);
-            if (pageExt[i] >= former)
+            if (pageExt[i] >= former) {
                 break;
+            }
         }
     }
 }
@@ -319,8 +341,9 @@ void BaseOp::calcOutSubImage(SubImg* out, int output, SubImg* in, const ThreadIn
 
 void BaseOp::calcOutSubImage(SubImg* out, int /*output*/, SubImg* /*in*/)
 {
-    if (out->getData())
+    if (out->getData()) {
         std::memset(out->getData(), 0, size_t(out->getNumVoxels()) * size_t(out->getVoxelByteSize()));
+    }
 }
 
 void BaseOp::notifyFirstCalcOutSubImage(int /*output*/) {}

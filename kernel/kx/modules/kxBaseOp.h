@@ -132,10 +132,7 @@ protected:
 
     /// Allows that many pages at the same time, each on a thread of its own. calcOutSubImage then only reads the
     /// module.
-    void setThreadSupport(int pages)
-    {
-        _threadSupport = pages;
-    }
+    void setThreadSupport(int pages) { _threadSupport = pages; }
 
 private:
     friend class Field;

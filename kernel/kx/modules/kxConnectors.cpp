@@ -21,8 +21,9 @@ OutputConnector::~OutputConnector()
 
 void OutputConnector::disconnectReaders()
 {
-    while (!_readers.empty())
+    while (!_readers.empty()) {
         _readers.back()->disconnect();
+    }
 }
 
 void OutputConnector::invalidate()
@@ -32,29 +33,36 @@ void OutputConnector::invalidate()
     while (!waiting.empty()) {
         OutputConnector& output = *waiting.back();
         waiting.pop_back();
-        if (!output._image.invalidate())
+        if (!output._image.invalidate()) {
             continue;
-        for (const InputConnector* reader : output._readers)
-            for (int i = 0; i < reader->_module.getOutputNum(); ++i)
+        }
+        for (const InputConnector* reader : output._readers) {
+            for (int i = 0; i < reader->_module.getOutputNum(); ++i) {
                 waiting.push_back(&reader->_module.getOutputField(i)->getConnector());
+            }
+        }
     }
 }
 
 InputConnector::~InputConnector()
 {
-    if (_source)
+    if (_source) {
         _source->_readers.erase(std::find(_source->_readers.begin(), _source->_readers.end(), this));
+    }
 }
 
 void InputConnector::connect(OutputConnector* source)
 {
-    if (source == _source)
+    if (source == _source) {
         return;
-    if (_source)
+    }
+    if (_source) {
         _source->_readers.erase(std::find(_source->_readers.begin(), _source->_readers.end(), this));
+    }
     _source = source;
-    if (source)
+    if (source) {
         source->_readers.push_back(this);
+    }
     _module.invalidateOutputs();
 }
 
@@ -66,8 +74,9 @@ InputConnectorField::InputConnectorField(const std::string& name, BaseOp& module
 void InputConnectorField::copyValue(const Field& source)
 {
     const auto* output = dynamic_cast<const OutputConnectorField*>(&source);
-    if (output)
+    if (output) {
         _connector->connect(&output->getConnector());
+    }
     touch();
 }
 
@@ -78,15 +87,17 @@ void InputConnectorField::passStaleness()
 
 void InputConnectorField::tellModule(Cause cause)
 {
-    if (BaseOp* module = getBaseOp())
+    if (BaseOp* module = getBaseOp()) {
         module->hearInput(*this, cause == Cause::Announced);
+    }
 }
 
 void InputConnectorField::sourceDetached(Field& source)
 {
     const auto* output = dynamic_cast<const OutputConnectorField*>(&source);
-    if (output && _connector->getSource() == &output->getConnector())
+    if (output && _connector->getSource() == &output->getConnector()) {
         _connector->disconnect();
+    }
 }
 
 OutputConnectorField::OutputConnectorField(const std::string& name, BaseOp& module, int index)

@@ -26,8 +26,9 @@ NotifyField* findNotifyField(const void* pointer)
     for (int i = 0; i < BaseOp::getNumBaseOps(); ++i) {
         const BaseOp* module = BaseOp::getBaseOp(i);
         const KXint64 index = module ? module->getFieldContainer().getField(static_cast<const Field*>(pointer)) : -1;
-        if (index >= 0)
+        if (index >= 0) {
             return dynamic_cast<NotifyField*>(module->getFieldContainer().getField(index));
+        }
     }
     return nullptr;
 }
@@ -37,8 +38,9 @@ NotifyField* findNotifyField(const void* pointer)
 void Cache::setMaxCacheSizeKB(KXint64 kb)
 {
     const KXint64 limit = std::max<KXint64>(kb, 0) * bytesPerKB;
-    if (limit == PageCache::get().getLimit())
+    if (limit == PageCache::get().getLimit()) {
         return;
+    }
     PageCache::get().setLimit(limit);
     KXNotify.notify(NotifyCacheLimit);
 }
@@ -55,8 +57,9 @@ KXint64 Cache::getCurrentCacheSizeKB() const
 
 void Cache::setMemoryOptimizationLevel(int level)
 {
-    if (level == _memoryOptimizationLevel)
+    if (level == _memoryOptimizationLevel) {
         return;
+    }
     _memoryOptimizationLevel = level;
     KXNotify.notify(NotifyCacheLevel);
 }
@@ -82,8 +85,9 @@ Host& Host::getDefaultHost()
 void Host::setMaxNumThreads(int count)
 {
     count = std::max(count, 1);
-    if (count == _maxNumThreads)
+    if (count == _maxNumThreads) {
         return;
+    }
     _maxNumThreads = count;
     KXNotify.notify(NotifyThreads);
 }
@@ -102,27 +106,31 @@ void Host::setBreakCheckCB(void* user, BreakCheckCB callback)
 
 void Host::updateProgress(const char* source, const char* status) const
 {
-    if (_progressCB)
+    if (_progressCB) {
         _progressCB(_progressUser, source ? source : "", status ? status : "");
+    }
 }
 
 /// True when the host wants the computation to end.
 bool Host::askHost()
 {
-    if (!_breakCB)
+    if (!_breakCB) {
         return false;
+    }
     void* pressed = nullptr;
     const bool isStop = _breakCB(_breakUser, &pressed) == 1;
-    if (pressed)
+    if (pressed) {
         _pressedFields.push_back(pressed);
+    }
     return isStop;
 }
 
 bool Host::isStopAsked()
 {
     const Clock::time_point now = Clock::now();
-    if (now < _nextStopCheck)
+    if (now < _nextStopCheck) {
         return false;
+    }
     _nextStopCheck = now + callInterval;
     return askHost();
 }
@@ -133,8 +141,9 @@ NotifyField* Host::takePressedField()
     while (!_pressedFields.empty()) {
         NotifyField* const field = findNotifyField(_pressedFields.front());
         _pressedFields.pop_front();
-        if (field)
+        if (field) {
             return field;
+        }
     }
     return nullptr;
 }
@@ -156,12 +165,15 @@ void Host::close()
 
 bool Host::isAtWork()
 {
-    if (_isClosed)
+    if (_isClosed) {
         return false;
-    if (kernelThread == std::thread::id())
+    }
+    if (kernelThread == std::thread::id()) {
         open();
-    if (kernelThread == std::this_thread::get_id())
+    }
+    if (kernelThread == std::this_thread::get_id()) {
         return true;
+    }
     KXErrorOutput.printAndNotify(
         KX_ERROR, "KX", "Function=", "Host::isAtWork()", KX_BAD_STATE,
         "Images can be asked for on the kernel's own thread only.", __FILE__, __LINE__);
@@ -171,8 +183,9 @@ bool Host::isAtWork()
 Host::Request::Request(bool isForVolume)
 {
     Host& host = getDefaultHost();
-    if (host._requestDepth++)
+    if (host._requestDepth++) {
         return;
+    }
     host._isVolumeRequested = isForVolume;
     host._nextCall = Clock::now() + firstCallAfter;
     host._cacheUseBefore = PageCache::get().getSize();
@@ -181,8 +194,9 @@ Host::Request::Request(bool isForVolume)
 Host::Request::~Request()
 {
     Host& host = getDefaultHost();
-    if (--host._requestDepth || PageCache::get().getSize() == host._cacheUseBefore)
+    if (--host._requestDepth || PageCache::get().getSize() == host._cacheUseBefore) {
         return;
+    }
     try {
         KXNotify.notify(NotifyCacheUse);
     } catch (...) {
@@ -192,8 +206,9 @@ Host::Request::~Request()
 
 bool Host::letHostIn(const BaseOp& module)
 {
-    if ((!_breakCB && !_progressCB) || isHostIn || Clock::now() < _nextCall)
+    if ((!_breakCB && !_progressCB) || isHostIn || Clock::now() < _nextCall) {
         return true;
+    }
     struct Inside
     {
         Inside() { isHostIn = true; }
@@ -201,8 +216,9 @@ bool Host::letHostIn(const BaseOp& module)
     } inside;
     const std::string source = module.whoAmI();
     const bool isStop = askHost();
-    if (!isStop)
+    if (!isStop) {
         updateProgress(source.c_str(), "computing");
+    }
     _nextCall = Clock::now() + callInterval;
     return !isStop;
 }

@@ -32,8 +32,9 @@ public:
     {
         std::string text(size_t(KXFieldGetValue(field, nullptr, 0)), ' ');
         KXFieldGetValue(field, text.data(), int(text.size()));
-        if (!text.empty())
+        if (!text.empty()) {
             text.pop_back();
+        }
         return text;
     }
 

@@ -17,8 +17,9 @@ public:
     void handleNotification(kx::Field* field) override
     {
         ++calls;
-        if (react)
+        if (react) {
             react(field);
+        }
     }
     kx::FieldContainer& fields() { return getFieldContainer(); }
 
@@ -82,8 +83,9 @@ TEST(KXFields, textsReadBack)
     KXModuleHandle module("TestFields");
     ASSERT_TRUE(module.get());
     for (const char* locale : {"C", "de_DE.UTF-8", "de_DE"}) {
-        if (!std::setlocale(LC_ALL, locale))
+        if (!std::setlocale(LC_ALL, locale)) {
             continue;
+        }
         for (const TextCase& c : textCases) {
             module.set(c.field, c.text);
             EXPECT_EQ(module.value(c.field), c.readBack) << c.field << " = " << c.text;
@@ -107,8 +109,9 @@ TEST(KXFields, everySetAndTouchIsHeardByModuleAndSensor)
     for (int i = 0; i < KXModuleGetNumFields(module.get()); ++i) {
         void* const field = KXModuleGetIndexedField(module.get(), i);
         const std::string name = KXFieldGetName(field);
-        if (name == "numNotifications")
+        if (name == "numNotifications") {
             continue;
+        }
         KXSensor sensor(field, [&](void* changed) { fired += changed == field; });
         const int before = std::stoi(module.value("numNotifications"));
         fired = 0;
@@ -166,10 +169,11 @@ TEST(KXFields, aModuleMayCorrectTheFieldThatItHearsOf)
     std::string seen;
     module.react = [&](kx::Field*) {
         std::string name = file->getStringValue();
-        if (name.size() > 4 && name.substr(name.size() - 4) == ".raw")
+        if (name.size() > 4 && name.substr(name.size() - 4) == ".raw") {
             file->setStringValue(name.substr(0, name.size() - 4) + ".brix");
-        else
+        } else {
             ++opened;
+        }
     };
     KXSensor sensor(file, [&](void*) { seen = file->getStringValue(); });
     set(file, "volume.raw");
@@ -187,8 +191,9 @@ TEST(KXFields, aSensorThatCorrectsAValueIsSeenByAll)
     std::vector<KXint64> first, last;
     KXSensor before(number, [&](void*) { first.push_back(number->getIntValue()); });
     KXSensor correcting(number, [&](void*) {
-        if (number->getIntValue() > 10)
+        if (number->getIntValue() > 10) {
             set(number, "10");
+        }
     });
     KXSensor after(number, [&](void*) { last.push_back(number->getIntValue()); });
     set(number, "50");

@@ -64,13 +64,19 @@ template <class Visit> void forEachVoxel(const ImageVector& start, const ImageVe
 {
     ImageVector at;
     size_t index = 0;
-    for (at.u = 0; at.u < extent.u; ++at.u)
-        for (at.t = 0; at.t < extent.t; ++at.t)
-            for (at.c = 0; at.c < extent.c; ++at.c)
-                for (at.z = 0; at.z < extent.z; ++at.z)
-                    for (at.y = 0; at.y < extent.y; ++at.y)
-                        for (at.x = 0; at.x < extent.x; ++at.x)
+    for (at.u = 0; at.u < extent.u; ++at.u) {
+        for (at.t = 0; at.t < extent.t; ++at.t) {
+            for (at.c = 0; at.c < extent.c; ++at.c) {
+                for (at.z = 0; at.z < extent.z; ++at.z) {
+                    for (at.y = 0; at.y < extent.y; ++at.y) {
+                        for (at.x = 0; at.x < extent.x; ++at.x) {
                             visit(start + at, index++);
+                        }
+                    }
+                }
+            }
+        }
+    }
 }
 
 /// Restores the cache limit.
@@ -137,9 +143,11 @@ TEST(KXImages, anyPagingTypeAndBoxGivesTheSamePicture)
                     if (isInside(at, extent)) {
                         // The smoothing filter sees 0 beyond the image.
                         double sum = 0;
-                        for (KXint64 x = -1; x <= 1; ++x)
-                            if (isInside(at + ImageVector(x, 0, 0, 0, 0, 0), extent))
+                        for (KXint64 x = -1; x <= 1; ++x) {
+                            if (isInside(at + ImageVector(x, 0, 0, 0, 0, 0), extent)) {
                                 sum += type == 1 ? std::min(formula(at) + double(x), 255.0) : formula(at) + double(x);
+                            }
+                        }
                         expected = KXIsFloatType(type) || type == 13 ? sum / 3 : double(KXint64(sum / 3));
                     }
                     ASSERT_FLOAT_EQ(voxels[i], float(expected))
@@ -238,8 +246,9 @@ TEST(KXImages, worldAndVoxelsMapOntoEachOther)
     EXPECT_EQ(image.getToWorldMatrix()[0][1], -4);
     EXPECT_EQ(image.getToWorldMatrix()[1][3], 20);
     const kx::Tvec3 back = image.getToVoxelMatrix().transformPoint(image.getToWorldMatrix().transformPoint({3, 4, 5}));
-    for (size_t i = 0; i < 3; ++i)
+    for (size_t i = 0; i < 3; ++i) {
         EXPECT_NEAR(back[i], double(i + 3), 1e-12);
+    }
     matrix[2][2] = 0;
     image.setToWorldMatrix(matrix);
     EXPECT_FALSE(image.isToWorldMatrixValid());
@@ -343,8 +352,9 @@ TEST(KXImages, aFaultOnAnotherThreadReachesTheCaller)
                 throw std::runtime_error("on a helper's thread");
             }
             // Else the kernel's own thread may have done all pages before a helper wakes up.
-            while (isFaulty && thread.count > 1 && !hasThrown)
+            while (isFaulty && thread.count > 1 && !hasThrown) {
                 std::this_thread::yield();
+            }
             BaseOp::calcOutSubImage(out, output, in);
         }
         std::atomic<bool> hasThrown{false};
@@ -391,8 +401,9 @@ TEST(KXImages, noImageIsEverStale)
         }
         const std::function<double(int)> expected = [&](int i) -> double {
             const Node& node = nodes[size_t(i)];
-            if (i < 2)
+            if (i < 2) {
                 return node.own;
+            }
             const double first = node.first < 0 ? NAN : expected(node.first);
             const double second = node.second < 0 ? 0 : expected(node.second);
             return first + (std::isnan(second) ? 0 : second);
@@ -408,20 +419,22 @@ TEST(KXImages, noImageIsEverStale)
                 int& source = isFirst ? node.first : node.second;
                 void* const input = node.module->field(isFirst ? "input0" : "input1");
                 source = int(below(i + 1)) - 1;
-                if (source < 0)
+                if (source < 0) {
                     KXFieldDisconnect(input);
-                else if (below(2))
+                } else if (below(2)) {
                     KXFieldConnectFrom(input, nodes[size_t(source)].module->field("output0"));
-                else
+                } else {
                     KXImageFieldConnectFromNoNotify(input, nodes[size_t(source)].module->field("output0"));
+                }
             }
             const int asked = int(below(nodes.size()));
             void* const output = nodes[size_t(asked)].module->field("output0");
             const double value = expected(asked);
-            if (std::isnan(value))
+            if (std::isnan(value)) {
                 ASSERT_NE(KXGetImageState(output), 0);
-            else
+            } else {
                 ASSERT_EQ(voxel(output), value) << "network " << network << ", step " << step;
+            }
         }
     }
 }

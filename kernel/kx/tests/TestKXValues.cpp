@@ -37,8 +37,9 @@ public:
     void readChild(void*&, unsigned long&, const char*) override {}
     void readChild(kx::TreeNode*& node, const char* tag) override
     {
-        if (!_nodes.count(tag))
+        if (!_nodes.count(tag)) {
             throw kx::TreeNodeException(2, "no such node");
+        }
         node = _nodes[tag].get();
     }
     void readChild(kx::Base&, const char*) override {}
@@ -69,30 +70,19 @@ public:
     TEXT_TREE_VALUE(KXuint64)
     TEXT_TREE_VALUE(long)
     TEXT_TREE_VALUE(unsigned long)
-    void deleteString(char* text) override
-    {
-        kx::StringConversion::deleteString(text);
-    }
+    void deleteString(char* text) override { kx::StringConversion::deleteString(text); }
     void setVersion(const char*, int) override {}
-    int getVersion(const char*) override
-    {
-        return 0;
-    }
-    char* correctName(const char* name) const override
-    {
-        return kx::StringConversion::newString(name);
-    }
-    bool isCorrectName(const char*) const override
-    {
-        return true;
-    }
+    int getVersion(const char*) override { return 0; }
+    char* correctName(const char* name) const override { return kx::StringConversion::newString(name); }
+    bool isCorrectName(const char*) const override { return true; }
 
 private:
     const std::string& find(const char* tag) const
     {
         const auto at = _texts.find(tag);
-        if (at == _texts.end())
+        if (at == _texts.end()) {
             throw kx::TreeNodeException(2, "no such child");
+        }
         return at->second;
     }
     std::map<std::string, std::string> _texts;

@@ -35,8 +35,9 @@ template <class Own, class Reference> static Times compare(int numCalls, Own own
 {
     const auto measure = [numCalls](double& best, auto& body) {
         const auto start = std::chrono::steady_clock::now();
-        for (int i = 0; i < numCalls; ++i)
+        for (int i = 0; i < numCalls; ++i) {
             body(i);
+        }
         const std::chrono::duration<double, std::nano> time = std::chrono::steady_clock::now() - start;
         best = std::min(best, time.count() / numCalls);
     };
@@ -105,14 +106,17 @@ static void measureMessages()
 static void measureTypes()
 {
     std::vector<std::string> names;
-    for (int i = 0; i < 1000; ++i)
+    for (int i = 0; i < 1000; ++i) {
         names.push_back("ImageModule" + std::to_string(i * 7919 % 100000));
+    }
     std::unordered_map<std::string_view, const kx::RuntimeType*> map;
-    for (const std::string& name : names)
+    for (const std::string& name : names) {
         map[name] = kx::Runtime::initType(nullptr, "NULL", nullptr, name.c_str(), nullptr);
+    }
     std::vector<const char*> wanted;
-    for (int i = 0; i < 1000; ++i)
+    for (int i = 0; i < 1000; ++i) {
         wanted.push_back(names[i * 613 % 1000].c_str());
+    }
     const auto lookUp = [&](int i) { use(kx::Runtime::fromName(wanted[i % 1000])); };
     const auto lookUpInMap = [&](int i) { use(map.find(wanted[i % 1000])->second); };
     print("type by name, 1000 types", "std::unordered_map", compare(200000, lookUp, lookUpInMap));
@@ -141,8 +145,9 @@ static void measureTexts()
     };
     for (const auto& text : texts) {
         std::string utf8;
-        while (utf8.size() < 10000)
+        while (utf8.size() < 10000) {
             utf8 += text.piece;
+        }
         const QString utf16 = QString::fromUtf8(utf8.c_str());
 
         const auto read = [&](int) { KXFree(KXConvertUTF8ToUTF16(utf8.c_str())); };

@@ -12,8 +12,9 @@ int main(int argc, char** argv)
     const unsigned size = 3000000001u;
     const std::string name = std::string(argc > 1 ? argv[1] : "/tmp") + "/BenchLargeFile.data";
     auto* data = static_cast<unsigned*>(KXAlloc(size + 4, KX_MEMORY_FATAL_THROW));
-    for (unsigned i = 0; i < size / 4 + 1; ++i)
+    for (unsigned i = 0; i < size / 4 + 1; ++i) {
         data[i] = i * 2654435761u;
+    }
 
     const kx::TimeCounter writing;
     const int code = KXFileWriteBinaryData(name.c_str(), data, size);

@@ -130,13 +130,15 @@ TEST(Runtime, walkGoesByBucketAndNewestFirst)
     for (const char* name :
          {"AB", "A",
           "\xe9"
-          "a"})
+          "a"}) {
         Runtime::initType(nullptr, "NULL", nullptr, name, nullptr);
+    }
     std::string names;
     for (const RuntimeType* type = Runtime::getFirstEntry(); type; type = Runtime::getNextEntry()) {
         Runtime::getNumInstancesDependentOnDll("walk"); // must not disturb the walk
-        if (type->getDllName() == std::string("walk") || type == Base::getClassTypeId())
+        if (type->getDllName() == std::string("walk") || type == Base::getClassTypeId()) {
             names += std::string(type->getName()) + " ";
+        }
     }
     EXPECT_EQ(
         names, "A Base AB \xe9"

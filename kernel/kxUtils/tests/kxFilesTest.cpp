@@ -14,8 +14,9 @@ namespace {
 /// Takes a block of the kernel utilities as text and frees it; "null" for none.
 template <class Unit> std::basic_string<Unit> take(Unit* block)
 {
-    if (!block)
+    if (!block) {
         return {'n', 'u', 'l', 'l'};
+    }
     const std::basic_string<Unit> text(block);
     KXFree(block);
     return text;

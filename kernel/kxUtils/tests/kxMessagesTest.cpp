@@ -23,8 +23,9 @@ static void report(KXMessageType type, const char* message, int errorCode = KX_N
 
 static void waitFor(std::vector<std::thread>& threads)
 {
-    for (std::thread& thread : threads)
+    for (std::thread& thread : threads) {
         thread.join();
+    }
 }
 
 TEST(Messages, lineIsComposedFromTheParts)
@@ -81,8 +82,9 @@ TEST(Messages, debugNamesSwitchDebugPrints)
     KXDebugAddEnvName("KX_TEST_BY_NAME");
     EXPECT_EQ(KXDebugGetNumEnvNames(), 1u);
     EXPECT_STREQ(KXDebugGetEnvName(0), "KX_TEST_BY_NAME");
-    for (const char* name : {"kx_test_by_name", "kx_test_by_environment", "kx_test_unknown"})
+    for (const char* name : {"kx_test_by_name", "kx_test_by_environment", "kx_test_unknown"}) {
         KXHandleDebugPrint(name, "KX", name, "x.src", 1);
+    }
     EXPECT_EQ(reports.takeMessages(), (std::vector<std::string>{"kx_test_by_name", "kx_test_by_environment"}));
 }
 
@@ -223,8 +225,9 @@ TEST(Messages, everyTypeHasItsOwnFilterTraceAndTermination)
         const auto type = KXMessageType(bit);
         const auto reportAll = [](unsigned types) {
             for (unsigned each = KX_WARNING; each <= KX_OTHER; each *= 2) {
-                if (types & each)
+                if (types & each) {
                     report(KXMessageType(each), "m", int(each));
+                }
             }
         };
         Reports reports;
@@ -238,8 +241,9 @@ TEST(Messages, everyTypeHasItsOwnFilterTraceAndTermination)
         KXSetTraceDumpMessageBits(type);
         reportAll(255);
         ASSERT_EQ(reports.infos.size(), 8u);
-        for (const kx::ErrorOutputInfos& infos : reports.infos)
+        for (const kx::ErrorOutputInfos& infos : reports.infos) {
             EXPECT_EQ(infos.handling.find("Call stack") != std::string::npos, infos.messageType == type);
+        }
 
         KXSetTerminationType(type, KX_EXIT_WITH_ERROR_CODE);
         EXPECT_EXIT((reportAll(~bit), reportAll(bit)), ExitedWithCode(int(bit)), "");
@@ -256,8 +260,9 @@ TEST(Messages, exitWhileOtherThreadsReport)
         std::vector<std::thread> threads;
         for (int i = 0; i < 8; ++i) {
             threads.emplace_back([i] {
-                for (int k = 0;; ++k)
+                for (int k = 0;; ++k) {
                     report(k < 100 * i ? KX_WARNING : KX_FATAL, "end", 19);
+                }
             });
         }
         waitFor(threads);
@@ -283,16 +288,18 @@ TEST(Messages, threadsReportAtOnce)
     KXErrorOutput.sendMessagesToCout(false);
     KXErrorOutput.addErrorOutputCB(nullptr, [](void*, const char*, const kx::ErrorOutputInfos& infos) {
         lines.push_back(infos.lineNumber);
-        if (infos.lineNumber == 0)
+        if (infos.lineNumber == 0) {
             KXPrintAndNotify(KX_WARNING, "KX", "", "", "nested", "", "", 1000, 0);
+        }
     });
     const int numThreads = 8, numReports = 200;
     std::vector<std::thread> threads;
     for (int i = 0; i < numThreads; ++i) {
         threads.emplace_back([] {
             KX_TRACE("threadsReportAtOnce( )");
-            for (int line = 0; line < numReports; ++line)
+            for (int line = 0; line < numReports; ++line) {
                 KXPrintAndNotify(line % 2 ? KX_FATAL : KX_WARNING, "KX", "", "", "message", "", "", line, 0);
+            }
         });
     }
     // Meanwhile the print bridge turns settings off and on again.
@@ -336,8 +343,9 @@ TEST(Trace, dumpListsActiveAndRecentFunctions)
 TEST(Trace, indicesWrapInsideTheTables)
 {
     const auto buffer = std::make_unique<kx::TraceBuffer<uint16_t>>();
-    for (int i = 0; i < 70000; ++i)
+    for (int i = 0; i < 70000; ++i) {
         buffer->push("a");
+    }
     EXPECT_EQ(buffer->getTraceListIndex(), 70000 - 65536);
     const auto empty = std::make_unique<kx::TraceBuffer<uint16_t>>();
     empty->pop();

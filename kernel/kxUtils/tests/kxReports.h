@@ -24,8 +24,9 @@ public:
     std::vector<std::string> takeMessages()
     {
         std::vector<std::string> messages;
-        for (const auto& info : infos)
+        for (const auto& info : infos) {
             messages.push_back(info.message);
+        }
         infos.clear();
         texts.clear();
         return messages;

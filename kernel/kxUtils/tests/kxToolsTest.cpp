@@ -222,13 +222,15 @@ TEST(Threads, runDetachedAndCount)
     static int counter = 0;
     static int amounts[] = {1, 2, 3};
     const kx::ThreadFunction run = [](void* amount) {
-        for (int i = 0; i < 1000; ++i)
+        for (int i = 0; i < 1000; ++i) {
             kx::ThreadSafeAdd(counter, *static_cast<int*>(amount));
+        }
         const std::lock_guard<std::mutex> lock(mutex);
         ++numEnded;
         ended.notify_one();
-        if (amount == &amounts[0])
+        if (amount == &amounts[0]) {
             kx::EndThread(); // gives the lock back like a return
+        }
     };
     EXPECT_TRUE(kx::StartThread(run, 0, &amounts[0]).isStarted());
     EXPECT_TRUE(kx::StartThread(run, 1, &amounts[1]).isStarted());
@@ -245,8 +247,9 @@ TEST(Threads, mutexFollowsTheMultithreadingSwitch)
         bool isTaken = false;
         std::thread([&] {
             isTaken = mutex.tryLockWhileMultithreading();
-            if (isTaken)
+            if (isTaken) {
                 mutex.unlockWhileMultithreading();
+            }
         }).join();
         return isTaken;
     };
@@ -274,8 +277,9 @@ TEST(ApplicationProperties, comeFromTheHostOrTheDefault)
     using kx::ApplicationProperties;
     KXApplicationPropertiesHook hook;
     hook.getInt = [](void* userData, const char* name, short* found) {
-        if (name == std::string("throws"))
+        if (name == std::string("throws")) {
             throw KX_BAD_STATE;
+        }
         *found = name == std::string("TextureMemoryInMB");
         return *static_cast<int*>(userData);
     };

@@ -51,8 +51,9 @@ TEST(KXOpenGL, resourcesLiveInAContextOfTheirOwn)
     // Textures given up without a context go when there is one again.
     GLuint names[2];
     glGenTextures(2, names);
-    for (GLuint name : names)
+    for (GLuint name : names) {
         glBindTexture(GL_TEXTURE_2D, name);
+    }
     glEnable(GL_TEXTURE_2D);
     kx::GLContext::activate(kx::GLContext());
     kx::GLResourceManager::instance().destroyTextures(2, names);

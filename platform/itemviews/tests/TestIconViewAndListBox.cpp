@@ -22,7 +22,7 @@ QPixmap square(Qt::GlobalColor color)
     return pixmap;
 }
 
-}
+} // namespace
 
 class TestIconViewAndListBox : public QObject
 {

@@ -74,7 +74,7 @@ public:
     }
 };
 
-}
+} // namespace
 
 class TestListView : public QObject
 {
@@ -115,8 +115,8 @@ void TestListView::itemsStandWhereTheyWerePut()
         new Q3ListViewItem(second, child, {"child 2"});
         QCOMPARE(textsBelow(view.firstChild()), QStringList({"first", "second", "third", "fourth"}));
         second->setOpen(true);
-        QCOMPARE(textsBelow(view.firstChild()),
-            QStringList({"first", "second", "child", "child 2", "third", "fourth"}));
+        QCOMPARE(
+            textsBelow(view.firstChild()), QStringList({"first", "second", "child", "child 2", "third", "fourth"}));
         QCOMPARE(third->itemAbove()->text(0), QString("child 2"));
         QCOMPARE(view.lastItem(), fourth);
         fourth->setVisible(false);
@@ -167,7 +167,8 @@ void TestListView::clicksTellItemColumnAndButton()
     connect(&view, &Q3ListView::clicked, [&](Q3ListViewItem* item, const QPoint&, int column) {
         told.append(QString("clicked %1 %2").arg(item ? item->text(0) : "-").arg(column));
     });
-    connect(&view, &Q3ListView::mouseButtonClicked,
+    connect(
+        &view, &Q3ListView::mouseButtonClicked,
         [&](int button, Q3ListViewItem* item, const QPoint& position, int column) {
             const QString text = item ? item->text(0) : "-";
             told.append(QString("button %1 %2 %3").arg(button).arg(text).arg(column));
@@ -194,8 +195,9 @@ void TestListView::listenersMayRebuildAndDelete_data()
 {
     QTest::addColumn<QString>("signal");
     QTest::addColumn<bool>("deletesView");
-    for (const char* signal : {"selectionChanged", "currentChanged", "clicked", "doubleClicked", "returnPressed",
-             "expanded", "itemRenamed", "contextMenuRequested", "toggled"}) {
+    for (const char* signal :
+         {"selectionChanged", "currentChanged", "clicked", "doubleClicked", "returnPressed", "expanded", "itemRenamed",
+          "contextMenuRequested", "toggled"}) {
         QTest::newRow(qPrintable(QString(signal) + " rebuilds")) << signal << false;
         QTest::newRow(qPrintable(QString(signal) + " deletes the view")) << signal << true;
     }
@@ -222,9 +224,10 @@ void TestListView::listenersMayRebuildAndDelete()
     };
     struct Toggled : Q3CheckListItem
     {
-        Toggled(Q3ListView* parent, std::function<void(Q3ListViewItem*)> toldWhenToggled) :
-            Q3CheckListItem(parent, "check", CheckBox), listener(std::move(toldWhenToggled))
-        {}
+        Toggled(Q3ListView* parent, std::function<void(Q3ListViewItem*)> toldWhenToggled)
+            : Q3CheckListItem(parent, "check", CheckBox), listener(std::move(toldWhenToggled))
+        {
+        }
         void stateChange(bool) override { listener(this); }
         std::function<void(Q3ListViewItem*)> listener;
     };

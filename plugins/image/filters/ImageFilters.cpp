@@ -24,8 +24,9 @@ template <class Shade> void fillShades(SubImg* out, SubImg* in, Shade shade)
         const Voxel* const from = static_cast<const Voxel*>(in->getData());
         unsigned char* const to = static_cast<unsigned char*>(out->getData());
         const KXint64 count = KXint64(out->getNumVoxels());
-        for (KXint64 i = 0; i < count; ++i)
+        for (KXint64 i = 0; i < count; ++i) {
             to[i] = shade(static_cast<double>(from[i]));
+        }
     });
 }
 

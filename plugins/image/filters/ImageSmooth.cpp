@@ -29,10 +29,11 @@ float forNeighbours(const std::vector<float>& weights, KXint64 middle, KXint64 l
 
 template <class Voxel> Voxel toVoxel(double value)
 {
-    if constexpr (std::is_integral_v<Voxel>)
+    if constexpr (std::is_integral_v<Voxel>) {
         return valueCast<Voxel>(std::floor(value + 0.5));
-    else
+    } else {
         return Voxel(value);
+    }
 }
 
 } // namespace
@@ -51,8 +52,9 @@ void ImageSmooth::calcOutImageProps(int output)
     const double sigma = std::clamp(_sigma->getDoubleValue(), 0.0, 50.0);
     const int radius = sigma > 0 ? int(std::ceil(2.5 * sigma)) : 0;
     _weights.clear();
-    for (int i = 0; i <= radius; ++i)
+    for (int i = 0; i <= radius; ++i) {
         _weights.push_back(i ? float(std::exp(-0.5 * i * i / (sigma * sigma))) : 1.0f);
+    }
 }
 
 SubImgBox ImageSmooth::calcInSubImageBox(int /*input*/, const SubImgBox& outBox, int /*output*/)
@@ -89,8 +91,9 @@ void ImageSmooth::calcOutSubImage(SubImg* out, int /*output*/, SubImg* in)
             const float rowWeight =
                 forNeighbours(_weights, y + to.first.y - from.first.y, inExtent.y, [&](KXint64 at, float weight) {
                     const Voxel* const line = source + at * inExtent.x;
-                    for (size_t x = 0; x < row.size(); ++x)
+                    for (size_t x = 0; x < row.size(); ++x) {
                         row[x] += weight * static_cast<float>(static_cast<double>(line[x]));
+                    }
                 });
             for (KXint64 x = 0; x < width; ++x) {
                 float sum = 0;

@@ -9,8 +9,9 @@ namespace {
 /// Signed, unsigned and floating point samples of 1, 2, 4 and 8 bytes as the kernel's voxel types.
 int voxelTypeOf(int dataType, int bytes)
 {
-    if (dataType == kBasaltdataFloat)
+    if (dataType == kBasaltdataFloat) {
         return bytes == 4 ? 6 : bytes == 8 ? 7 : -1;
+    }
     const int isUnsigned = dataType == kBasaltdataUnsigned;
     return bytes <= 1 ? isUnsigned : bytes == 2 ? 2 + isUnsigned : bytes == 4 ? 4 + isUnsigned : -1;
 }
@@ -46,26 +47,34 @@ ImageFile::~ImageFile()
 void ImageFile::open(Use use)
 {
     int error = BasaltnewImageParset(&_imageSet);
-    if (!error)
+    if (!error) {
         error = BasaltnewFormatParset(&_formatSet);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltsetFormatFlags(_formatSet, use == ForTags ? kBasaltfmtFlagHeaderOnly : 0);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltnewFileByName(&_file, _name.c_str(), kBasaltaccessRead);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltnewImageRead(&_image, _file, _imageSet, _formatSet);
-    if (!BasaltisFailure(error))
+    }
+    if (!BasaltisFailure(error)) {
         error = describe();
-    if (!BasaltisFailure(error) && use == ForVoxels)
+    }
+    if (!BasaltisFailure(error) && use == ForVoxels) {
         error = prepareReading();
-    if (BasaltisFailure(error))
+    }
+    if (BasaltisFailure(error)) {
         fail(error);
+    }
 }
 
 void ImageFile::close()
 {
-    if (_image)
+    if (_image) {
         BasaltendImageRead(_image);
+    }
     BasaltcloseDeleteFile(_file);
     BasaltdeleteFormatParset(_formatSet);
     BasaltdeleteImageParset(_imageSet);
@@ -82,27 +91,36 @@ int ImageFile::describe()
 {
     int dataType = 0, bytes = 0, colorSpace = 0;
     int error = BasaltgetImageSizeN(_imageSet, 3, &_dimensions, _extents);
-    if (!error && _dimensions > 3)
+    if (!error && _dimensions > 3) {
         error = kBasalterrBadDimension;
-    if (!error)
+    }
+    if (!error) {
         error = BasaltgetImagePlanes(_imageSet, &_planes);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltgetImageDataType(_imageSet, &dataType);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltgetImageBitDepth(_imageSet, &_bitDepth);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltgetSampleSize(_bitDepth, &bytes);
-    if (!error)
+    }
+    if (!error) {
         error = BasaltgetImageColorSpace(_imageSet, &colorSpace);
-    if (error)
+    }
+    if (error) {
         return error;
+    }
     _voxelType = voxelTypeOf(dataType, bytes);
-    if (_voxelType < 0)
+    if (_voxelType < 0) {
         return kBasalterrBadDataType;
+    }
     // The stored values of DICOM images mean something, whichever of them is the brightest.
-    if (colorSpace == kBasaltcolorInverted && dataType != kBasaltdataFloat && !isDicom())
+    if (colorSpace == kBasaltcolorInverted && dataType != kBasaltdataFloat && !isDicom()) {
         return BasaltmakeImageParset2D(
             &_inverted, width(), height(), kBasaltcolorInverted, dataType, std::max(_bitDepth, 2));
+    }
     return 0;
 }
 
@@ -112,8 +130,9 @@ int ImageFile::prepareReading()
     BasaltgetSampleSize(_bitDepth, &bytes);
     const int64_t row = bytes ? int64_t(bytes) * width() : (int64_t(width()) + 7) / 8;
     const int64_t plane = row * height();
-    if (plane > INT32_MAX)
+    if (plane > INT32_MAX) {
         return kBasalterrBadSize;
+    }
     int block[4] = {width(), height(), 1, 1};
     int strides[4] = {bytes ? bytes : 1, int(row), 0, 0};
     block[_dimensions] = _planes;
@@ -136,34 +155,39 @@ std::vector<float> ImageFile::voxelSize() const
 
 std::vector<float> ImageFile::numbers(int tag, const std::vector<int>& path) const
 {
-    if (!isDicom())
+    if (!isDicom()) {
         return {};
+    }
     std::vector<Basalthandle> items{_image};
     int error = 0;
     for (size_t i = 0; i + 1 < path.size() && !error; i += 2) {
         Basalthandle item = nullptr;
         error = BasaltnewChildImageRead(&item, items.back(), path[i], path[i + 1]);
-        if (item)
+        if (item) {
             items.push_back(item);
+        }
     }
     std::vector<float> values(6);
     int count = 0;
     while (!BasaltisFailure(error)) {
         error = BasaltgetTagDataAsFloat(items.back(), tag, int(values.size()), &count, values.data());
-        if (count <= int(values.size()))
+        if (count <= int(values.size())) {
             break;
+        }
         values.resize(size_t(count));
     }
     values.resize(BasaltisFailure(error) ? 0 : size_t(std::max(count, 0)));
-    for (; items.size() > 1; items.pop_back())
+    for (; items.size() > 1; items.pop_back()) {
         BasaltendImageRead(items.back());
+    }
     return values;
 }
 
 std::string ImageFile::text(int tag) const
 {
-    if (!isDicom())
+    if (!isDicom()) {
         return {};
+    }
     char text[256];
     int count = 0;
     const int error = BasaltgetTagDataAsString(_image, tag, sizeof text, &count, text);
@@ -175,14 +199,17 @@ void ImageFile::readFrame(int frame, void* voxels)
 {
     int position[4] = {0, 0, 0, 0};
     int size[4] = {width(), height(), 1, 1};
-    if (_dimensions == 3)
+    if (_dimensions == 3) {
         position[2] = frame;
+    }
     size[_dimensions] = _planes;
     const int error = BasaltreadImageBlock(_image, voxels, position, size);
-    if (BasaltisFailure(error))
+    if (BasaltisFailure(error)) {
         fail(error);
-    if (_bitDepth == 1)
+    }
+    if (_bitDepth == 1) {
         return unpackBits(static_cast<unsigned char*>(voxels));
+    }
     if (_inverted) {
         const int bytes = _voxelType < 2 ? 1 : _voxelType < 4 ? 2 : 4;
         const int strides[3] = {bytes, bytes * width(), 0};
@@ -195,9 +222,11 @@ void ImageFile::readFrame(int frame, void* voxels)
 void ImageFile::unpackBits(unsigned char* voxels) const
 {
     const size_t rowBytes = (size_t(width()) + 7) / 8;
-    for (size_t y = size_t(height()); y-- > 0;)
-        for (size_t x = size_t(width()); x-- > 0;)
+    for (size_t y = size_t(height()); y-- > 0;) {
+        for (size_t x = size_t(width()); x-- > 0;) {
             voxels[y * size_t(width()) + x] = (voxels[y * rowBytes + x / 8] >> (7 - x % 8) & 1) ^ bool(_inverted);
+        }
+    }
 }
 
 } // namespace kx

@@ -22,13 +22,16 @@ std::string describe(const ImageVolume& volume)
 {
     const ImageVector extent = volume.extent();
     std::string text = std::to_string(extent.x) + " x " + std::to_string(extent.y);
-    if (extent.z > 1)
+    if (extent.z > 1) {
         text += " x " + std::to_string(extent.z);
+    }
     text += std::string(" ") + KXNameFromDataType(volume.voxelType());
-    if (extent.c > 1)
+    if (extent.c > 1) {
         text += ", " + std::to_string(extent.c) + " channels";
-    if (extent.t > 1)
+    }
+    if (extent.t > 1) {
         text += ", " + std::to_string(extent.t) + " time points";
+    }
     return text + volume.notice();
 }
 
@@ -64,15 +67,17 @@ ImageLoad::ImageLoad() : BaseOp(0, 1)
 
 void ImageLoad::handleNotification(Field* field)
 {
-    if (field == _filename)
+    if (field == _filename) {
         update();
+    }
 }
 
 void ImageLoad::activateAttachments()
 {
     BaseOp::activateAttachments();
-    if (_filename->getStringValue() != _loadedName)
+    if (_filename->getStringValue() != _loadedName) {
         update();
+    }
 }
 
 void ImageLoad::update()
@@ -92,8 +97,9 @@ std::string ImageLoad::load(const std::string& path)
     std::string status;
     try {
         status = openVolume(path);
-        if (_volume->isDicom())
+        if (_volume->isDicom()) {
             readTags();
+        }
         return status;
     } catch (const Tagwood::Exception& exception) {
         report(KX_WARNING, exception.toString(), "The image has no tags.");
@@ -115,8 +121,9 @@ std::string ImageLoad::openVolume(const std::string& path)
     try {
         return open(ImageVolume::WholeSeries);
     } catch (const ImageFile::Error& error) {
-        if (std::filesystem::is_directory(path))
+        if (std::filesystem::is_directory(path)) {
             throw;
+        }
         return open(ImageVolume::FileAlone) + "; this file alone, for its series cannot be read: " + error.what();
     }
 }
@@ -145,12 +152,14 @@ void ImageLoad::findRange()
         _volume->readSlice(i % extent.z, i / extent.z, slice.data());
         dispatchType(_volume->voxelType(), __FILE__, "ImageLoad::findRange()", [&](auto voxel) {
             using Voxel = decltype(voxel);
-            if constexpr (std::is_arithmetic_v<Voxel>)
+            if constexpr (std::is_arithmetic_v<Voxel>) {
                 widenRange(reinterpret_cast<const Voxel*>(slice.data()), count, _minValue, _maxValue);
+            }
         });
     }
-    if (_minValue > _maxValue)
+    if (_minValue > _maxValue) {
         _minValue = _maxValue = 0;
+    }
 }
 
 void ImageLoad::calcOutImageProps(int output)
@@ -167,8 +176,9 @@ void ImageLoad::calcOutImageProps(int output)
     image.setMinVoxelValue(_minValue);
     image.setMaxVoxelValue(_maxValue);
     image.setToWorldMatrix(_volume->toWorld());
-    if (_tags)
+    if (_tags) {
         image.getImagePropertyExtensions().append(new DicomTreeImagePropertyExtension(_tags, _volume->firstFile()));
+    }
 }
 
 void ImageLoad::calcOutSubImage(SubImg* out, int /*output*/, SubImg* /*in*/)

@@ -20,15 +20,17 @@ void readPosition(const ImageFile& file, const std::vector<float>& frameOffsets,
         offset = slice.frame == 0 ? 0 : double(frameOffsets[size_t(slice.frame)]) - double(frameOffsets[0]);
     }
     slice.hasPosition = position.size() == 3 && std::isfinite(double(position[0] + position[1] + position[2]) + offset);
-    for (size_t i = 0; i < 3 && slice.hasPosition; ++i)
+    for (size_t i = 0; i < 3 && slice.hasPosition; ++i) {
         slice.position[i] = double(position[i]) + slice.normal()[i] * offset;
+    }
 }
 
 void readOrientation(const ImageFile& file, ImageSlice& slice)
 {
     const std::vector<float> cosines = frameNumbers(file, slice.frame, PlaneOrientationSequence, ImageOrientation);
-    if (cosines.size() != 6)
+    if (cosines.size() != 6) {
         return;
+    }
     ImageSlice turned;
     turned.alongRow = {cosines[0], cosines[1], cosines[2]};
     turned.alongColumn = {cosines[3], cosines[4], cosines[5]};
@@ -74,10 +76,12 @@ Tvec3 ImageSlice::normal() const
 bool ImageSlice::isOrientedLike(const ImageSlice& other) const
 {
     const double rounding = 0.001;
-    for (size_t i = 0; i < 3; ++i)
+    for (size_t i = 0; i < 3; ++i) {
         if (std::abs(alongRow[i] - other.alongRow[i]) > rounding ||
-            std::abs(alongColumn[i] - other.alongColumn[i]) > rounding)
+            std::abs(alongColumn[i] - other.alongColumn[i]) > rounding) {
             return false;
+        }
+    }
     return true;
 }
 

@@ -28,21 +28,25 @@ struct Series
 void addToItsSeries(const ImageFile& file, std::vector<Series>& all)
 {
     std::string key = file.text(SeriesInstanceUID);
-    for (const int number : {file.width(), file.height(), file.frames(), file.planes(), file.voxelType()})
+    for (const int number : {file.width(), file.height(), file.frames(), file.planes(), file.voxelType()}) {
         key += ' ' + std::to_string(number);
+    }
     const std::vector<ImageSlice> slices = ImageSlice::allOf(file);
     auto series = std::find_if(all.begin(), all.end(), [&](const Series& other) {
         return other.key == key && other.slices.front().isOrientedLike(slices.front());
     });
-    if (series == all.end())
+    if (series == all.end()) {
         series = all.insert(all.end(), Series{key, {}, {}});
+    }
     // A copy of a file is no further image. Programs that strip names may give all images one id, so the place counts
     // too.
     std::string instance = file.text(SOPInstanceUID) + ' ' + file.text(InstanceNumber) + ' ' + file.text(ImagePosition);
-    if (file.text(SOPInstanceUID).empty())
+    if (file.text(SOPInstanceUID).empty()) {
         instance = std::filesystem::path(file.name()).filename();
-    if (series->instances.insert(instance).second)
+    }
+    if (series->instances.insert(instance).second) {
         series->slices.insert(series->slices.end(), slices.begin(), slices.end());
+    }
 }
 
 /// None when the folder cannot be listed.
@@ -50,9 +54,11 @@ std::set<std::string> filesIn(const std::string& folder)
 {
     std::set<std::string> names;
     std::error_code ignored;
-    for (const std::filesystem::directory_entry& entry : std::filesystem::directory_iterator(folder, ignored))
-        if (entry.is_regular_file(ignored))
+    for (const std::filesystem::directory_entry& entry : std::filesystem::directory_iterator(folder, ignored)) {
+        if (entry.is_regular_file(ignored)) {
             names.insert(entry.path());
+        }
+    }
     return names;
 }
 
@@ -71,10 +77,11 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope)
         takeSeries(path, nullptr);
     } else {
         const ImageFile file(path);
-        if (scope == WholeSeries && file.frames() == 1 && !file.text(SeriesInstanceUID).empty())
+        if (scope == WholeSeries && file.frames() == 1 && !file.text(SeriesInstanceUID).empty()) {
             takeSeries(std::filesystem::absolute(path).parent_path(), &file);
-        else
+        } else {
             _slices = ImageSlice::allOf(file);
+        }
     }
     sortSlices();
 
@@ -91,8 +98,9 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope)
     });
     placeSlices(*_open);
     checkDistances();
-    if (_open->text(ImageType).find("MOSAIC") != std::string::npos)
+    if (_open->text(ImageType).find("MOSAIC") != std::string::npos) {
         _notice += "; a mosaic: the slices lie side by side in one picture";
+    }
 }
 
 int ImageVolume::voxelType() const
@@ -104,29 +112,34 @@ int ImageVolume::voxelType() const
 void ImageVolume::takeSeries(const std::string& folder, const ImageFile* wanted)
 {
     std::vector<Series> all;
-    if (wanted)
+    if (wanted) {
         addToItsSeries(*wanted, all);
+    }
     int numDamaged = 0;
     for (const std::string& name : filesIn(folder)) {
         try {
             const ImageFile file(name, ImageFile::ForTags);
-            if (file.isDicom())
+            if (file.isDicom()) {
                 addToItsSeries(file, all);
+            }
         } catch (const ImageFile::Error& error) {
             // Folders hold other files, too.
             numDamaged += error.code == kBasalterrEndOfFile || error.code == kBasalterrBadImageFormat;
         }
     }
-    if (all.empty())
+    if (all.empty()) {
         throw std::runtime_error(folder + ": there is no DICOM image in this folder");
+    }
     const auto largest = std::max_element(all.begin(), all.end(), [](const Series& one, const Series& other) {
         return one.slices.size() < other.slices.size();
     });
     _slices = std::move(wanted ? all.front().slices : largest->slices);
-    if (!wanted && all.size() > 1)
+    if (!wanted && all.size() > 1) {
         _notice += "; the largest of " + std::to_string(all.size()) + " series in the folder";
-    if (numDamaged)
+    }
+    if (numDamaged) {
         _notice += "; unreadable files in the folder: " + std::to_string(numDamaged);
+    }
 }
 
 /// Along the normal of the slices, and at the same place in the order in which they were taken.
@@ -135,9 +148,11 @@ void ImageVolume::sortSlices()
     const bool havePositions =
         std::all_of(_slices.begin(), _slices.end(), [](const ImageSlice& slice) { return slice.hasPosition; });
     const Tvec3 normal = _slices.front().normal();
-    for (ImageSlice& slice : _slices)
-        for (size_t i = 0; i < 3 && havePositions; ++i)
+    for (ImageSlice& slice : _slices) {
+        for (size_t i = 0; i < 3 && havePositions; ++i) {
             slice.height += normal[i] * slice.position[i];
+        }
+    }
     const auto isEarlier = [](const ImageSlice& one, const ImageSlice& other) {
         return std::tie(one.instance, one.file, one.frame) < std::tie(other.instance, other.file, other.frame);
     };
@@ -147,8 +162,9 @@ void ImageVolume::sortSlices()
 
     std::vector<std::vector<ImageSlice>> places;
     for (const ImageSlice& slice : _slices) {
-        if (places.empty() || !havePositions || slice.height - places.back().front().height > samePosition)
+        if (places.empty() || !havePositions || slice.height - places.back().front().height > samePosition) {
             places.emplace_back();
+        }
         places.back().push_back(slice);
     }
     size_t times = _slices.size();
@@ -156,13 +172,16 @@ void ImageVolume::sortSlices()
         std::sort(place.begin(), place.end(), isEarlier);
         times = std::min(times, place.size());
     }
-    if (const size_t leftOut = _slices.size() - times * places.size())
+    if (const size_t leftOut = _slices.size() - times * places.size()) {
         _notice += "; images of incomplete time points left out: " + std::to_string(leftOut);
+    }
 
     _slices.clear();
-    for (size_t t = 0; t < times; ++t)
-        for (const std::vector<ImageSlice>& place : places)
+    for (size_t t = 0; t < times; ++t) {
+        for (const std::vector<ImageSlice>& place : places) {
             _slices.push_back(place[t]);
+        }
+    }
     _extent = ImageVector(1, 1, KXint64(places.size()), 1, KXint64(times), 1);
 }
 
@@ -170,8 +189,9 @@ void ImageVolume::placeSlices(const ImageFile& first)
 {
     if (!_isDicom) {
         const std::vector<float> size = first.voxelSize();
-        for (size_t i = 0; i < 3; ++i)
+        for (size_t i = 0; i < 3; ++i) {
             _toWorld[i][i] = double(size[i]);
+        }
         return;
     }
     const ImageSlice& lowest = _slices.front();
@@ -180,15 +200,19 @@ void ImageVolume::placeSlices(const ImageFile& first)
 
     // Between rows, then between columns.
     std::vector<float> spacing = measure(PixelSpacing);
-    if (spacing.size() != 2)
+    if (spacing.size() != 2) {
         spacing = first.numbers(ImagerPixelSpacing);
-    if (spacing.size() != 2 || !(spacing[0] > 0 && spacing[1] > 0))
+    }
+    if (spacing.size() != 2 || !(spacing[0] > 0 && spacing[1] > 0)) {
         spacing = {1, 1};
+    }
     double distance = firstOr(measure(SpacingBetweenSlices), 0);
-    if (!(distance > 0))
+    if (!(distance > 0)) {
         distance = firstOr(measure(SliceThickness), 0);
-    if (!(distance > 0))
+    }
+    if (!(distance > 0)) {
         distance = 1;
+    }
 
     for (size_t i = 0; i < 3; ++i) {
         _toWorld[i][0] = lowest.alongRow[i] * double(spacing[1]);
@@ -214,20 +238,23 @@ void ImageVolume::checkDistances()
         const Tvec3& taken = _slices[z].position;
         error = std::max(error, std::hypot(placed[0] - taken[0], placed[1] - taken[1], placed[2] - taken[2]));
     }
-    if (farthest > nearest * 1.01 + samePosition)
+    if (farthest > nearest * 1.01 + samePosition) {
         _notice += "; slice distances vary from " + decimal(nearest) + " to " + decimal(farthest) +
                    " mm, so positions are up to " + decimal(error) + " mm off";
+    }
 }
 
 void ImageVolume::open(const ImageSlice& slice)
 {
-    if (_open && _open->name() == slice.file)
+    if (_open && _open->name() == slice.file) {
         return;
+    }
     _open.reset();
     auto file = std::make_unique<ImageFile>(slice.file);
     if (file->width() != _extent.x || file->height() != _extent.y || file->planes() != _extent.c ||
-        file->voxelType() != _storedType || file->frames() <= slice.frame)
+        file->voxelType() != _storedType || file->frames() <= slice.frame) {
         throw std::runtime_error(slice.file + ": the file has changed");
+    }
     _open = std::move(file);
 }
 
@@ -235,8 +262,9 @@ void ImageVolume::readSlice(KXint64 z, KXint64 t, void* voxels)
 {
     const ImageSlice& slice = _slices[size_t(t * _extent.z + z)];
     open(slice);
-    if (!_isRescaled)
+    if (!_isRescaled) {
         return _open->readFrame(slice.frame, voxels);
+    }
 
     dispatchType(_storedType, __FILE__, "ImageVolume::readSlice()", [&](auto voxel) {
         using Voxel = decltype(voxel);

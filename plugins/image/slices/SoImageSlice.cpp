@@ -78,7 +78,8 @@ void SoImageSlice::show()
     extent.y = height;
     extent.c = channels;
     const double highest = std::max(image.getMaxValue(), image.getMinValue() + 1e-9);
-    if (planes.empty() || !image.getScaledTile6D(planes.data(), uint8, position, extent, image.getMinValue(), highest, 0, 255)) {
+    if (planes.empty() ||
+        !image.getScaledTile6D(planes.data(), uint8, position, extent, image.getMinValue(), highest, 0, 255)) {
         _texture->image.setValue(SbVec2s(0, 0), 0, nullptr);
         _face->numVertices.setNum(0);
         return;
@@ -87,11 +88,14 @@ void SoImageSlice::show()
     // Textures begin below, with the channels of a pixel side by side.
     const size_t plane = size_t(width) * size_t(height);
     std::vector<unsigned char> pixels(planes.size());
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x)
-            for (int c = 0; c < channels; ++c)
-                pixels[(size_t(height - 1 - y) * size_t(width) + size_t(x)) * size_t(channels) + size_t(c)]
-                    = planes[size_t(c) * plane + size_t(y) * size_t(width) + size_t(x)];
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            for (int c = 0; c < channels; ++c) {
+                pixels[(size_t(height - 1 - y) * size_t(width) + size_t(x)) * size_t(channels) + size_t(c)] =
+                    planes[size_t(c) * plane + size_t(y) * size_t(width) + size_t(x)];
+            }
+        }
+    }
     _texture->image.setValue(SbVec2s(short(width), short(height)), channels, pixels.data());
 
     float voxelWidth = 1, voxelHeight = 1;

@@ -33,7 +33,8 @@ void compare(const char* name, int calls, const std::function<void()>& bridge, c
 {
     const double ownSeconds = secondsOf(calls, own);
     const double bridgeSeconds = secondsOf(calls, bridge);
-    printf("%-42s bridge %10.3f us  Coin %10.3f us  ratio %.2f\n", name, bridgeSeconds * 1e6, ownSeconds * 1e6,
+    printf(
+        "%-42s bridge %10.3f us  Coin %10.3f us  ratio %.2f\n", name, bridgeSeconds * 1e6, ownSeconds * 1e6,
         bridgeSeconds / ownSeconds);
 }
 
@@ -49,17 +50,20 @@ int main()
     // The size that the fields library tries first.
     std::vector<char> buffer(65536);
 
-    compare("read a float, 64 KB buffer", 20000, [&] { InvFieldGetValue(height, buffer.data(), int(buffer.size())); },
+    compare(
+        "read a float, 64 KB buffer", 20000, [&] { InvFieldGetValue(height, buffer.data(), int(buffer.size())); },
         [&] {
             SbString text;
             coinHeight->get(text);
         });
-    compare("read a float, 32 byte buffer", 20000, [&] { InvFieldGetValue(height, buffer.data(), 32); },
+    compare(
+        "read a float, 32 byte buffer", 20000, [&] { InvFieldGetValue(height, buffer.data(), 32); },
         [&] {
             SbString text;
             coinHeight->get(text);
         });
-    compare("write a float", 20000, [&] { InvFieldSetValue(height, "0.5"); }, [&] { coinHeight->set("0.5"); });
+    compare(
+        "write a float", 20000, [&] { InvFieldSetValue(height, "0.5"); }, [&] { coinHeight->set("0.5"); });
 
     constexpr int numPoints = 1000000;
     void* vertices = InvCreateNodeFromName("SoVertexProperty");
@@ -68,10 +72,12 @@ int main()
     auto* coinPoints = static_cast<SoMFVec3f*>(static_cast<SoField*>(points));
     InvMFieldSetNum(points, numPoints);
     const void* values = coinPoints->getValues(0);
-    compare("another field of a million-point node", 20000,
+    compare(
+        "another field of a million-point node", 20000,
         [&] { InvNodeSetFieldValue(vertices, "materialBinding", "PER_FACE"); },
         [&] { static_cast<SoNode*>(vertices)->getField("materialBinding")->set("PER_FACE"); });
-    compare("one of a million points", 20000, [&] { InvMFieldSetValue(points, 500000, "1 2 3"); },
+    compare(
+        "one of a million points", 20000, [&] { InvMFieldSetValue(points, 500000, "1 2 3"); },
         [&] { coinPoints->set1(500000, "1 2 3"); });
     printf("the points stayed in place: %s\n", coinPoints->getValues(0) == values ? "yes" : "NO");
 

@@ -6,10 +6,10 @@
 
 #include <gtest/gtest.h>
 
-#include <Inventor/SbTime.h>
-#include <Inventor/SoDB.h>
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/errors/SoReadError.h>
+#include <Inventor/SbTime.h>
+#include <Inventor/SoDB.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -74,7 +74,7 @@ TEST_F(SceneBridge, NodesAreMadeOfTypesByName)
     EXPECT_FALSE(InvNodeIsDerivedFrom(separator, "NoSuchType"));
     EXPECT_STREQ(InvNodeGetType(make("SoKXTransform")), "SoKXTransform");
 
-    for (const char* type : { "NoSuchType", "SoShape", "" }) {
+    for (const char* type : {"NoSuchType", "SoShape", ""}) {
         const std::string message = printedBy([&] { EXPECT_EQ(InvCreateNodeFromName(type), nullptr); });
         EXPECT_NE(message.find(std::string("SceneBridge: ")), std::string::npos) << type;
     }
@@ -133,9 +133,11 @@ TEST_F(SceneBridge, TextThatDoesNotParseIsReportedAndRefused)
     EXPECT_EQ(InvNodeSetFieldValue(attribute, "typeName", "MFVec3f"), 1);
     EXPECT_NE(InvNodeGetField(attribute, "values"), nullptr);
 
-    EXPECT_EQ(printedBy([&] { EXPECT_EQ(InvNodeSetFieldValue(cone, "width", "1"), 0); }),
+    EXPECT_EQ(
+        printedBy([&] { EXPECT_EQ(InvNodeSetFieldValue(cone, "width", "1"), 0); }),
         "SceneBridge: wrong field index! width\n");
-    EXPECT_EQ(printedBy([&] { EXPECT_EQ(InvNodeGetField(cone, "width"), nullptr); }),
+    EXPECT_EQ(
+        printedBy([&] { EXPECT_EQ(InvNodeGetField(cone, "width"), nullptr); }),
         "SceneBridge: wrong field from node: width\n");
 }
 
@@ -164,7 +166,7 @@ TEST_F(SceneBridge, AllValuesOfANodeTravelTogether)
 TEST_F(SceneBridge, TypedValuesComeBackAsSet)
 {
     void* camera = make("SoPerspectiveCamera");
-    const float turn[4] = { 0, 1, 0, 0.5f };
+    const float turn[4] = {0, 1, 0, 0.5f};
     InvSFRotationSetValue(InvNodeGetField(camera, "orientation"), turn);
     float values[4];
     InvSFRotationGetValue(InvNodeGetField(camera, "orientation"), values);
@@ -173,7 +175,7 @@ TEST_F(SceneBridge, TypedValuesComeBackAsSet)
     }
 
     void* plane = InvNodeGetField(make("SoClipPlane"), "plane");
-    const float cut[4] = { 0, 0, 1, -3 };
+    const float cut[4] = {0, 0, 1, -3};
     InvSFPlaneSetValue(plane, cut);
     InvSFPlaneGetValue(plane, values);
     EXPECT_EQ(std::vector<float>(values, values + 4), std::vector<float>(cut, cut + 4));
@@ -181,7 +183,7 @@ TEST_F(SceneBridge, TypedValuesComeBackAsSet)
     void* coordinates = InvNodeGetField(make("SoCoordinate3"), "point");
     InvMFieldSetNum(coordinates, 3);
     void* vectors = InvMFVec3fStartEditing(coordinates);
-    const float point[3] = { 1, 2, 3 };
+    const float point[3] = {1, 2, 3};
     InvSbVec3fSetValue(vectors, 2, point);
     InvMFVec3fFinishEditing(coordinates);
     char text[6];
@@ -202,7 +204,7 @@ TEST_F(SceneBridge, TypedValuesComeBackAsSet)
 TEST_F(SceneBridge, NamesAreMadeValid)
 {
     const std::pair<const char*, const char*> cases[] = {
-        { "cone1", "cone1" }, { "my cone", "my_cone" }, { "1st", "_1st" }, { " x", "__x" }, { "", "_" }, { "a.b", "a_b" },
+        {"cone1", "cone1"}, {"my cone", "my_cone"}, {"1st", "_1st"}, {" x", "__x"}, {"", "_"}, {"a.b", "a_b"},
     };
     void* node = make("SoCone");
     for (const auto& [given, expected] : cases) {
@@ -226,7 +228,7 @@ TEST_F(SceneBridge, GroupsAreEdited)
     InvGroupRemoveChild(group, a);
     InvGroupRemoveChild(group, b);
     EXPECT_EQ(InvGroupGetNumChildren(group), 1);
-    for (int index : { -1, 1 }) {
+    for (int index : {-1, 1}) {
         const std::string message = printedBy([&] {
             EXPECT_EQ(InvGroupGetChildAtIndex(group, index), nullptr);
             InvGroupRemoveChildAtIndex(group, index);
@@ -265,8 +267,8 @@ TEST_F(SceneBridge, EnginesFeedFields)
     EXPECT_STREQ(InvEngineGetOutputName(engine, output), "oa");
     bool found = false;
     for (int i = 0; i < InvEngineGetNumOutputs(engine); ++i) {
-        found |= InvEngineGetIndexedOutput(engine, i) == output
-            && std::string(InvEngineGetIndexedOutputName(engine, i)) == "oa";
+        found |= InvEngineGetIndexedOutput(engine, i) == output &&
+                 std::string(InvEngineGetIndexedOutputName(engine, i)) == "oa";
     }
     EXPECT_TRUE(found);
 
@@ -289,8 +291,8 @@ TEST_F(SceneBridge, SensorsFireByPriority)
         std::string* log;
         char name;
     };
-    Watcher atOnce { &fired, 'a' };
-    Watcher later { &fired, 'b' };
+    Watcher atOnce{&fired, 'a'};
+    Watcher later{&fired, 'b'};
     const auto callback = [](void* user, void* sensor) {
         EXPECT_NE(InvFieldSensorGetField(sensor), nullptr);
         *static_cast<Watcher*>(user)->log += static_cast<Watcher*>(user)->name;
@@ -341,7 +343,8 @@ TEST_F(SceneBridge, MessagesOfTheSceneGraphReachTheKernelUtilities)
 {
     static std::vector<int> types;
     types.clear();
-    KXSetMessageCB(nullptr, [](void*, int, KXMessageType type, const char*, int, const char**) { types.push_back(type); });
+    KXSetMessageCB(
+        nullptr, [](void*, int, KXMessageType type, const char*, int, const char**) { types.push_back(type); });
     SoDebugError::post("here", "error");
     SoDebugError::postWarning("here", "warning");
     SoDebugError::postInfo("here", "info");
@@ -351,7 +354,7 @@ TEST_F(SceneBridge, MessagesOfTheSceneGraphReachTheKernelUtilities)
     SoDebugError::post("here", "seen");
     unsetenv("TARN_INVENTOR_PRINTS_OFF");
     KXSetMessageCB(nullptr, nullptr);
-    EXPECT_EQ(types, std::vector<int>({ KX_ERROR, KX_WARNING, KX_OTHER, KX_ERROR }));
+    EXPECT_EQ(types, std::vector<int>({KX_ERROR, KX_WARNING, KX_OTHER, KX_ERROR}));
 }
 
 TEST_F(SceneBridge, NullHandlesGiveAMessage)
@@ -478,16 +481,19 @@ TEST_F(SceneBridge, UnreadableFilesAreReported)
         const size_t start = text.rfind('\n', text.size() - 2);
         return text.substr(start == std::string::npos ? 0 : start + 1);
     };
-    EXPECT_EQ(lastLineOf(printedBy([] { EXPECT_EQ(InvCreateSceneFromFile("/no/such/file.iv"), nullptr); })),
+    EXPECT_EQ(
+        lastLineOf(printedBy([] { EXPECT_EQ(InvCreateSceneFromFile("/no/such/file.iv"), nullptr); })),
         "SceneBridge: Could not open file /no/such/file.iv\n");
 
     const std::string file = testing::TempDir() + "noscene.iv";
     std::ofstream(file) << "This is no scene.\n";
-    EXPECT_EQ(lastLineOf(printedBy([&] { EXPECT_EQ(InvCreateSceneFromFile(file.c_str()), nullptr); })),
+    EXPECT_EQ(
+        lastLineOf(printedBy([&] { EXPECT_EQ(InvCreateSceneFromFile(file.c_str()), nullptr); })),
         "SceneBridge: bad file format " + file + "\n");
     std::filesystem::remove(file);
 
-    EXPECT_EQ(printedBy([] { EXPECT_EQ(InvLoadLibrary("libNoSuchLibrary.so"), 0); }),
+    EXPECT_EQ(
+        printedBy([] { EXPECT_EQ(InvLoadLibrary("libNoSuchLibrary.so"), 0); }),
         "InvLoadLibrary(libNoSuchLibrary.so) failed!\n");
 }
 
@@ -557,7 +563,8 @@ public:
         ASSERT_STREQ(InvNodeGetType(left), InvNodeGetType(right));
         ASSERT_EQ(numChildrenOf(left), numChildrenOf(right));
         for (int i = 0; i < InvNodeGetNumFields(left); ++i) {
-            EXPECT_PRED2(isSameValue, textOfField(InvNodeGetIndexedField(left, i)),
+            EXPECT_PRED2(
+                isSameValue, textOfField(InvNodeGetIndexedField(left, i)),
                 textOfField(InvNodeGetIndexedField(right, i)))
                 << InvNodeGetType(left) << '.' << InvNodeGetIndexedFieldName(left, i);
         }

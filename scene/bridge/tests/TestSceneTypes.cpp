@@ -1,3 +1,4 @@
+#include "sceneBridge.h"
 #include "SceneText.h"
 #include "SoGlobalTraceBuffer.h"
 #include "SoKXTransform.h"
@@ -7,7 +8,6 @@
 #include "SoViewerElement.h"
 #include "SoViewerProxy.h"
 #include "YTStatus.h"
-#include "sceneBridge.h"
 
 #include "kxBaseOp.h"
 #include "kxCAPI.h"
@@ -15,10 +15,10 @@
 
 #include <gtest/gtest.h>
 
-#include <Inventor/SoDB.h>
 #include <Inventor/actions/SoHandleEventAction.h>
 #include <Inventor/nodes/SoCallback.h>
 #include <Inventor/nodes/SoSeparator.h>
+#include <Inventor/SoDB.h>
 
 #include <algorithm>
 #include <string_view>
@@ -54,7 +54,7 @@ protected:
         image->setDataType(_uint16);
         image->setMinVoxelValue(double(_first->getIntValue()));
         image->setMaxVoxelValue(double(_first->getIntValue() + 23));
-        const float toWorld[16] = { 2, 0, 0, 10, 0, 2, 0, 20, 0, 0, 4, 30, 0, 0, 0, 1 };
+        const float toWorld[16] = {2, 0, 0, 10, 0, 2, 0, 20, 0, 0, 4, 30, 0, 0, 0, 1};
         image->setToWorldMatrix(toWorld);
     }
 
@@ -149,8 +149,9 @@ TEST_F(SceneTypes, ImageFieldFollowsAnOutputAndReadsItOncePerChange)
     EXPECT_TRUE(image.isValid());
     YTImageSize size;
     image.getSize(size);
-    EXPECT_EQ(std::vector<int64_t>({ size.x, size.y, size.z, size.c, size.t, size.u }),
-        std::vector<int64_t>({ 4, 3, 2, 1, 1, 1 }));
+    EXPECT_EQ(
+        std::vector<int64_t>({size.x, size.y, size.z, size.c, size.t, size.u}),
+        std::vector<int64_t>({4, 3, 2, 1, 1, 1}));
     EXPECT_EQ(image.getMaxValue(), 23);
 
     int queries = numKernelQueries();
@@ -179,7 +180,7 @@ TEST_F(SceneTypes, ImageFieldReadsTiles)
     image.connectFromKX(_output);
     uint16_t voxels[4];
     ASSERT_TRUE(image.getTile3D(voxels, _uint16, 1, 1, 1, 2, 2, 1));
-    EXPECT_EQ(std::vector<int>(voxels, voxels + 4), std::vector<int>({ 17, 18, 21, 22 }));
+    EXPECT_EQ(std::vector<int>(voxels, voxels + 4), std::vector<int>({17, 18, 21, 22}));
 
     YTImageSize position;
     position.x = 1;
@@ -187,7 +188,7 @@ TEST_F(SceneTypes, ImageFieldReadsTiles)
     extent.x = 3;
     float scaled[3];
     ASSERT_TRUE(image.getScaledTile6D(scaled, _float32, position, extent, 0, 4, 0, 1));
-    EXPECT_EQ(std::vector<float>(scaled, scaled + 3), std::vector<float>({ 0.25f, 0.5f, 0.75f }));
+    EXPECT_EQ(std::vector<float>(scaled, scaled + 3), std::vector<float>({0.25f, 0.5f, 0.75f}));
     EXPECT_FALSE(image.getTile3D(voxels, _uint16, 3, 0, 0, 2, 1, 1)) << "the box leaves the image";
 }
 
@@ -247,8 +248,8 @@ TEST_F(SceneTypes, TransformFollowsTheImage)
 
 TEST_F(SceneTypes, TransformIsReadFromAFile)
 {
-    auto* node = static_cast<SoKXTransform*>(
-        InvCreateSceneFromString("#Inventor V2.1 ascii\nSoKXTransform { shift TRUE }"));
+    auto* node =
+        static_cast<SoKXTransform*>(InvCreateSceneFromString("#Inventor V2.1 ascii\nSoKXTransform { shift TRUE }"));
     ASSERT_NE(node, nullptr);
     node->ref();
     InvSensorManagerProcessDelayQueue(0);
@@ -272,7 +273,7 @@ TEST_F(SceneTypes, ObjectsAreAnnouncedAndConnectorsAreNot)
     const auto count = [](void* user, void*) { ++*static_cast<int*>(user); };
     SoSFKXBase base;
     SoSFKXConnector connector;
-    void* sensors[] = { InvCreateFieldSensor(&numChanges, count, 0), InvCreateFieldSensor(&numChanges, count, 0) };
+    void* sensors[] = {InvCreateFieldSensor(&numChanges, count, 0), InvCreateFieldSensor(&numChanges, count, 0)};
     InvFieldSensorAttach(sensors[0], &base);
     InvFieldSensorAttach(sensors[1], &connector);
     connector.setValue(&object);
@@ -338,7 +339,8 @@ TEST_F(SceneTypes, StatusKnowsTheMouseOfTheActiveViewer)
     YTStatus::setNormalCursor();
 
     int viewer = 0;
-    YTStatus::setActiveViewer(&viewer, [](void* active, void*) { ++*static_cast<int*>(active); },
+    YTStatus::setActiveViewer(
+        &viewer, [](void* active, void*) { ++*static_cast<int*>(active); },
         [](void*, SbVec2s& mouse, SbVec2s& area) {
             mouse.setValue(5, 6);
             area.setValue(70, 80);

@@ -19,7 +19,8 @@ private:
 void TestSceneModules::initTestCase()
 {
     _environment = std::make_unique<NetworkEnvironment>();
-    _environment->define(QStringLiteral("nodes.def"),
+    _environment->define(
+        QStringLiteral("nodes.def"),
         NetworkEnvironment::read(QString::fromLocal8Bit(buildFolder()) + "/OrvaModules/std/scene/nodes.def"));
 }
 
@@ -59,7 +60,7 @@ void TestSceneModules::sceneIsAssembled()
     ORVANetwork network;
     auto* viewer = qobject_cast<ORVAInventorModule*>(network.createModule(QStringLiteral("SoExaminerViewer")));
     QVERIFY(viewer && viewer->isGroup());
-    for (const char* name : { "SoMaterial", "SoCone" }) {
+    for (const char* name : {"SoMaterial", "SoCone"}) {
         viewer->addChild(network.createModule(QLatin1String(name))->field(QStringLiteral("self")));
     }
     void* node = viewer->internalModule();

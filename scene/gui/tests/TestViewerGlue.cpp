@@ -1,22 +1,22 @@
+#include "sceneBridge.h"
+#include "sceneBridgeGUI.h"
 #include "SoMouseWheelEvent.h"
 #include "SoQtMouseWheel.h"
 #include "SoQtViewerProxy.h"
 #include "SoViewerNode.h"
 #include "YTStatus.h"
-#include "sceneBridge.h"
-#include "sceneBridgeGUI.h"
 
 #include "kxUtilsAPI.h"
 
 #include <QApplication>
 #include <QTemporaryDir>
-#include <QWheelEvent>
 #include <QtTest>
+#include <QWheelEvent>
 
-#include <Inventor/Qt/SoQtRenderArea.h>
 #include <Inventor/actions/SoGLRenderAction.h>
 #include <Inventor/actions/SoHandleEventAction.h>
 #include <Inventor/fields/SoSFTime.h>
+#include <Inventor/Qt/SoQtRenderArea.h>
 #include <Inventor/SoDB.h>
 
 class TestViewerGlue : public QObject
@@ -81,12 +81,14 @@ void TestViewerGlue::callbacksDecideOverEvents()
     node->ref();
     int event = 7;
     QVERIFY(!node->handleEventNotify(&event));
-    InvViewerNodeSetHandleEventCB(node, [](void* user, void*, void* given) { return int(user == given); }, &event);
+    InvViewerNodeSetHandleEventCB(
+        node, [](void* user, void*, void* given) { return int(user == given); }, &event);
     QVERIFY(node->handleEventNotify(&event));
     QVERIFY(!node->keyPressedNotify(&event));
 
     static QString movie;
-    InvViewerNodeSetGenerateMovieCB(node,
+    InvViewerNodeSetGenerateMovieCB(
+        node,
         [](void*, void*, const char* prefix, const char* suffix, int count, float rate, const char* file) {
             movie = QString("%1 %2 %3 %4 %5").arg(prefix, suffix).arg(count).arg(rate).arg(file);
         },
@@ -156,8 +158,8 @@ void TestViewerGlue::wheelEventsAreTranslated()
     QFETCH(QPoint, turn);
     SoQtMouseWheel device;
     device.setWindowSize(SbVec2s(200, 100));
-    QWheelEvent event(QPointF(7, 0), QPointF(7, 0), QPoint(), turn, Qt::NoButton, Qt::ShiftModifier,
-        Qt::NoScrollPhase, false);
+    QWheelEvent event(
+        QPointF(7, 0), QPointF(7, 0), QPoint(), turn, Qt::NoButton, Qt::ShiftModifier, Qt::NoScrollPhase, false);
     const auto* translated = static_cast<const SoMouseWheelEvent*>(device.translateEvent(&event));
     QVERIFY(translated);
     QTEST(int(translated->getWheelRotation()), "rotation");

@@ -26,7 +26,7 @@ public:
     {
         Event event;
         event.kind = Event::Motion;
-        const int values[6] = { x, y, z, rx, ry, rz };
+        const int values[6] = {x, y, z, rx, ry, rz};
         for (int i = 0; i < 3; ++i) {
             event.translation[i] = int16_t(values[i]);
             event.rotation[i] = int16_t(values[i + 3]);

@@ -1,4 +1,5 @@
 #include "InputQtEvent.h"
+#include "sceneBridge.h"
 #include "ScriptedPad.h"
 #include "SoAppleRemoteButtonEvent.h"
 #include "SoPowerMateButtonEvent.h"
@@ -9,17 +10,16 @@
 #include "SoQtWiiMote.h"
 #include "SoWiiMoteButtonEvent.h"
 #include "WandLink.h"
-#include "sceneBridge.h"
 
 #include <QApplication>
 #include <QDialog>
-#include <QWidget>
 #include <QtTest>
+#include <QWidget>
 
-#include <Inventor/Qt/SoQt.h>
 #include <Inventor/events/SoLocation2Event.h>
 #include <Inventor/events/SoMotion3Event.h>
 #include <Inventor/events/SoSpaceballButtonEvent.h>
+#include <Inventor/Qt/SoQt.h>
 
 #include <deque>
 
@@ -72,8 +72,7 @@ private:
 };
 
 /// What a device makes of a report.
-template <class QtEvent, class Report>
-const SoEvent* translate(SoQtDevice& device, const Report& report)
+template <class QtEvent, class Report> const SoEvent* translate(SoQtDevice& device, const Report& report)
 {
     QtEvent event(&report);
     return device.translateEvent(&event);
@@ -167,14 +166,14 @@ void TestInputDevices::spacemouseReportsReachTheFocus()
     PadLink::Event button;
     button.kind = PadLink::Event::ButtonPressed;
     _pad->script(button);
-    QTRY_COMPARE(receiver.received, QStringList({ "SoMotion3Event", "SoSpaceballButtonEvent" }));
+    QTRY_COMPARE(receiver.received, QStringList({"SoMotion3Event", "SoSpaceballButtonEvent"}));
 }
 
 void TestInputDevices::spacemouseIsTranslated()
 {
     SoQtSpacemouse device;
-    const auto* motion = static_cast<const SoMotion3Event*>(translate<SpacemouseQtEvent>(
-        device, SpacemouseReport { SpacemouseReport::Motion, { 10, 20, 30 }, { 0, 0, 100 }, 0 }));
+    const auto* motion = static_cast<const SoMotion3Event*>(
+        translate<SpacemouseQtEvent>(device, SpacemouseReport{SpacemouseReport::Motion, {10, 20, 30}, {0, 0, 100}, 0}));
     QVERIFY(motion->getTranslation().equals(SbVec3f(0.06f, 0.12f, -0.18f), 1e-6f));
     SbVec3f axis;
     float angle;
@@ -182,15 +181,15 @@ void TestInputDevices::spacemouseIsTranslated()
     QVERIFY(axis.equals(SbVec3f(0, 0, -1), 1e-6f));
     QVERIFY(std::abs(angle - 0.6f) < 1e-5f);
 
-    translate<SpacemouseQtEvent>(device, SpacemouseReport { SpacemouseReport::Rest, {}, {}, 0 });
+    translate<SpacemouseQtEvent>(device, SpacemouseReport{SpacemouseReport::Rest, {}, {}, 0});
     QCOMPARE(motion->getTranslation(), SbVec3f(0, 0, 0));
     QCOMPARE(motion->getRotation(), SbRotation::identity());
 
-    const auto* button = static_cast<const SoSpaceballButtonEvent*>(translate<SpacemouseQtEvent>(
-        device, SpacemouseReport { SpacemouseReport::ButtonReleased, {}, {}, 3 }));
+    const auto* button = static_cast<const SoSpaceballButtonEvent*>(
+        translate<SpacemouseQtEvent>(device, SpacemouseReport{SpacemouseReport::ButtonReleased, {}, {}, 3}));
     QCOMPARE(int(button->getButton()), 3);
     QCOMPARE(button->getState(), SoButtonEvent::UP);
-    QCOMPARE(translate<SpacemouseQtEvent>(device, SpacemouseReport { 4, {}, {}, 0 }), nullptr);
+    QCOMPARE(translate<SpacemouseQtEvent>(device, SpacemouseReport{4, {}, {}, 0}), nullptr);
 }
 
 void TestInputDevices::knobIsTranslated()
@@ -198,31 +197,31 @@ void TestInputDevices::knobIsTranslated()
     SoQtPowerMate device;
     device.setMotionScaleFactor(0.5f);
     const auto* motion = static_cast<const SoPowerMateMotionEvent*>(
-        translate<PowerMateQtEvent>(device, PowerMateReport { PowerMateReport::Rotation, -3 }));
+        translate<PowerMateQtEvent>(device, PowerMateReport{PowerMateReport::Rotation, -3}));
     QCOMPARE(motion->getValue(), -1.5f);
     const auto* button = static_cast<const SoPowerMateButtonEvent*>(
-        translate<PowerMateQtEvent>(device, PowerMateReport { PowerMateReport::ButtonPressed, 0 }));
+        translate<PowerMateQtEvent>(device, PowerMateReport{PowerMateReport::ButtonPressed, 0}));
     QCOMPARE(button->getState(), SoButtonEvent::DOWN);
-    QCOMPARE(translate<PowerMateQtEvent>(device, PowerMateReport { 5, 0 }), nullptr);
-    QCOMPARE(translate<SpacemouseQtEvent>(device, SpacemouseReport {}), nullptr);
+    QCOMPARE(translate<PowerMateQtEvent>(device, PowerMateReport{5, 0}), nullptr);
+    QCOMPARE(translate<SpacemouseQtEvent>(device, SpacemouseReport{}), nullptr);
 }
 
 void TestInputDevices::remoteControlIsTranslated()
 {
     SoQtAppleRemote device;
     const auto* button = static_cast<const SoAppleRemoteButtonEvent*>(
-        translate<AppleRemoteQtEvent>(device, AppleRemoteReport { AppleRemoteReport::ButtonReleased, 7 }));
+        translate<AppleRemoteQtEvent>(device, AppleRemoteReport{AppleRemoteReport::ButtonReleased, 7}));
     QCOMPARE(button->getState(), SoButtonEvent::UP);
     QCOMPARE(int(button->getButton()), 7);
     QVERIFY(!button->isOfType(SoSpaceballButtonEvent::getClassTypeId()));
-    QCOMPARE(translate<SpacemouseQtEvent>(device, SpacemouseReport {}), nullptr);
+    QCOMPARE(translate<SpacemouseQtEvent>(device, SpacemouseReport{}), nullptr);
 }
 
 void TestInputDevices::wiiRemoteIsTranslated()
 {
     SoQtWiiMote device;
     WiiRemoteState state;
-    const WiiRemoteState* const states[] = { &state };
+    const WiiRemoteState* const states[] = {&state};
     WiiRemoteEvent event;
     event.states = states;
 
@@ -237,11 +236,9 @@ void TestInputDevices::wiiRemoteIsTranslated()
         SbVec3f translation;
         bool turns;
     } const motions[] = {
-        { SbVec3f(0, 0, 1), SbVec3f(0, 0, 0), false },
-        { SbVec3f(20, 0, 1), SbVec3f(-20, 0, 0), false },
-        { SbVec3f(25, 0, 1), SbVec3f(0, 0, 0), false },
-        { SbVec3f(25, 0, 0.97f), SbVec3f(0, 0, 0), false },
-        { SbVec3f(25, 0, 0.5f), SbVec3f(0, 0, 0), true },
+        {SbVec3f(0, 0, 1), SbVec3f(0, 0, 0), false},    {SbVec3f(20, 0, 1), SbVec3f(-20, 0, 0), false},
+        {SbVec3f(25, 0, 1), SbVec3f(0, 0, 0), false},   {SbVec3f(25, 0, 0.97f), SbVec3f(0, 0, 0), false},
+        {SbVec3f(25, 0, 0.5f), SbVec3f(0, 0, 0), true},
     };
     event.kind = WiiRemoteEvent::Motion;
     for (const auto& expected : motions) {
@@ -291,8 +288,8 @@ void TestInputDevices::wiiRemoteShowsOneDialog()
     WiiRemoteEvent event;
     event.kind = WiiRemoteEvent::ButtonPressed;
     event.button = 1;
-    _wand->events = { event, event };
-    QTRY_COMPARE(receiver.received, QStringList({ "SoWiiMoteButtonEvent", "SoWiiMoteButtonEvent" }));
+    _wand->events = {event, event};
+    QTRY_COMPARE(receiver.received, QStringList({"SoWiiMoteButtonEvent", "SoWiiMoteButtonEvent"}));
 }
 
 QTEST_MAIN(TestInputDevices)

@@ -1,14 +1,14 @@
-#include "SoViewers.h"
 #include "sceneBridge.h"
 #include "sceneBridgeGUI.h"
+#include "SoViewers.h"
 
 #include <QApplication>
 #include <QHBoxLayout>
 #include <QWidget>
 
-#include <Inventor/Qt/viewers/SoQtExaminerViewer.h>
 #include <Inventor/nodes/SoCamera.h>
 #include <Inventor/nodes/SoSeparator.h>
+#include <Inventor/Qt/viewers/SoQtExaminerViewer.h>
 
 #include <algorithm>
 #include <cmath>
@@ -55,7 +55,7 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     InvInitToolkit();
     initORVAPlugin();
-    for (const char* file : { "toys/legoDog.iv", "chess/chessboard.iv", "buildings/Barcelona.iv" }) {
+    for (const char* file : {"toys/legoDog.iv", "chess/chessboard.iv", "buildings/Barcelona.iv"}) {
         const QByteArray path = QByteArray("/usr/share/inventor/data/models/") + file;
         void* scene = InvCreateSceneFromFile(path);
         if (!scene) {
@@ -88,8 +88,10 @@ int main(int argc, char** argv)
             plainRate = std::max(plainRate, framesPerSecond(&plain, plainWindow));
             rate = std::max(rate, framesPerSecond(bridged, window));
         }
-        printf("%-24s viewer node %7.1f fps  plain SoQt %7.1f fps  ratio %.3f  (%dx%d, %dx%d)\n", file, rate, plainRate, rate / plainRate, bridged->getGLWidget()->width(),
-            bridged->getGLWidget()->height(), plain.getGLWidget()->width(), plain.getGLWidget()->height());
+        printf(
+            "%-24s viewer node %7.1f fps  plain SoQt %7.1f fps  ratio %.3f  (%dx%d, %dx%d)\n", file, rate, plainRate,
+            rate / plainRate, bridged->getGLWidget()->width(), bridged->getGLWidget()->height(),
+            plain.getGLWidget()->width(), plain.getGLWidget()->height());
         fflush(stdout);
         InvViewerNodeDeleteViewer(node, viewer);
         InvNodeUnref(node);

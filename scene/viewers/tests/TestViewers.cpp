@@ -1,21 +1,19 @@
 #include "ScriptedPad.h"
 
+#include "sceneBridge.h"
+#include "sceneBridgeGUI.h"
 #include "SoMouseWheelEvent.h"
 #include "SoViewerElement.h"
 #include "SoViewerProxy.h"
 #include "SoViewers.h"
-#include "sceneBridge.h"
-#include "sceneBridgeGUI.h"
 
 #include <QApplication>
 #include <QHBoxLayout>
 #include <QScreen>
 #include <QTemporaryDir>
-#include <QWheelEvent>
 #include <QtTest>
+#include <QWheelEvent>
 
-#include <Inventor/Qt/SoQtRenderArea.h>
-#include <Inventor/Qt/viewers/SoQtFullViewer.h>
 #include <Inventor/actions/SoHandleEventAction.h>
 #include <Inventor/events/SoMotion3Event.h>
 #include <Inventor/events/SoMouseButtonEvent.h>
@@ -23,6 +21,8 @@
 #include <Inventor/nodes/SoEventCallback.h>
 #include <Inventor/nodes/SoNode.h>
 #include <Inventor/nodes/SoTranslation.h>
+#include <Inventor/Qt/SoQtRenderArea.h>
+#include <Inventor/Qt/viewers/SoQtFullViewer.h>
 
 /// A window with a viewer for the nodes of a scene text, as panels have them.
 class ViewerWindow
@@ -36,7 +36,8 @@ public:
             InvViewerNodeSyncFromViewerNode(node, copyOf);
         }
         if (scene) {
-            InvGroupAddChild(node, InvCreateSceneFromString((QByteArray("#Inventor V2.1 ascii\n") + scene).constData()));
+            InvGroupAddChild(
+                node, InvCreateSceneFromString((QByteArray("#Inventor V2.1 ascii\n") + scene).constData()));
         }
         auto* container = new QWidget;
         (new QHBoxLayout(container))->setContentsMargins(0, 0, 0, 0);
@@ -81,8 +82,9 @@ public:
     void turnWheel(QPoint angle) const
     {
         const QPointF position(10, 20);
-        QWheelEvent event(position, glWidget()->mapToGlobal(position.toPoint()), QPoint(), angle, Qt::NoButton,
-            Qt::NoModifier, Qt::NoScrollPhase, false);
+        QWheelEvent event(
+            position, glWidget()->mapToGlobal(position.toPoint()), QPoint(), angle, Qt::NoButton, Qt::NoModifier,
+            Qt::NoScrollPhase, false);
         QCoreApplication::sendEvent(glWidget(), &event);
     }
 
@@ -91,8 +93,9 @@ public:
         QTest::mousePress(glWidget(), Qt::LeftButton, Qt::NoModifier, from);
         for (int step = 1; step <= 10; ++step) {
             const QPoint position = from + (to - from) * step / 10;
-            QMouseEvent event(QEvent::MouseMove, position, glWidget()->mapToGlobal(position), Qt::NoButton,
-                Qt::LeftButton, Qt::NoModifier);
+            QMouseEvent event(
+                QEvent::MouseMove, position, glWidget()->mapToGlobal(position), Qt::NoButton, Qt::LeftButton,
+                Qt::NoModifier);
             QCoreApplication::sendEvent(glWidget(), &event);
             QTest::qWait(5);
         }
@@ -205,7 +208,8 @@ void TestViewers::plainAreaShowsSceneWithoutCamera()
 void TestViewers::fieldsSetTheViewer()
 {
     ViewerWindow viewer("SoExaminerViewer", "Separator {}");
-    QCOMPARE(InvNodeSetValues(viewer.node, "viewing FALSE popupMenuEnabled FALSE background 0 0 1 decoration FALSE"), 1);
+    QCOMPARE(
+        InvNodeSetValues(viewer.node, "viewing FALSE popupMenuEnabled FALSE background 0 0 1 decoration FALSE"), 1);
     QVERIFY(!static_cast<SoQtViewer*>(static_cast<SoQtRenderArea*>(viewer.viewer))->isViewing());
     QTRY_COMPARE(viewer.middle(), QColor(Qt::blue));
     QCOMPARE(viewer.glWidget()->mapTo(&viewer.window, QPoint()), QPoint());
@@ -221,7 +225,7 @@ void TestViewers::fieldsSetTheViewer()
 
 void TestViewers::sceneMayComeLater()
 {
-    for (const char* type : { "SoExaminerViewer", "SoRenderArea" }) {
+    for (const char* type : {"SoExaminerViewer", "SoRenderArea"}) {
         ViewerWindow viewer(type);
         QTRY_COMPARE(viewer.middle(), QColor(Qt::black));
         void* scene = InvCreateSceneFromString(
@@ -254,9 +258,12 @@ namespace {
 SoEventCallback* makeLogNode(QStringList& log)
 {
     auto* node = new SoEventCallback;
-    node->addEventCallback(SoEvent::getClassTypeId(), [](void* user, SoEventCallback* callback) {
-        *static_cast<QStringList*>(user) += callback->getEvent()->getTypeId().getName().getString();
-    }, &log);
+    node->addEventCallback(
+        SoEvent::getClassTypeId(),
+        [](void* user, SoEventCallback* callback) {
+            *static_cast<QStringList*>(user) += callback->getEvent()->getTypeId().getName().getString();
+        },
+        &log);
     return node;
 }
 
@@ -264,7 +271,7 @@ SoEventCallback* makeLogNode(QStringList& log)
 
 void TestViewers::sceneReceivesOneEventForTheWheel()
 {
-    for (const char* type : { "SoExaminerViewer", "SoRenderArea" }) {
+    for (const char* type : {"SoExaminerViewer", "SoRenderArea"}) {
         ViewerWindow viewer(type, "Cone {}");
         QStringList log;
         InvGroupInsertChild(viewer.node, makeLogNode(log), 0);
@@ -306,15 +313,18 @@ void TestViewers::panelSeesEventsFirst()
     InvGroupInsertChild(viewer.node, makeLogNode(log), 0);
     static QList<int> seen;
     seen.clear();
-    InvViewerNodeSetHandleEventCB(viewer.node, [](void*, void*, void* event) {
-        const QEvent::Type type = static_cast<QEvent*>(event)->type();
-        seen += type;
-        return int(type == QEvent::KeyPress);
-    }, &seen);
+    InvViewerNodeSetHandleEventCB(
+        viewer.node,
+        [](void*, void*, void* event) {
+            const QEvent::Type type = static_cast<QEvent*>(event)->type();
+            seen += type;
+            return int(type == QEvent::KeyPress);
+        },
+        &seen);
     QTest::keyClick(viewer.glWidget(), Qt::Key_F11);
     QContextMenuEvent menu(QContextMenuEvent::Mouse, QPoint(5, 5));
     QCoreApplication::sendEvent(viewer.glWidget(), &menu);
-    QCOMPARE(seen, QList<int>({ QEvent::KeyPress, QEvent::KeyRelease, QEvent::ContextMenu }));
+    QCOMPARE(seen, QList<int>({QEvent::KeyPress, QEvent::KeyRelease, QEvent::ContextMenu}));
     QCOMPARE(log, QStringList("SoKeyboardEvent"));
     InvViewerNodeSetHandleEventCB(viewer.node, nullptr, nullptr);
 }
@@ -324,11 +334,14 @@ void TestViewers::spacemouseMovesAnObject()
     ViewerWindow viewer("SoRenderArea", "Cone {}");
     auto* place = new SoTranslation;
     auto* node = new SoEventCallback;
-    node->addEventCallback(SoMotion3Event::getClassTypeId(), [](void* user, SoEventCallback* callback) {
-        auto* motion = static_cast<const SoMotion3Event*>(callback->getEvent());
-        auto* translation = &static_cast<SoTranslation*>(user)->translation;
-        translation->setValue(translation->getValue() + motion->getTranslation());
-    }, place);
+    node->addEventCallback(
+        SoMotion3Event::getClassTypeId(),
+        [](void* user, SoEventCallback* callback) {
+            auto* motion = static_cast<const SoMotion3Event*>(callback->getEvent());
+            auto* translation = &static_cast<SoTranslation*>(user)->translation;
+            translation->setValue(translation->getValue() + motion->getTranslation());
+        },
+        place);
     InvGroupInsertChild(viewer.node, place, 0);
     InvGroupInsertChild(viewer.node, node, 0);
     QTRY_VERIFY(viewer.middle().red() > 100);

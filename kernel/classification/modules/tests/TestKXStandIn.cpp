@@ -9,8 +9,9 @@
 TEST(KXStandIn, slicesBecomeAnImageAndNothingIsFoundInIt)
 {
     for (const char* library :
-         {"kxBoneSegHelper", "KXVenn", "KXBase", "KXBasicModules", "KXCoordUtils1", "KXCurveUtils", "KXProfileGraph"})
+         {"kxBoneSegHelper", "KXVenn", "KXBase", "KXBasicModules", "KXCoordUtils1", "KXCurveUtils", "KXProfileGraph"}) {
         EXPECT_EQ(KXLoadLibrary(library), 0) << library;
+    }
 
     KXModuleHandle source("VolSlicesToKX"), contour("FindContour2"), analyze("ProfileGraphAnalyze");
     ASSERT_TRUE(source.get() && contour.get() && analyze.get());

@@ -56,8 +56,9 @@ TestFields::TestFields() : BaseOp(1, 1)
 
 void TestFields::handleNotification(Field* field)
 {
-    if (field != _numNotifications)
+    if (field != _numNotifications) {
         _numNotifications->setIntValue(_numNotifications->getIntValue() + 1);
+    }
 }
 
 char* TestObject::getPersistentState() const
@@ -99,8 +100,9 @@ TestSlow::TestSlow() : BaseOp(0, 0)
 
 void TestSlow::handleNotification(Field* field)
 {
-    if (field != _start)
+    if (field != _start) {
         return;
+    }
     using Clock = std::chrono::steady_clock;
     const Clock::time_point begin = Clock::now();
     const double seconds = _seconds->getDoubleValue();

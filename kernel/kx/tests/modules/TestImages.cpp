@@ -21,10 +21,11 @@ const char* const faults[] = {"None",         "InvalidType",       "EmptyImage",
 
 template <class T> T toVoxel(double number)
 {
-    if constexpr (std::is_arithmetic_v<T>)
+    if constexpr (std::is_arithmetic_v<T>) {
         return valueCast<T>(number);
-    else
+    } else {
         return T(number);
+    }
 }
 
 /// Calls row(first voxel's position, voxels, length) for every row of a page.
@@ -32,12 +33,17 @@ template <class T, class Row> void forEachRow(const TSubImg<T>& page, Row row)
 {
     const SubImgBox box = page.getBox();
     ImageVector at = box.first;
-    for (at.u = box.first.u; at.u <= box.last.u; ++at.u)
-        for (at.t = box.first.t; at.t <= box.last.t; ++at.t)
-            for (at.c = box.first.c; at.c <= box.last.c; ++at.c)
-                for (at.z = box.first.z; at.z <= box.last.z; ++at.z)
-                    for (at.y = box.first.y; at.y <= box.last.y; ++at.y)
+    for (at.u = box.first.u; at.u <= box.last.u; ++at.u) {
+        for (at.t = box.first.t; at.t <= box.last.t; ++at.t) {
+            for (at.c = box.first.c; at.c <= box.last.c; ++at.c) {
+                for (at.z = box.first.z; at.z <= box.last.z; ++at.z) {
+                    for (at.y = box.first.y; at.y <= box.last.y; ++at.y) {
                         row(at, page.voxelPointer(at), box.last.x - box.first.x + 1);
+                    }
+                }
+            }
+        }
+    }
 }
 
 } // namespace
@@ -58,8 +64,9 @@ TestFormula::TestFormula() : BaseOp(0, 1)
 
 void TestFormula::handleNotification(Field* field)
 {
-    if (field != _numPages)
+    if (field != _numPages) {
         getFieldContainer().getOutputConnectorField(0)->notifyAttachments();
+    }
 }
 
 void TestFormula::calcOutImageProps(int output)
@@ -80,8 +87,9 @@ void TestFormula::calcOutSubImage(SubImg* out, int /*output*/, SubImg* /*in*/)
         forEachRow(page, [&](const ImageVector& at, auto* voxels, KXint64 length) {
             using T = std::decay_t<decltype(*voxels)>;
             const double first = double(ImageVector::dot(at, {1, 3, 7, 11, 13, 17})) + _offset->getDoubleValue();
-            for (KXint64 i = 0; i < length; ++i)
+            for (KXint64 i = 0; i < length; ++i) {
                 voxels[i] = toVoxel<T>(first + double(i));
+            }
         });
     });
 }
@@ -111,8 +119,9 @@ void TestScale::calcOutSubImage(SubImg* out, int /*output*/, SubImg* in)
         const auto* const from = input.voxelPointer(box.first);
         using T = std::decay_t<decltype(*to)>;
         const KXint64 count = KXint64(page.getNumVoxels());
-        for (KXint64 i = 0; i < count; ++i)
+        for (KXint64 i = 0; i < count; ++i) {
             to[i] = toVoxel<T>(static_cast<double>(from[i]) * factor + summand);
+        }
     });
 }
 
@@ -130,11 +139,12 @@ void TestSmooth::calcOutSubImage(SubImg* out, int /*output*/, SubImg* in)
         forEachRow(page, [&](const ImageVector& at, auto* voxels, KXint64 length) {
             using T = std::decay_t<decltype(*voxels)>;
             const auto* const from = input.voxelPointer(at);
-            for (KXint64 i = 0; i < length; ++i)
+            for (KXint64 i = 0; i < length; ++i) {
                 voxels[i] = toVoxel<T>(
                     (static_cast<double>(from[i - 1]) + static_cast<double>(from[i]) +
                      static_cast<double>(from[i + 1])) /
                     3);
+            }
         });
     });
 }
@@ -159,8 +169,9 @@ void TestSum::calcOutSubImage(SubImg* out, int /*output*/, SubImg* in)
     double* const sum = static_cast<double*>(out->getData());
     const double* const first = static_cast<const double*>(in[0].getData());
     const double* const second = static_cast<const double*>(in[1].getData());
-    for (size_t i = 0; i < out->getNumVoxels(); ++i)
+    for (size_t i = 0; i < out->getNumVoxels(); ++i) {
         sum[i] = first[i] + (second ? second[i] : 0);
+    }
 }
 
 TestFaulty::TestFaulty() : BaseOp(1, 1)
@@ -199,8 +210,9 @@ void TestFaulty::calcOutImageProps(int output)
 
 void TestFaulty::calcOutSubImage(SubImg* out, int output, SubImg* in)
 {
-    if (_fault->getEnumValue() == ThrowInPage)
+    if (_fault->getEnumValue() == ThrowInPage) {
         throw std::runtime_error("This module throws in its pages.");
+    }
     BaseOp::calcOutSubImage(out, output, in);
 }
 

@@ -50,8 +50,9 @@ struct LoadHook
     }
     ~LoadHook()
     {
-        if (isCurrentlyUnloadingLibrary)
+        if (isCurrentlyUnloadingLibrary) {
             kx::Runtime::destroyRuntimeTypesOfDll("kxTestClasses");
+        }
     }
 } loadHook;
 } // namespace

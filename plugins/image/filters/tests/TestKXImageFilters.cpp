@@ -58,8 +58,9 @@ TEST_F(KXImageFilters, ThresholdIncludesItsLimits)
     image.filter.set("upper", "9");
     const std::vector<double> row = image.row(1);
     ASSERT_EQ(row.size(), 20u);
-    for (int x = 0; x < 20; ++x)
+    for (int x = 0; x < 20; ++x) {
         EXPECT_EQ(row[size_t(x)], x + 3 >= 7 && x + 3 <= 9) << x;
+    }
 
     KXBeginLoadFields(image.filter.get());
     image.filter.set("lower", "0");
@@ -74,8 +75,9 @@ TEST_F(KXImageFilters, SmoothingKeepsSlopesAcrossPagesAndDoesNotDarkenBorders)
     const std::vector<double> row = image.row(2);
     ASSERT_EQ(row.size(), 20u);
     // The mean of a slope is its middle.
-    for (int x = 3; x < 17; ++x)
+    for (int x = 3; x < 17; ++x) {
         EXPECT_EQ(row[size_t(x)], x + 6) << x;
+    }
     // At the border it is that of the neighbours that there are.
     EXPECT_EQ(row[0], 7);
     EXPECT_GE(row[19], 24);

@@ -23,8 +23,9 @@ using Values = std::vector<double>;
 
 void putTags(DcmItem& item, const Tags& tags)
 {
-    for (const auto& [key, text] : tags)
+    for (const auto& [key, text] : tags) {
         ASSERT_TRUE(item.putAndInsertString(key, text.c_str()).good()) << key.toString();
+    }
 }
 
 /// An item of a sequence in an item of another one.
@@ -70,11 +71,13 @@ protected:
                    {DCM_SamplesPerPixel, "1"},
                    {DCM_NumberOfFrames, std::to_string(frames.size())}});
         putTags(data, tags);
-        if (more)
+        if (more) {
             more(data);
+        }
         std::vector<Uint16> pixels;
-        for (const Uint16 value : frames)
+        for (const Uint16 value : frames) {
             pixels.insert(pixels.end(), 2, value);
+        }
         data.putAndInsertUint16Array(DCM_PixelData, pixels.data(), pixels.size());
         EXPECT_TRUE(file.saveFile((_folder + name).c_str(), EXS_LittleEndianExplicit).good());
         return _folder + name;
@@ -111,8 +114,9 @@ protected:
                 output(), float(voxel[0] + 0.5), float(voxel[1] + 0.5), float(voxel[2] + 0.5), &world[0], &world[1],
                 &world[2]),
             0);
-        for (size_t i = 0; i < 3; ++i)
+        for (size_t i = 0; i < 3; ++i) {
             EXPECT_NEAR(world[i], expected[i], 0.002) << "axis " << i << " in slice " << voxel[2];
+        }
     }
     /// "none" when the image has no such tag.
     std::string tag(const char* keyword) const
@@ -203,8 +207,9 @@ TEST_F(KXImageLoad, slicesAreOrderedByPlaceAndTimeWhateverTheirNames)
 
 TEST_F(KXImageLoad, aGapAndADamagedFileAreNotPassedOver)
 {
-    for (const Uint16 z : {0, 1, 2, 3})
+    for (const Uint16 z : {0, 1, 2, 3}) {
         writeDicom(std::to_string(z), {z}, {{DCM_ImagePositionPatient, "0\\0\\" + std::to_string(z)}});
+    }
     std::filesystem::resize_file(_folder + "1", std::filesystem::file_size(_folder + "1") - 1);
     EXPECT_EQ(
         load(_folder), "2 x 1 x 3 unsigned int16; unreadable files in the folder: 1; slice distances vary from 1.00 to "
@@ -244,10 +249,11 @@ TEST_F(KXImageLoad, framesOfOneFileFindTheirPlaces)
         putGroup(
             data, DCM_SharedFunctionalGroupsSequence, 0, DCM_PixelValueTransformationSequence,
             {{DCM_RescaleSlope, "10"}});
-        for (int frame = 0; frame < 3; ++frame)
+        for (int frame = 0; frame < 3; ++frame) {
             putGroup(
                 data, DCM_PerFrameFunctionalGroupsSequence, frame, DCM_PlanePositionSequence,
                 {{DCM_ImagePositionPatient, "1\\1\\" + std::to_string(-4 * frame)}});
+        }
     }));
     EXPECT_EQ(voxels(), (Values{30, 20, 10}));
     expectMiddleAt({1, 1, 0}, {4, 3, -8});
