@@ -1,3 +1,5 @@
+// The private tags of a tree, and the slots that their creators reserve.
+
 #include "TagwoodException.h"
 #include "TagwoodTree.h"
 

@@ -1,3 +1,5 @@
+// How a structured multi-frame tree finds the tags of a grid position.
+
 #include "TagwoodStructuredMF.h"
 
 #include <boost/make_shared.hpp>

@@ -1,3 +1,5 @@
+// How a structured multi-frame tree moves tags to the level where they are shared.
+
 #include "TagwoodStructuredMF.h"
 
 #include <boost/make_shared.hpp>

@@ -1,3 +1,5 @@
+// A tag's values as numbers, texts and times, both ways.
+
 #include "TagwoodTag.h"
 
 #include "TagwoodException.h"

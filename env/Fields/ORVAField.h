@@ -300,3 +300,10 @@ private:
     int _textSize = 256;
     qint16 _priority = 100;
 };
+
+/// For a write that the user asked for, which marks the document as changed: asUser(field)->setValue(2).
+template <class FieldPointer> FieldPointer asUser(FieldPointer field)
+{
+    field->setChangedFromGUI(true);
+    return field;
+}

@@ -1,3 +1,5 @@
+// How fields are connected, and how a change runs along the connections.
+
 #include "ORVAField.h"
 
 #include "ORVAFieldOwner.h"

@@ -35,47 +35,52 @@ FieldCreators& fieldCreators()
     return creators;
 }
 
-template <class Field> ORVAFieldCreatorBase* makeCreator(int kind)
-{
-    return new ORVAFieldCreator<Field>(kind);
-}
-
 using Creator = ORVAFieldCreatorBase;
+
+struct FieldClass
+{
+    const QMetaObject* metaObject;
+    Creator* (*makeCreator)(int kind);
+};
+
+template <class Field> constexpr FieldClass classOf()
+{
+    return {&Field::staticMetaObject, [](int kind) -> Creator* { return new ORVAFieldCreator<Field>(kind); }};
+}
 
 /// Names of the definition language, this library's classes, the kernel's field types and the scene graph's.
 const struct
 {
-    Creator* (*make)(int kind);
+    FieldClass fieldClass;
     Creator::Kind kind;
     const char* names;
 } fieldTypes[] = {
-    {makeCreator<ORVAStringField>, Creator::ValueField,
+    {classOf<ORVAStringField>(), Creator::ValueField,
      "string orvastringfield stringfield s_stringfield mtdatatypefield sfstring"
      " mfshort mfushort mfint32 mfuint32 somfdouble mfbool mffloat mfplane mfcolor mfrotation mfmatrix"
      " mfvec2f mfvec3f mfvec4f mfenum mfstring"},
-    {makeCreator<ORVAStringField>, Creator::Trigger, "mftrigger"},
-    {makeCreator<ORVAIntegerField>, Creator::ValueField,
+    {classOf<ORVAStringField>(), Creator::Trigger, "mftrigger"},
+    {classOf<ORVAIntegerField>(), Creator::ValueField,
      "int integer orvaintegerfield intfield sfshort sfushort sfint32 sfuint32"},
-    {makeCreator<ORVAFloatField>, Creator::ValueField, "float orvafloatfield floatfield progressfield sffloat"},
-    {makeCreator<ORVADoubleField>, Creator::ValueField,
-     "double orvadoublefield doublefield longdoublefield sosfdouble"},
-    {makeCreator<ORVABoolField>, Creator::ValueField, "bool orvaboolfield boolfield togglefield sfbool"},
-    {makeCreator<ORVATriggerField>, Creator::Trigger, "trigger orvatriggerfield notifyfield sftrigger"},
-    {makeCreator<ORVAVector2fField>, Creator::ValueField, "vec2f vector2f orvavector2ffield vec2ffield sfvec2f"},
-    {makeCreator<ORVAVector3fField>, Creator::ValueField, "vec3f vector3f orvavector3ffield vec3ffield sfvec3f"},
-    {makeCreator<ORVAVector4fField>, Creator::ValueField, "vec4f vector4f orvavector4ffield vec4ffield sfvec4f"},
-    {makeCreator<ORVAPlaneField>, Creator::ValueField, "plane orvaplanefield planefield sfplane"},
-    {makeCreator<ORVARotationField>, Creator::ValueField, "rotation orvarotationfield rotationfield sfrotation"},
-    {makeCreator<ORVAColorField>, Creator::ValueField, "color orvacolorfield colorfield sfcolor"},
-    {makeCreator<ORVAMatrixField>, Creator::ValueField, "matrix orvamatrixfield matrixfield sfmatrix"},
-    {makeCreator<ORVAEnumField>, Creator::EnumField, "enum orvaenumfield enumfield sfenum"},
-    {makeCreator<ORVASoNodeField>, Creator::SceneNode, "sonode orvasonodefield sonodefield sfnode"},
-    {makeCreator<ORVAKXBaseField>, Creator::KernelObject, "kxbase orvakxbasefield basefield sosfkxbase"},
-    {makeCreator<ORVAImageField>, Creator::ImageField, "image orvaimagefield sosfytimage sosfkximage"},
-    {makeCreator<ORVAImageField>, Creator::ImageOutput, "outputconnectorfield"},
-    {makeCreator<ORVAImageField>, Creator::ImageInput, "inputconnectorfield"},
-    {makeCreator<ORVAImageField>, Creator::SceneKernelConnector, "sosfkxconnector"},
-    {makeCreator<ORVAEngineOutputField>, Creator::ValueField, "engineoutput"},
+    {classOf<ORVAFloatField>(), Creator::ValueField, "float orvafloatfield floatfield progressfield sffloat"},
+    {classOf<ORVADoubleField>(), Creator::ValueField, "double orvadoublefield doublefield longdoublefield sosfdouble"},
+    {classOf<ORVABoolField>(), Creator::ValueField, "bool orvaboolfield boolfield togglefield sfbool"},
+    {classOf<ORVATriggerField>(), Creator::Trigger, "trigger orvatriggerfield notifyfield sftrigger"},
+    {classOf<ORVAVector2fField>(), Creator::ValueField, "vec2f vector2f orvavector2ffield vec2ffield sfvec2f"},
+    {classOf<ORVAVector3fField>(), Creator::ValueField, "vec3f vector3f orvavector3ffield vec3ffield sfvec3f"},
+    {classOf<ORVAVector4fField>(), Creator::ValueField, "vec4f vector4f orvavector4ffield vec4ffield sfvec4f"},
+    {classOf<ORVAPlaneField>(), Creator::ValueField, "plane orvaplanefield planefield sfplane"},
+    {classOf<ORVARotationField>(), Creator::ValueField, "rotation orvarotationfield rotationfield sfrotation"},
+    {classOf<ORVAColorField>(), Creator::ValueField, "color orvacolorfield colorfield sfcolor"},
+    {classOf<ORVAMatrixField>(), Creator::ValueField, "matrix orvamatrixfield matrixfield sfmatrix"},
+    {classOf<ORVAEnumField>(), Creator::EnumField, "enum orvaenumfield enumfield sfenum"},
+    {classOf<ORVASoNodeField>(), Creator::SceneNode, "sonode orvasonodefield sonodefield sfnode"},
+    {classOf<ORVAKXBaseField>(), Creator::KernelObject, "kxbase orvakxbasefield basefield sosfkxbase"},
+    {classOf<ORVAImageField>(), Creator::ImageField, "image orvaimagefield sosfytimage sosfkximage"},
+    {classOf<ORVAImageField>(), Creator::ImageOutput, "outputconnectorfield"},
+    {classOf<ORVAImageField>(), Creator::ImageInput, "inputconnectorfield"},
+    {classOf<ORVAImageField>(), Creator::SceneKernelConnector, "sosfkxconnector"},
+    {classOf<ORVAEngineOutputField>(), Creator::ValueField, "engineoutput"},
 };
 
 } // namespace
@@ -87,7 +92,7 @@ void ORVAFieldFactory::init()
     }
     for (const auto& type : fieldTypes) {
         for (const QString& name : QString::fromLatin1(type.names).split(QLatin1Char(' '))) {
-            fieldCreators().insert(name, type.make(type.kind));
+            fieldCreators().insert(name, type.fieldClass.makeCreator(type.kind));
         }
     }
 
@@ -109,4 +114,15 @@ void ORVAFieldFactory::cleanup()
 ORVAFieldCreatorBase* ORVAFieldFactory::getCreator(const QString& name)
 {
     return fieldCreators().value(name.toLower());
+}
+
+QList<const QMetaObject*> ORVAFieldFactory::fieldClasses()
+{
+    QList<const QMetaObject*> classes = {&ORVAField::staticMetaObject};
+    for (const auto& type : fieldTypes) {
+        for (const QMetaObject* meta = type.fieldClass.metaObject; !classes.contains(meta); meta = meta->superClass()) {
+            classes.append(meta);
+        }
+    }
+    return classes;
 }

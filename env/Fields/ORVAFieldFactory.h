@@ -2,10 +2,12 @@
 
 #include "ORVAFieldsExport.h"
 
+#include <QList>
 #include <QString>
 
 class ORVAField;
 class QObject;
+struct QMetaObject;
 
 /// Makes the fields of one type name.
 class ORVAFIELDS_EXPORT ORVAFieldCreatorBase
@@ -48,4 +50,6 @@ public:
     static void cleanup();
     /// Without regard to case; null for an unknown name. The factory keeps the creator.
     static ORVAFieldCreatorBase* getCreator(const QString& name);
+    /// The classes of all field types with their bases up to ORVAField, each once. Needs no init.
+    static QList<const QMetaObject*> fieldClasses();
 };

@@ -3,8 +3,8 @@
 ORVAFieldSynchronizer::ORVAFieldSynchronizer(QObject*, ORVAField* first, ORVAField* second)
     : _first(first), _second(second)
 {
-    first->addObserver(this, fieldChangedCB);
-    second->addObserver(this, fieldChangedCB);
+    _observer.observe(first, [this, first] { fieldChanged(first); });
+    _observer.observe(second, [this, second] { fieldChanged(second); });
 }
 
 ORVAFieldSynchronizer::~ORVAFieldSynchronizer()
@@ -12,17 +12,6 @@ ORVAFieldSynchronizer::~ORVAFieldSynchronizer()
     if (_deleted) {
         *_deleted = true;
     }
-    if (_first) {
-        _first->removeObserver(this);
-    }
-    if (_second) {
-        _second->removeObserver(this);
-    }
-}
-
-void ORVAFieldSynchronizer::fieldChangedCB(void* user, ORVAField* field)
-{
-    static_cast<ORVAFieldSynchronizer*>(user)->fieldChanged(field);
 }
 
 void ORVAFieldSynchronizer::fieldChanged(ORVAField* field)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAField.h"
+#include "ORVAFieldObserver.h"
 
 #include <QPointer>
 
@@ -15,7 +16,6 @@ public:
     ORVAFieldSynchronizer& operator=(const ORVAFieldSynchronizer&) = delete;
 
     void fieldChanged(ORVAField* field);
-    static void fieldChangedCB(void* user, ORVAField* field);
 
 private:
     QPointer<ORVAField> _first;
@@ -23,4 +23,5 @@ private:
     bool _copying = false;
     /// Set by the destructor for the copy that is running then.
     bool* _deleted = nullptr;
+    ORVAFieldObserver _observer;
 };

@@ -1,3 +1,5 @@
+// The DICOM tags of an image field's image.
+
 #include "ORVAImageField.h"
 
 #include "ORVAMessage.h"

@@ -209,11 +209,9 @@ void ORVAIDEServiceImpl::showFieldContextMenu(ORVAField* field)
         return;
     }
     if (chosen == paste) {
-        target->setChangedFromGUI();
-        target->setStringValue(QApplication::clipboard()->text());
+        asUser(target)->setStringValue(QApplication::clipboard()->text());
     } else if (chosen == touch) {
-        target->setChangedFromGUI();
-        target->touch();
+        asUser(target)->touch();
     } else if (chosen == connect && source) {
         target->connectFromUndoable(source);
     } else if (chosen == disconnect) {

@@ -41,13 +41,8 @@ ORVAStatusBar::ORVAStatusBar(QWidget* parent)
 
     _cache->setToolTip(tr("Memory that holds computed images, and its limit"));
     addPermanentWidget(_cache);
-    cacheField()->addObserver(this, [](void* bar, ORVAField*) { static_cast<ORVAStatusBar*>(bar)->updateCache(); });
+    _observer.observe(cacheField(), [this] { updateCache(); });
     updateCache();
-}
-
-ORVAStatusBar::~ORVAStatusBar()
-{
-    cacheField()->removeObserver(this);
 }
 
 void ORVAStatusBar::updateCache()

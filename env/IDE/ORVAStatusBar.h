@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ORVAFieldObserver.h"
+
 #include <QStatusBar>
 
 class ORVANetwork;
@@ -12,7 +14,6 @@ class ORVAStatusBar : public QStatusBar
     Q_OBJECT
 public:
     explicit ORVAStatusBar(QWidget* parent);
-    ~ORVAStatusBar() override;
 
     /// Null when no network is shown.
     void showHintFor(const ORVANetwork* network);
@@ -29,4 +30,5 @@ private:
     QToolButton* _errors;
     QLabel* _cache;
     bool _areMessagesVisible = false;
+    ORVAFieldObserver _observer;
 };

@@ -46,19 +46,7 @@ bool showsText(float zoom)
 ORVAConnectorDetail::ORVAConnectorDetail(ORVAField* field, ORVAModule* owner)
     : ORVASmallQObject(owner), _field(field), _owner(owner)
 {
-    field->addObserver(this, &ORVAConnectorDetail::fieldObserver);
-}
-
-ORVAConnectorDetail::~ORVAConnectorDetail()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
-void ORVAConnectorDetail::fieldObserver(void* detail, ORVAField* /*field*/)
-{
-    static_cast<ORVAConnectorDetail*>(detail)->fieldChanged();
+    _observer.observe(field, [this] { fieldChanged(); });
 }
 
 void ORVAConnectorDetail::fieldChanged()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ORVAFieldObserver.h"
 #include "ORVASmallQObject.h"
 
 #include <QPoint>
@@ -25,9 +26,6 @@ class ORVAConnectorDetail : public ORVASmallQObject
 
 public:
     ORVAConnectorDetail(ORVAField* field, ORVAModule* owner);
-    ~ORVAConnectorDetail() override;
-
-    static void fieldObserver(void* detail, ORVAField* field);
 
     /// In world units, from the centre of the module's frame.
     void setRect(const QRect& rect) { _rect = rect; }
@@ -59,4 +57,5 @@ private:
     bool _stale = true;
     bool _fetching = false;
     QPoint _lastPosition;
+    ORVAFieldObserver _observer;
 };

@@ -2,32 +2,15 @@
 
 #include "kxHost.h"
 #include "ORVABasics.h"
-#include "ORVABoolField.h"
-#include "ORVAColorField.h"
-#include "ORVADoubleField.h"
-#include "ORVAEngineOutputField.h"
-#include "ORVAEnumField.h"
+#include "ORVAFieldFactory.h"
 #include "ORVAFieldListener.h"
-#include "ORVAFloatField.h"
-#include "ORVAImageField.h"
-#include "ORVAIntegerField.h"
 #include "ORVAInventorModule.h"
-#include "ORVAKXBaseField.h"
 #include "ORVAMacroModule.h"
-#include "ORVAMatrixField.h"
 #include "ORVAMessage.h"
 #include "ORVANetwork.h"
-#include "ORVAPlaneField.h"
 #include "ORVAPrefs.h"
-#include "ORVARotationField.h"
 #include "ORVAScriptWrapperFactory.h"
 #include "ORVASecureTimer.h"
-#include "ORVASoNodeField.h"
-#include "ORVAStringField.h"
-#include "ORVATriggerField.h"
-#include "ORVAVector2fField.h"
-#include "ORVAVector3fField.h"
-#include "ORVAVector4fField.h"
 #include "ScriptClass.h"
 #include "ScriptWatch.h"
 
@@ -104,17 +87,8 @@ void ORVAScriptContextFactory::init()
     _scriptableMetaObjects = {&ORVAInventorModule::staticMetaObject, &ORVAMacroModule::staticMetaObject,
                               &ORVAKXModule::staticMetaObject,       &ORVAModule::staticMetaObject,
                               &ORVANetwork::staticMetaObject,        &ORVAFieldListener::staticMetaObject,
-                              &ORVABoolField::staticMetaObject,      &ORVAColorField::staticMetaObject,
-                              &ORVADoubleField::staticMetaObject,    &ORVAEngineOutputField::staticMetaObject,
-                              &ORVAEnumField::staticMetaObject,      &ORVAField::staticMetaObject,
-                              &ORVAFieldOwner::staticMetaObject,     &ORVAFloatField::staticMetaObject,
-                              &ORVAImageField::staticMetaObject,     &ORVAIntegerField::staticMetaObject,
-                              &ORVAKXBaseField::staticMetaObject,    &ORVAMatrixField::staticMetaObject,
-                              &ORVANumberField::staticMetaObject,    &ORVAPlaneField::staticMetaObject,
-                              &ORVARotationField::staticMetaObject,  &ORVASoNodeField::staticMetaObject,
-                              &ORVAStringField::staticMetaObject,    &ORVATriggerField::staticMetaObject,
-                              &ORVAVectorField::staticMetaObject,    &ORVAVector2fField::staticMetaObject,
-                              &ORVAVector3fField::staticMetaObject,  &ORVAVector4fField::staticMetaObject};
+                              &ORVAFieldOwner::staticMetaObject};
+    _scriptableMetaObjects += ORVAFieldFactory::fieldClasses();
     for (const QMetaObject* metaObject : qAsConst(_scriptableMetaObjects)) {
         ScriptClass::registerClass(metaObject);
     }

@@ -1,3 +1,5 @@
+// The columns of a list view, and sorting by them.
+
 #include "ListViewModel.h"
 #include "Q3ListView.h"
 

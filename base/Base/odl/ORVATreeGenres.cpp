@@ -1,3 +1,5 @@
+// How the modules of a tree are sorted into genres.
+
 #include "ORVAMessage.h"
 #include "ORVATree.h"
 

@@ -1,3 +1,5 @@
+// The table of tag names that all trees share.
+
 #include "ORVAMessage.h"
 #include "ORVATree.h"
 

@@ -1,3 +1,5 @@
+// The binary form of a tree.
+
 #include "ORVANameCache.h"
 #include "ORVAPackedInput.h"
 #include "ORVAPackedValues.h"

@@ -1,3 +1,5 @@
+// How a tree is written as text.
+
 #include "ORVAEncodings.h"
 #include "ORVATree.h"
 

@@ -1,3 +1,5 @@
+// The tree of all definitions: loading it, validating it, and what the preferences take from it.
+
 #include "ORVABasics.h"
 #include "ORVAFile.h"
 #include "ORVAMessage.h"

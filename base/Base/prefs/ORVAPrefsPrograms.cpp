@@ -1,3 +1,5 @@
+// How files, help pages and commands are handed to other programs.
+
 #include "ORVAAbsolutePath.h"
 #include "ORVABasics.h"
 #include "ORVACoreServices.h"

@@ -25,13 +25,6 @@ ORVAButtonBarControl::ORVAButtonBarControl()
     _expandY = true;
 }
 
-ORVAButtonBarControl::~ORVAButtonBarControl()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
 void ORVAButtonBarControl::setup(QWidget* parent)
 {
     static const QString* const itemsTag = ORVATree::constString("items");
@@ -53,7 +46,7 @@ void ORVAButtonBarControl::setup(QWidget* parent)
         return;
     }
     _field = field;
-    _field->addObserver(this, fieldChangedCB);
+    _observer.observe(_field, [this] { fieldChanged(); });
     readTags();
     if (_show == Show::ComboBox) {
         _comboBox = new ORVAAccessibleSizeHintComboBox(parent);
@@ -277,11 +270,6 @@ void ORVAButtonBarControl::place(QAbstractButton* button, int id)
 }
 
 // --- the field -------------------------------------------------------------------------------------------------------
-
-void ORVAButtonBarControl::fieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVAButtonBarControl*>(control)->fieldChanged();
-}
 
 int ORVAButtonBarControl::value() const
 {

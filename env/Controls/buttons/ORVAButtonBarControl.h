@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAControlsExport.h"
+#include "ORVAFieldObserver.h"
 #include "ORVAWidgetControl.h"
 
 #include <QKeySequence>
@@ -19,7 +20,6 @@ class ORVACONTROLS_EXPORT ORVAButtonBarControl : public ORVAWidgetControl
     Q_OBJECT
 public:
     ORVAButtonBarControl();
-    ~ORVAButtonBarControl() override;
 
     void setupTypicalTags() override;
     void setup(QWidget* parent) override;
@@ -46,7 +46,6 @@ private:
         QAbstractButton* button = nullptr; ///< Null in a combo box.
     };
 
-    static void fieldChangedCB(void* control, ORVAField* field);
     void readTags();
     void createGrid(QWidget* parent);
     void addItem(ORVATree* definition);
@@ -75,4 +74,5 @@ private:
     bool _autoScale = false;
     bool _ignoreMinSize = false;
     bool _updating = false;
+    ORVAFieldObserver _observer;
 };

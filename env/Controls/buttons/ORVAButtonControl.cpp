@@ -11,13 +11,6 @@ ORVAButtonControl::ORVAButtonControl()
     _expandY = true;
 }
 
-ORVAButtonControl::~ORVAButtonControl()
-{
-    if (_titleField) {
-        _titleField->removeObserver(this);
-    }
-}
-
 void ORVAButtonControl::setup(QWidget* parent)
 {
     static const QString* const titleTag = ORVATree::constString("title");
@@ -43,7 +36,7 @@ void ORVAButtonControl::setupTypicalTags()
     if (ORVATree* titleField = constFindLocal(titleFieldTag)) {
         _titleField = lookupField(titleField);
         if (_titleField) {
-            _titleField->addObserver(this, fieldChangedCB);
+            _observer.observe(_titleField, [this] { fieldChanged(); });
             fieldChanged();
         }
     }
@@ -66,11 +59,6 @@ void ORVAButtonControl::setupTypicalTags()
         _button->setMenu(menu);
     }
     setupCommandTags();
-}
-
-void ORVAButtonControl::fieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVAButtonControl*>(control)->fieldChanged();
 }
 
 void ORVAButtonControl::fieldChanged()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAFieldButton.h"
+#include "ORVAFieldObserver.h"
 
 class ORVAPushButton;
 
@@ -10,7 +11,6 @@ class ORVACONTROLS_EXPORT ORVAButtonControl : public ORVAFieldButton
     Q_OBJECT
 public:
     ORVAButtonControl();
-    ~ORVAButtonControl() override;
     void setupTypicalTags() override;
     void setup(QWidget* parent) override;
 
@@ -25,8 +25,7 @@ public slots:
     void setPixmap(const QPixmap& pixmap);
 
 private:
-    static void fieldChangedCB(void* control, ORVAField* field);
-
     ORVAPushButton* _button = nullptr;
     QPointer<ORVAField> _titleField;
+    ORVAFieldObserver _observer;
 };

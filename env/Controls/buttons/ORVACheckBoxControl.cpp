@@ -17,13 +17,6 @@ ORVACheckBoxControl::ORVACheckBoxControl()
     _expandX = true;
 }
 
-ORVACheckBoxControl::~ORVACheckBoxControl()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
 void ORVACheckBoxControl::bindField()
 {
     if (_tree->getValue().isEmpty()) {
@@ -53,7 +46,7 @@ void ORVACheckBoxControl::setup(QWidget* parent)
     }
     _checkBox->setFocusPolicy(Qt::StrongFocus);
     if (_field) {
-        _field->addObserver(this, fieldChangedCB);
+        _observer.observe(_field, [this] { fieldChanged(); });
         connect(_checkBox, &QCheckBox::clicked, this, &ORVACheckBoxControl::updateField);
         fieldChanged();
     }
@@ -98,11 +91,6 @@ void ORVACheckBoxControl::setupTypicalTags()
             _label->setEditable(edit->boolValue());
         }
     }
-}
-
-void ORVACheckBoxControl::fieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVACheckBoxControl*>(control)->fieldChanged();
 }
 
 void ORVACheckBoxControl::fieldChanged()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAControlsExport.h"
+#include "ORVAFieldObserver.h"
 #include "ORVASimpleWidgetControl.h"
 
 class ORVALabelWidget;
@@ -14,7 +15,6 @@ class ORVACONTROLS_EXPORT ORVACheckBoxControl : public ORVASimpleWidgetControl
     Q_OBJECT
 public:
     ORVACheckBoxControl();
-    ~ORVACheckBoxControl() override;
     void setupTypicalTags() override;
     void setup(QWidget* parent) override;
 
@@ -24,10 +24,10 @@ public slots:
     void setTitle(const QString& title) override;
 
 private:
-    static void fieldChangedCB(void* control, ORVAField* field);
     void bindField();
     void setupWithLabel(const QString& text, QWidget* parent);
 
     QCheckBox* _checkBox = nullptr;
     ORVALabelWidget* _label = nullptr;
+    ORVAFieldObserver _observer;
 };

@@ -8,13 +8,6 @@
 
 #include <QAbstractButton>
 
-ORVAFieldButton::~ORVAFieldButton()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
 void ORVAFieldButton::bindField(QAbstractButton* button)
 {
     _abstractButton = button;
@@ -24,7 +17,7 @@ void ORVAFieldButton::bindField(QAbstractButton* button)
     ORVAField* const field = lookupField(_tree);
     if (qobject_cast<ORVABoolField*>(field)) {
         _field = field;
-        _field->addObserver(this, fieldBoolChangedCB);
+        _observer.observe(_field, [this] { showBoolField(); });
         button->setCheckable(true);
         connect(button, &QAbstractButton::clicked, this, &ORVAFieldButton::writeBoolField);
         showBoolField();
@@ -71,11 +64,6 @@ void ORVAFieldButton::setupCommandTags()
     ORVAScriptSignalHandler::setupSignalHandlers(_tree, _abstractButton, _module, _windowID, commands);
 }
 
-void ORVAFieldButton::fieldBoolChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVAFieldButton*>(control)->showBoolField();
-}
-
 void ORVAFieldButton::showBoolField()
 {
     if (auto* field = qobject_cast<ORVABoolField*>(_field)) {
@@ -86,15 +74,13 @@ void ORVAFieldButton::showBoolField()
 void ORVAFieldButton::writeBoolField()
 {
     if (auto* field = qobject_cast<ORVABoolField*>(_field)) {
-        field->setChangedFromGUI(true);
-        field->setValue(_abstractButton->isChecked());
+        asUser(field)->setValue(_abstractButton->isChecked());
     }
 }
 
 void ORVAFieldButton::touchField()
 {
     if (_field) {
-        _field->setChangedFromGUI(true);
-        _field->touch();
+        asUser(_field)->touch();
     }
 }

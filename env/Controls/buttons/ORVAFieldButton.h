@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAControlsExport.h"
+#include "ORVAFieldObserver.h"
 #include "ORVASimpleWidgetControl.h"
 
 class QAbstractButton;
@@ -11,8 +12,6 @@ class QMenu;
 class ORVACONTROLS_EXPORT ORVAFieldButton : public ORVASimpleWidgetControl
 {
 public:
-    ~ORVAFieldButton() override;
-
 protected:
     /// Binds the button to the field that the tag's value names, if any.
     void bindField(QAbstractButton* button);
@@ -28,7 +27,6 @@ protected:
     void touchField();
 
 private:
-    static void fieldBoolChangedCB(void* control, ORVAField* field);
-
     QAbstractButton* _abstractButton = nullptr;
+    ORVAFieldObserver _observer;
 };

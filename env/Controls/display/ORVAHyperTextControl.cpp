@@ -13,13 +13,6 @@ ORVAHyperTextControl::ORVAHyperTextControl()
     _expandY = true;
 }
 
-ORVAHyperTextControl::~ORVAHyperTextControl()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
 void ORVAHyperTextControl::setup(QWidget* parent)
 {
     static const QString* const textTag = ORVATree::constString("text");
@@ -47,7 +40,7 @@ void ORVAHyperTextControl::setup(QWidget* parent)
     if (ORVATree* field = constFindLocal(textFieldTag)) {
         _field = lookupField(field);
         if (_field) {
-            _field->addObserver(this, fieldChangedCB);
+            _observer.observe(_field, [this] { fieldChanged(); });
             fieldChanged();
         }
     }
@@ -75,11 +68,6 @@ void ORVAHyperTextControl::setBrowserText(const QString& text)
 {
     _currentText = text;
     _browser->setText(text);
-}
-
-void ORVAHyperTextControl::fieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVAHyperTextControl*>(control)->fieldChanged();
 }
 
 void ORVAHyperTextControl::fieldChanged()

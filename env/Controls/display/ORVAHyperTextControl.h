@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAControlsExport.h"
+#include "ORVAFieldObserver.h"
 #include "ORVAFrameControl.h"
 
 class ORVAActiveTextBrowser;
@@ -12,7 +13,6 @@ class ORVACONTROLS_EXPORT ORVAHyperTextControl : public ORVAFrameControl
     Q_OBJECT
 public:
     ORVAHyperTextControl();
-    ~ORVAHyperTextControl() override;
 
     void setupTypicalTags() override {}
     void setup(QWidget* parent) override;
@@ -40,11 +40,11 @@ public slots:
     void highlighted(const QString& link);
 
 private:
-    static void fieldChangedCB(void* control, ORVAField* field);
     void setBrowserText(const QString& text);
 
     ORVAActiveTextBrowser* _browser = nullptr;
     QString _currentText;
+    ORVAFieldObserver _observer;
 };
 
 /// The tag "HyperLabel": the same as a label, which grows to the size of its text. Scripts see the same class.

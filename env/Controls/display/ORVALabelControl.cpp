@@ -34,13 +34,6 @@ ORVALabelControl::ORVALabelControl()
     _expandY = true;
 }
 
-ORVALabelControl::~ORVALabelControl()
-{
-    if (_titleField) {
-        _titleField->removeObserver(this);
-    }
-}
-
 void ORVALabelControl::setup(QWidget* parent)
 {
     static const QString* const titleTag = ORVATree::constString("title");
@@ -97,7 +90,7 @@ void ORVALabelControl::setupTypicalTags()
             if (_label->textFormat() == Qt::AutoText) {
                 _label->setTextFormat(Qt::PlainText);
             }
-            _titleField->addObserver(this, fieldChangedCB);
+            _observer.observe(_titleField, [this] { fieldChanged(); });
             fieldChanged();
         }
     }
@@ -149,11 +142,6 @@ void ORVALabelControl::setLabelIndent(int indent)
     if (_label) {
         _label->setIndent(indent);
     }
-}
-
-void ORVALabelControl::fieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVALabelControl*>(control)->fieldChanged();
 }
 
 void ORVALabelControl::fieldChanged()

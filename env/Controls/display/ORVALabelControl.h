@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ORVAFieldObserver.h"
 #include "ORVAFrameControl.h"
 
 class QLabel;
@@ -10,7 +11,6 @@ class ORVACONTROLS_EXPORT ORVALabelControl : public ORVAFrameControl
     Q_OBJECT
 public:
     ORVALabelControl();
-    ~ORVALabelControl() override;
     void setupTypicalTags() override;
     void setup(QWidget* parent) override;
     void postLayoutCall() override;
@@ -28,9 +28,9 @@ public slots:
     void setPixmap(const QPixmap& pixmap);
 
 private:
-    static void fieldChangedCB(void* control, ORVAField* field);
     void setupAlignment();
 
     QLabel* _label = nullptr;
     QPointer<ORVAField> _titleField;
+    ORVAFieldObserver _observer;
 };

@@ -15,13 +15,6 @@ ORVAProgressBarControl::ORVAProgressBarControl()
     _expandX = true;
 }
 
-ORVAProgressBarControl::~ORVAProgressBarControl()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
 void ORVAProgressBarControl::setup(QWidget* parent)
 {
     if (_tree->getValue().isEmpty()) {
@@ -42,7 +35,7 @@ void ORVAProgressBarControl::setup(QWidget* parent)
     _progressBar = new QProgressBar(parent);
     _widget = _progressBar;
     _field = field;
-    _field->addObserver(this, fieldChangedCB);
+    _observer.observe(_field, [this] { fieldChanged(); });
     fieldChanged();
 }
 
@@ -54,11 +47,6 @@ void ORVAProgressBarControl::setupTypicalTags()
     if (_progressBar && textVisible) {
         _progressBar->setTextVisible(textVisible->boolValue());
     }
-}
-
-void ORVAProgressBarControl::fieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVAProgressBarControl*>(control)->fieldChanged();
 }
 
 void ORVAProgressBarControl::fieldChanged()

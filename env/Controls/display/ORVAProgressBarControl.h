@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAControlsExport.h"
+#include "ORVAFieldObserver.h"
 #include "ORVAWidgetControl.h"
 
 class QProgressBar;
@@ -11,7 +12,6 @@ class ORVACONTROLS_EXPORT ORVAProgressBarControl : public ORVAWidgetControl
     Q_OBJECT
 public:
     ORVAProgressBarControl();
-    ~ORVAProgressBarControl() override;
 
     void setupTypicalTags() override;
     void setup(QWidget* parent) override;
@@ -20,7 +20,6 @@ public slots:
     void fieldChanged();
 
 private:
-    static void fieldChangedCB(void* control, ORVAField* field);
-
     QProgressBar* _progressBar = nullptr;
+    ORVAFieldObserver _observer;
 };

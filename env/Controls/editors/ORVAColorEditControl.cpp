@@ -10,13 +10,6 @@ ORVAColorEditControl::ORVAColorEditControl()
     _expandX = true;
 }
 
-ORVAColorEditControl::~ORVAColorEditControl()
-{
-    if (_triangle && _field) {
-        _field->removeObserver(this);
-    }
-}
-
 void ORVAColorEditControl::setup(QWidget* parent)
 {
     _field = lookupField(_tree, "ORVAColorField");
@@ -27,7 +20,7 @@ void ORVAColorEditControl::setup(QWidget* parent)
     if (mode && mode->getValue() == QLatin1String("triangle")) {
         _triangle = new QtColorTriangle(parent);
         _widget = _triangle;
-        _field->addObserver(this, fieldChangedCB);
+        _observer.observe(_field, [this] { fieldChanged(); });
         connect(_triangle, &QtColorTriangle::colorChanged, this, &ORVAColorEditControl::colorChanged);
         fieldChanged();
     } else {
@@ -36,11 +29,6 @@ void ORVAColorEditControl::setup(QWidget* parent)
     if (const ORVATree* edit = _tree->findLocalNoCase(QStringLiteral("edit"))) {
         _widget->setEnabled(edit->boolValue());
     }
-}
-
-void ORVAColorEditControl::fieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVAColorEditControl*>(control)->fieldChanged();
 }
 
 void ORVAColorEditControl::fieldChanged()

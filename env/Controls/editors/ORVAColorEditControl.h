@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAControlsExport.h"
+#include "ORVAFieldObserver.h"
 #include "ORVAWidgetControl.h"
 
 #include <QColor>
@@ -13,7 +14,6 @@ class ORVACONTROLS_EXPORT ORVAColorEditControl : public ORVAWidgetControl
     Q_OBJECT
 public:
     ORVAColorEditControl();
-    ~ORVAColorEditControl() override;
 
     void setup(QWidget* parent) override;
     void applyStyle() override;
@@ -23,7 +23,6 @@ public slots:
     void colorChanged(const QColor& color);
 
 private:
-    static void fieldChangedCB(void* control, ORVAField* field);
-
     QtColorTriangle* _triangle = nullptr;
+    ORVAFieldObserver _observer;
 };

@@ -54,24 +54,15 @@ ORVAColorWidget::ORVAColorWidget(
     setField(field);
 }
 
-ORVAColorWidget::~ORVAColorWidget()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
 void ORVAColorWidget::setField(ORVAField* field)
 {
     if (field == _field) {
         return;
     }
-    if (_field) {
-        _field->removeObserver(this);
-    }
+    _observer.clear();
     _field = field;
     if (_field) {
-        _field->addObserver(this, fieldChangedCB);
+        _observer.observe(_field, [this] { fieldChanged(); });
         fieldChanged();
     }
 }
@@ -92,11 +83,6 @@ void ORVAColorWidget::showColor(const QColor& color)
 {
     const ORVAFlagGuard displaying(this, _displaying);
     ORVAColorEditButton::setColor(color);
-}
-
-void ORVAColorWidget::fieldChangedCB(void* widget, ORVAField*)
-{
-    static_cast<ORVAColorWidget*>(widget)->fieldChanged();
 }
 
 void ORVAColorWidget::fieldChanged()

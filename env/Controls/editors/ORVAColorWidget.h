@@ -2,6 +2,7 @@
 
 #include "ORVAColorEditButton.h"
 #include "ORVAControlsExport.h"
+#include "ORVAFieldObserver.h"
 
 #include <QPointer>
 
@@ -19,7 +20,6 @@ public:
     ORVAColorWidget(
         const QColor& color, ORVAField* field, const QString& text, QWidget* parent, const QString& name = QString());
     ORVAColorWidget(ORVAField* field, const QString& text, QWidget* parent, const QString& name = QString());
-    ~ORVAColorWidget() override;
 
     void setField(ORVAField* field);
     /// Ignores invalid colours. Only writes the field when told to.
@@ -29,10 +29,10 @@ public slots:
     void fieldChanged();
 
 private:
-    static void fieldChangedCB(void* widget, ORVAField* field);
     void showColor(const QColor& color);
     void writeField(const QColor& color);
 
     QPointer<ORVAField> _field;
     bool _displaying = false;
+    ORVAFieldObserver _observer;
 };

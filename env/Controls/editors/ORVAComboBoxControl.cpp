@@ -9,15 +9,6 @@ ORVAComboBoxControl::ORVAComboBoxControl()
     _expandX = true;
 }
 
-ORVAComboBoxControl::~ORVAComboBoxControl()
-{
-    for (const QPointer<ORVAField>& field : {_field, _comboField}) {
-        if (field) {
-            field->removeObserver(this);
-        }
-    }
-}
-
 void ORVAComboBoxControl::setup(QWidget* parent)
 {
     _comboBox = new ORVAComboBox(parent);
@@ -26,7 +17,7 @@ void ORVAComboBoxControl::setup(QWidget* parent)
         _field = lookupField(_tree);
     }
     if (_field) {
-        _field->addObserver(this, fieldChangedCB);
+        _observer.observe(_field, [this] { fieldChanged(); });
         connect(_comboBox, &ORVAComboBox::textChosen, this, &ORVAComboBoxControl::updateField);
     }
 }
@@ -87,27 +78,16 @@ void ORVAComboBoxControl::setupItems()
     }
     if (_comboField) {
         _comboBox->addTexts(_comboField->stringValue(), _separator);
-        _comboField->addObserver(this, comboFieldChangedCB);
+        _observer.observe(_comboField, [this] { comboFieldChanged(); });
     } else if (ORVATree* items = constFindLocal(itemsTag)) {
         _comboBox->addItems(items, _module, [this](ORVATree* image) { return readPixmap(image); });
     }
 }
 
-void ORVAComboBoxControl::fieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVAComboBoxControl*>(control)->fieldChanged();
-}
-
-void ORVAComboBoxControl::comboFieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVAComboBoxControl*>(control)->comboFieldChanged();
-}
-
 void ORVAComboBoxControl::updateField()
 {
     if (_field) {
-        _field->setChangedFromGUI(true);
-        _field->setStringValue(currentText());
+        asUser(_field)->setStringValue(currentText());
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAControlsExport.h"
+#include "ORVAFieldObserver.h"
 #include "ORVASimpleWidgetControl.h"
 
 class ORVAComboBox;
@@ -13,7 +14,6 @@ class ORVACONTROLS_EXPORT ORVAComboBoxControl : public ORVASimpleWidgetControl
     Q_OBJECT
 public:
     ORVAComboBoxControl();
-    ~ORVAComboBoxControl() override;
     void setupTypicalTags() override;
     void setup(QWidget* parent) override;
 
@@ -42,8 +42,6 @@ public slots:
     void changeItem(int idx, const QString& text, const QString& pixmapFile);
 
 private:
-    static void fieldChangedCB(void* control, ORVAField* field);
-    static void comboFieldChangedCB(void* control, ORVAField* field);
     void setupItems();
     int position(int idx) const { return idx < 0 ? countItems() : idx; }
     /// False when no entry is equal.
@@ -52,4 +50,6 @@ private:
     ORVAComboBox* _comboBox = nullptr;
     QPointer<ORVAField> _comboField;
     QString _separator = QStringLiteral(",");
+
+    ORVAFieldObserver _observer;
 };

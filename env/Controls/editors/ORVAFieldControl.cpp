@@ -27,15 +27,6 @@ ORVAFieldControl::ORVAFieldControl()
     _isContainer = true;
 }
 
-ORVAFieldControl::~ORVAFieldControl()
-{
-    for (const QPointer<ORVAField>& field : {_field, _titleField, _comboField}) {
-        if (field) {
-            field->removeObserver(this);
-        }
-    }
-}
-
 // --- set-up ----------------------------------------------------------------------------------------------------------
 
 void ORVAFieldControl::setup(QWidget* parent)
@@ -46,7 +37,7 @@ void ORVAFieldControl::setup(QWidget* parent)
         _field = lookupField(_tree);
     }
     if (_field) {
-        _field->addObserver(this, fieldChangedCB);
+        _observer.observe(_field, [this] { fieldChanged(); });
         decideKind();
     }
     _widget = new QWidget(parent);
@@ -120,7 +111,7 @@ void ORVAFieldControl::setupTypicalTags()
     if (ORVATree* comboField = constFindLocal(comboFieldTag)) {
         _comboField = lookupField(comboField);
         if (_comboField) {
-            _comboField->addObserver(this, comboFieldChangedCB);
+            _observer.observe(_comboField, [this] { comboFieldChanged(); });
         }
     }
     if (ORVATree* separator = constFindLocal(comboSeparatorTag)) {
@@ -155,7 +146,7 @@ void ORVAFieldControl::setupTitle()
     if (ORVATree* titleField = constFindLocal(titleFieldTag)) {
         _titleField = lookupField(titleField);
         if (_titleField) {
-            _titleField->addObserver(this, titleFieldChangedCB);
+            _observer.observe(_titleField, [this] { titleFieldChanged(); });
             titleFieldChanged();
         }
     }
@@ -209,21 +200,6 @@ ORVAFieldControl::Options ORVAFieldControl::readOptions()
 
 // --- the field's value -----------------------------------------------------------------------------------------------
 
-void ORVAFieldControl::fieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVAFieldControl*>(control)->fieldChanged();
-}
-
-void ORVAFieldControl::titleFieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVAFieldControl*>(control)->titleFieldChanged();
-}
-
-void ORVAFieldControl::comboFieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVAFieldControl*>(control)->comboFieldChanged();
-}
-
 void ORVAFieldControl::fieldChanged()
 {
     if (!_field) {
@@ -272,11 +248,9 @@ void ORVAFieldControl::updateField()
         _field->setChangedFromGUI(true);
         static_cast<ORVABoolField*>(_field.data())->setValue(_checkBox->isChecked());
     } else if (_kind == Kind::Enum && _comboBox && _comboBox->currentIndex() >= 0) {
-        _field->setChangedFromGUI(true);
-        _field->setStringValue(_comboBox->currentData().toString());
+        asUser(_field)->setStringValue(_comboBox->currentData().toString());
     } else if (_kind == Kind::String && _comboBox) {
-        _field->setChangedFromGUI(true);
-        _field->setStringValue(_comboBox->currentText());
+        asUser(_field)->setStringValue(_comboBox->currentText());
     } else if (_kind == Kind::String && _lineEdit) {
         _lineEdit->updateFieldOnReturn();
     }
@@ -285,8 +259,7 @@ void ORVAFieldControl::updateField()
 void ORVAFieldControl::touchField()
 {
     if (_field) {
-        _field->setChangedFromGUI(true);
-        _field->touch();
+        asUser(_field)->touch();
     }
 }
 
@@ -334,8 +307,7 @@ void ORVAFieldControl::showBrowseDialog()
         return;
     }
     QDir::setCurrent(_browseMode == BrowseMode::Directory ? chosen : QFileInfo(chosen).absolutePath());
-    _field->setChangedFromGUI(true);
-    _field->setStringValue(chosen);
+    asUser(_field)->setStringValue(chosen);
     if (alive) {
         emit fileSelected(chosen);
     }

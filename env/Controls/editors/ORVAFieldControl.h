@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ORVAFieldObserver.h"
 #include "ORVAPressableControl.h"
 
 #include <QList>
@@ -28,7 +29,6 @@ class ORVACONTROLS_EXPORT ORVAFieldControl : public ORVAPressableControl
     Q_OBJECT
 public:
     ORVAFieldControl();
-    ~ORVAFieldControl() override;
     void setupTypicalTags() override;
     void setup(QWidget* parent) override;
     int colSizeHint(int column) override;
@@ -113,10 +113,6 @@ private:
     QString textOf(const ORVAEnumItem* item) const;
     void showText(const QString& text);
 
-    static void fieldChangedCB(void* control, ORVAField* field);
-    static void titleFieldChangedCB(void* control, ORVAField* field);
-    static void comboFieldChangedCB(void* control, ORVAField* field);
-
     Kind _kind = Kind::Other;
     bool _updating = false;
     QString _title;
@@ -145,4 +141,5 @@ private:
     ORVASliderWidget* _slider = nullptr;
     ORVAComboBox* _comboBox = nullptr;
     ORVAVectorWidget* _vectorWidget = nullptr;
+    ORVAFieldObserver _observer;
 };

@@ -5,15 +5,6 @@
 #include "ORVAIntervalSlider.h"
 #include "ORVAMessage.h"
 
-ORVAIntervalSliderControl::~ORVAIntervalSliderControl()
-{
-    for (const QPointer<ORVANumberField>& field : qAsConst(_boundFields)) {
-        if (field) {
-            field->removeObserver(this);
-        }
-    }
-}
-
 QPointer<ORVANumberField> ORVAIntervalSliderControl::numberField(const QString* tag)
 {
     return static_cast<ORVANumberField*>(lookupField(constFindLocal(tag), "ORVANumberField"));
@@ -92,20 +83,18 @@ void ORVAIntervalSliderControl::bindFields()
 void ORVAIntervalSliderControl::bindPair(ORVANumberField* first, ORVANumberField* second)
 {
     _slider->setIntegral(first->isIntegral() && second->isIntegral());
-    _boundFields = {first, second};
-    first->addObserver(this, fieldChangedCB);
-    second->addObserver(this, fieldChangedCB);
+    _observer.observe(first, [this, first] { boundFieldChanged(first); });
+    _observer.observe(second, [this, second] { boundFieldChanged(second); });
 }
 
-void ORVAIntervalSliderControl::fieldChangedCB(void* control, ORVAField* field)
+void ORVAIntervalSliderControl::boundFieldChanged(ORVAField* field)
 {
-    auto* const self = static_cast<ORVAIntervalSliderControl*>(control);
-    if (self->_widthCenterMode) {
-        self->widthCenterChanged();
-    } else if (field == self->_lowerField) {
-        self->lowerChanged();
+    if (_widthCenterMode) {
+        widthCenterChanged();
+    } else if (field == _lowerField) {
+        lowerChanged();
     } else {
-        self->upperChanged();
+        upperChanged();
     }
 }
 
@@ -173,8 +162,7 @@ void ORVAIntervalSliderControl::write(ORVANumberField* field, double value)
     const bool isSame = qobject_cast<ORVAFloatField*>(field) ? float(field->doubleValue()) == float(value)
                                                              : field && field->doubleValue() == value;
     if (field && !isSame) {
-        field->setChangedFromGUI(true);
-        field->setDoubleValue(value);
+        asUser(field)->setDoubleValue(value);
     }
 }
 

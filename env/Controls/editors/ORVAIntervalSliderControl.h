@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ORVAFieldObserver.h"
 #include "ORVANumberField.h"
 #include "ORVAPressableControl.h"
 
@@ -10,7 +11,6 @@ class ORVACONTROLS_EXPORT ORVAIntervalSliderControl : public ORVAPressableContro
 {
     Q_OBJECT
 public:
-    ~ORVAIntervalSliderControl() override;
     void setup(QWidget* parent) override;
 
 public slots:
@@ -31,7 +31,7 @@ private:
     QPointer<ORVANumberField> numberField(const QString* tag);
     void bindFields();
     void bindPair(ORVANumberField* first, ORVANumberField* second);
-    static void fieldChangedCB(void* control, ORVAField* field);
+    void boundFieldChanged(ORVAField* field);
     static void write(ORVANumberField* field, double value);
 
     ORVAIntervalSlider* _slider = nullptr;
@@ -40,7 +40,7 @@ private:
     QPointer<ORVANumberField> _widthField;
     QPointer<ORVANumberField> _centerField;
     /// Those of the four fields that the slider follows.
-    QList<QPointer<ORVANumberField>> _boundFields;
     bool _widthCenterMode = false;
     bool _updating = false;
+    ORVAFieldObserver _observer;
 };

@@ -22,15 +22,8 @@ ORVALineEditWidget::ORVALineEditWidget(
     connect(this, &QLineEdit::returnPressed, this, &ORVALineEditWidget::updateFieldOnReturn);
     connect(this, &ORVALineEdit::lostFocus, this, &ORVALineEditWidget::updateFieldIfModified);
     if (_field) {
-        _field->addObserver(this, fieldChangedCB);
+        _observer.observe(_field, [this] { fieldChanged(); });
         fieldChanged();
-    }
-}
-
-ORVALineEditWidget::~ORVALineEditWidget()
-{
-    if (_field) {
-        _field->removeObserver(this);
     }
 }
 
@@ -38,11 +31,6 @@ void ORVALineEditWidget::setTrimMode(ORVAWidgetControl::_trim mode)
 {
     _trimMode = mode;
     fieldChanged();
-}
-
-void ORVALineEditWidget::fieldChangedCB(void* widget, ORVAField*)
-{
-    static_cast<ORVALineEditWidget*>(widget)->fieldChanged();
 }
 
 void ORVALineEditWidget::fieldChanged()
@@ -64,8 +52,7 @@ void ORVALineEditWidget::fieldChanged()
 void ORVALineEditWidget::write(const QString& text)
 {
     const QPointer<ORVALineEditWidget> alive(this);
-    _field->setChangedFromGUI(true);
-    _field->setStringValue(text);
+    asUser(_field)->setStringValue(text);
     if (alive) {
         setModified(false);
     }

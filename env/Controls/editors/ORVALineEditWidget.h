@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAControlsExport.h"
+#include "ORVAFieldObserver.h"
 #include "ORVALineEdit.h"
 #include "ORVAWidgetControl.h"
 
@@ -15,7 +16,6 @@ public:
     ORVALineEditWidget(
         ORVAField* field, const QString& validatorPattern, int minimumLength, QWidget* parent,
         const QString& name = QString());
-    ~ORVALineEditWidget() override;
 
     void setTrimMode(ORVAWidgetControl::_trim mode);
 
@@ -31,11 +31,11 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    static void fieldChangedCB(void* widget, ORVAField* field);
     void write(const QString& text);
 
     QPointer<ORVAField> _field;
     /// What fieldChanged showed last, which may be cut short: a text that still says so stands for the whole value.
     QString _shownText;
     ORVAWidgetControl::_trim _trimMode = ORVAWidgetControl::TrimNone;
+    ORVAFieldObserver _observer;
 };

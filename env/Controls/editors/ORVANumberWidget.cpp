@@ -26,13 +26,6 @@ ORVANumberWidget::ORVANumberWidget(
     init();
 }
 
-ORVANumberWidget::~ORVANumberWidget()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
 void ORVANumberWidget::init()
 {
     auto* layout = new QHBoxLayout(this);
@@ -71,7 +64,7 @@ void ORVANumberWidget::init()
     _integral = _field->isIntegral();
     _validator = new ORVANumberValidator(_integral, _format, this);
     _lineEdit->setValidator(_validator);
-    _field->addObserver(this, fieldChangedCB);
+    _observer.observe(_field, [this] { fieldChanged(); });
     connect(_lineEdit, &QLineEdit::returnPressed, this, &ORVANumberWidget::updateFieldOnReturn);
     connect(_lineEdit, &ORVALineEdit::lostFocus, this, &ORVANumberWidget::updateField);
     if (_step == 0) {
@@ -91,11 +84,6 @@ ORVAStepButtons* ORVANumberWidget::addStepButtons(bool big)
 }
 
 // --- field and text --------------------------------------------------------------------------------------------------
-
-void ORVANumberWidget::fieldChangedCB(void* widget, ORVAField*)
-{
-    static_cast<ORVANumberWidget*>(widget)->fieldChanged();
-}
 
 QString ORVANumberWidget::shownText() const
 {

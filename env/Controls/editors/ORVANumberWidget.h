@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAControlsExport.h"
+#include "ORVAFieldObserver.h"
 
 #include <QFrame>
 #include <QPointer>
@@ -22,9 +23,6 @@ public:
     ORVANumberWidget(
         ORVANumberField* field, double step, double bigStep, bool wrap, Qt::Alignment alignment, const QString& format,
         int minimumLength, QWidget* parent, const QString& name = QString(), Qt::WindowFlags flags = {});
-    ~ORVANumberWidget() override;
-
-    static void fieldChangedCB(void* widget, ORVAField* field);
 
 public slots:
     void fieldChanged();
@@ -71,4 +69,5 @@ private:
     ORVANumberValidator* _validator = nullptr;
     /// What fieldChanged showed last: a text that still says so stands for the field's exact value.
     QString _shownText;
+    ORVAFieldObserver _observer;
 };

@@ -22,13 +22,6 @@ ORVASliderWidget::ORVASliderWidget(
     init();
 }
 
-ORVASliderWidget::~ORVASliderWidget()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
 void ORVASliderWidget::init()
 {
     connect(this, &QSlider::sliderPressed, this, &ORVASliderWidget::snapOn);
@@ -39,7 +32,7 @@ void ORVASliderWidget::init()
     // Not sliderMoved as well: it comes with valueChanged while the slider tracks, and too early when it doesn't.
     connect(this, &QSlider::valueChanged, this, &ORVASliderWidget::updateField);
     connect(_field, &ORVAField::minMaxValueChanged, this, &ORVASliderWidget::minMaxChanged);
-    _field->addObserver(this, fieldChangedCB);
+    _observer.observe(_field, [this] { fieldChanged(); });
     minMaxChanged();
 }
 
@@ -72,22 +65,15 @@ void ORVASliderWidget::updateField()
     const QPointer<ORVASliderWidget> alive(this);
     const double value = snapped(valueOfPosition(this->value()));
     if (!_field->isIntegral()) {
-        _field->setChangedFromGUI(true);
-        _field->setDoubleValue(value);
+        asUser(_field)->setDoubleValue(value);
     } else if (int(value) != _field->intValue()) {
-        _field->setChangedFromGUI(true);
-        _field->setIntValue(int(value));
+        asUser(_field)->setIntValue(int(value));
     }
     if (alive && _field) {
         // The handle jumps to the grid, or to where the field's own limits put it.
         const ORVAFlagGuard displaying(this, _displaying);
         setValue(positionOfValue(_field->doubleValue()));
     }
-}
-
-void ORVASliderWidget::fieldChangedCB(void* widget, ORVAField*)
-{
-    static_cast<ORVASliderWidget*>(widget)->fieldChanged();
 }
 
 void ORVASliderWidget::fieldChanged()
@@ -181,8 +167,7 @@ void ORVASliderWidget::step(double distance)
     if (_field->hasMaxValue()) {
         value = qMin(value, _field->maxValue());
     }
-    _field->setChangedFromGUI(true);
-    _field->setDoubleValue(value);
+    asUser(_field)->setDoubleValue(value);
 }
 
 void ORVASliderWidget::snapOn()

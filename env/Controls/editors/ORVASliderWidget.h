@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAControlsExport.h"
+#include "ORVAFieldObserver.h"
 
 #include <QPointer>
 #include <QSlider>
@@ -19,7 +20,6 @@ public:
     ORVASliderWidget(
         ORVANumberField* field, Qt::Orientation orientation, const QString& format, QWidget* parent,
         const QString& name = QString());
-    ~ORVASliderWidget() override;
 
     /// In units of the field.
     void dsetPageStep(double step);
@@ -35,8 +35,6 @@ public:
     double dminValue() const { return _minimum; }
     double dmaxValue() const { return _maximum; }
     double dvalue() const;
-
-    static void fieldChangedCB(void* widget, ORVAField* field);
 
 public slots:
     void updateField();
@@ -72,4 +70,5 @@ private:
     /// The user holds a handle that moves in steps: notifications must not pull at it.
     bool _snapping = false;
     bool _displaying = false;
+    ORVAFieldObserver _observer;
 };

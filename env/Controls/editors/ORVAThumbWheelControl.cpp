@@ -19,13 +19,6 @@ constexpr int automaticWheelSteps = 100;
 
 } // namespace
 
-ORVAThumbWheelControl::~ORVAThumbWheelControl()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
 void ORVAThumbWheelControl::setup(QWidget* parent)
 {
     static const QString* const directionTag = ORVATree::constString("direction");
@@ -51,7 +44,7 @@ void ORVAThumbWheelControl::setup(QWidget* parent)
     _wheel->installEventFilter(this);
     _widget = _wheel;
     if (_field) {
-        _field->addObserver(this, fieldChangedCB);
+        _observer.observe(_field, [this] { fieldChanged(); });
         connect(_field, &ORVAField::minMaxValueChanged, this, &ORVAThumbWheelControl::minMaxChanged);
         connect(_wheel, &QtThumbWheel::valueChanged, this, &ORVAThumbWheelControl::valueChanged);
     }
@@ -140,11 +133,6 @@ int ORVAThumbWheelControl::positionOfField() const
     }
     const double range = _maximum - _minimum;
     return range == 0 ? 0 : int(qBound(0.0, (number->doubleValue() - _minimum) / range, 1.0) * floatingPositions);
-}
-
-void ORVAThumbWheelControl::fieldChangedCB(void* control, ORVAField*)
-{
-    static_cast<ORVAThumbWheelControl*>(control)->fieldChanged();
 }
 
 void ORVAThumbWheelControl::fieldChanged()

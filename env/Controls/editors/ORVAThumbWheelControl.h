@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ORVAFieldObserver.h"
 #include "ORVAPressableControl.h"
 
 class ORVANumberField;
@@ -10,7 +11,6 @@ class ORVACONTROLS_EXPORT ORVAThumbWheelControl : public ORVAPressableControl
 {
     Q_OBJECT
 public:
-    ~ORVAThumbWheelControl() override;
     void setupTypicalTags() override;
     void setup(QWidget* parent) override;
 
@@ -25,7 +25,6 @@ public slots:
 private:
     enum class Mode { Integer, Floating, Rotation };
 
-    static void fieldChangedCB(void* control, ORVAField* field);
     /// Null in the mode Rotation.
     ORVANumberField* numberField() const;
     void setOneTurn();
@@ -43,4 +42,5 @@ private:
     bool _rotationMode = false;
     double _minimum = 0;
     double _maximum = 0;
+    ORVAFieldObserver _observer;
 };

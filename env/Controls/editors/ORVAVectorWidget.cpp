@@ -42,13 +42,6 @@ ORVAVectorWidget::ORVAVectorWidget(
     }
 }
 
-ORVAVectorWidget::~ORVAVectorWidget()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
 void ORVAVectorWidget::init(bool applyButton, bool sunkenLabels)
 {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
@@ -71,7 +64,7 @@ void ORVAVectorWidget::init(bool applyButton, bool sunkenLabels)
             connect(component.edit, &ORVALineEdit::lostFocus, this, &ORVAVectorWidget::updateField);
         }
     }
-    _field->addObserver(this, fieldChangedCB);
+    _observer.observe(_field, [this] { fieldChanged(); });
     fieldChanged();
 }
 
@@ -109,11 +102,6 @@ void ORVAVectorWidget::setupEditBox(const QString& label, bool sunkenLabels)
     layout()->addWidget(box);
     _widgets.append(box);
     _components.push_back({edit, QString()});
-}
-
-void ORVAVectorWidget::fieldChangedCB(void* widget, ORVAField*)
-{
-    static_cast<ORVAVectorWidget*>(widget)->fieldChanged();
 }
 
 QString ORVAVectorWidget::shownText(int index) const
@@ -166,8 +154,7 @@ void ORVAVectorWidget::updateField()
         return;
     }
     const ORVAFlagGuard updating(this, _updating);
-    _field->setChangedFromGUI(true);
-    _field->setValue(values);
+    asUser(_field)->setValue(values);
     if (updating.ownerLives()) {
         for (const Component& component : _components) {
             component.edit->setModified(false);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAControlsExport.h"
+#include "ORVAFieldObserver.h"
 
 #include <QList>
 #include <QPointer>
@@ -26,7 +27,6 @@ public:
         float scale, ORVAVectorField* field, bool applyButton, bool editable, Qt::Alignment alignment,
         int minimumLength, const QString& format, bool sunkenLabels, QWidget* parent, const QString& name = QString(),
         Qt::WindowFlags flags = {});
-    ~ORVAVectorWidget() override;
 
     /// The components' boxes, then the Apply button.
     int countWidgets() const { return _widgets.size(); }
@@ -34,8 +34,6 @@ public:
     QWidget* getWidget(int index) const { return _widgets.value(index); }
     void setWidgetFonts(const QFont& font);
     void setFocus();
-
-    static void fieldChangedCB(void* widget, ORVAField* field);
 
 public slots:
     /// Writes and notifies also when nobody edited a component.
@@ -66,4 +64,5 @@ private:
     ORVANumberValidator* _validator = nullptr;
     QList<QWidget*> _widgets;
     float _scale;
+    ORVAFieldObserver _observer;
 };

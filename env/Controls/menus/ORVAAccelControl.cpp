@@ -42,8 +42,7 @@ void ORVAAccelControl::accelTriggered()
     const QPointer<ORVAAccelControl> alive(this);
     emit triggerScript();
     if (alive && _field) {
-        _field->setChangedFromGUI();
-        _field->touch();
+        asUser(_field)->touch();
     }
 }
 

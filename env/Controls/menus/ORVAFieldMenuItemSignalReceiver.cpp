@@ -7,20 +7,8 @@
 ORVAFieldMenuItemSignalReceiver::ORVAFieldMenuItemSignalReceiver(QAction* item, ORVAField* field)
     : QObject(item), _field(field), _item(item)
 {
-    field->addObserver(this, fieldChangedCB);
+    _observer.observe(field, [this] { fieldChanged(); });
     fieldChanged();
-}
-
-ORVAFieldMenuItemSignalReceiver::~ORVAFieldMenuItemSignalReceiver()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
-void ORVAFieldMenuItemSignalReceiver::fieldChangedCB(void* receiver, ORVAField*)
-{
-    static_cast<ORVAFieldMenuItemSignalReceiver*>(receiver)->fieldChanged();
 }
 
 void ORVAFieldMenuItemSignalReceiver::fieldChanged()
@@ -35,12 +23,10 @@ void ORVAFieldMenuItemSignalReceiver::menuItemTriggered(bool checked)
     if (auto* field = qobject_cast<ORVABoolField*>(_field.data())) {
         // The item has the new state already.
         if (field->value() != checked) {
-            field->setChangedFromGUI();
-            field->setValue(checked);
+            asUser(field)->setValue(checked);
         }
     } else if (auto* trigger = qobject_cast<ORVATriggerField*>(_field.data())) {
-        trigger->setChangedFromGUI();
-        trigger->touch();
+        asUser(trigger)->touch();
     }
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ORVAFieldObserver.h"
+
 #include <QAction>
 #include <QObject>
 #include <QPointer>
@@ -12,15 +14,13 @@ class ORVAFieldMenuItemSignalReceiver : public QObject
     Q_OBJECT
 public:
     ORVAFieldMenuItemSignalReceiver(QAction* item, ORVAField* field);
-    ~ORVAFieldMenuItemSignalReceiver() override;
 
 public slots:
     void menuItemTriggered(bool checked);
     void fieldChanged();
 
 private:
-    static void fieldChangedCB(void* receiver, ORVAField* field);
-
     QPointer<ORVAField> _field;
     QAction* _item;
+    ORVAFieldObserver _observer;
 };

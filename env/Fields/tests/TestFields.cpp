@@ -2,6 +2,7 @@
 #include "ORVADoubleField.h"
 #include "ORVAFieldList.h"
 #include "ORVAFieldMonitor.h"
+#include "ORVAFieldObserver.h"
 #include "ORVAFieldSynchronizer.h"
 #include "ORVAIntegerField.h"
 #include "ORVAStringField.h"
@@ -17,6 +18,7 @@ class TestFields : public QObject
 
 private slots:
     void observersMayComeAndGo();
+    void owningObserverEndsWithEitherSide();
     void observerMayCorrectTheField();
     void observerMayDeleteTheField();
     void userChangesAreReportedOnce();
@@ -54,6 +56,25 @@ void TestFields::observersMayComeAndGo()
     field.removeObserver(&staying);
     field.touch();
     QCOMPARE(staying.calls, 102);
+}
+
+void TestFields::owningObserverEndsWithEitherSide()
+{
+    ORVAIntegerField staying(nullptr);
+    auto leaving = std::make_unique<ORVAIntegerField>(nullptr);
+    auto observer = std::make_unique<ORVAFieldObserver>();
+    QStringList heard;
+    observer->observe(leaving.get(), [&] { heard << "leaving"; });
+    observer->observe(&staying, [&, name = QString("staying")] {
+        observer.reset();
+        heard << name;
+    });
+    observer->observe(&staying, [&] { heard << "too late"; });
+    leaving->touch();
+    leaving.reset();
+    staying.touch();
+    staying.touch();
+    QCOMPARE(heard, QStringList({"leaving", "staying"}));
 }
 
 void TestFields::observerMayCorrectTheField()

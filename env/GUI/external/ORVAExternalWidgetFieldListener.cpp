@@ -6,20 +6,8 @@ ORVAExternalWidgetFieldListener::ORVAExternalWidgetFieldListener(
     QObject* parent, ORVAField* field, QObject* receiver, const char* slot)
     : QObject(parent), _field(field)
 {
-    field->addObserver(this, fieldChangedCB);
+    _observer.observe(field, [this] { fieldChanged(); });
     connect(this, SIGNAL(fieldChanged(QString, QString)), receiver, slot);
-}
-
-ORVAExternalWidgetFieldListener::~ORVAExternalWidgetFieldListener()
-{
-    if (_field) {
-        _field->removeObserver(this);
-    }
-}
-
-void ORVAExternalWidgetFieldListener::fieldChangedCB(void* listener, ORVAField*)
-{
-    static_cast<ORVAExternalWidgetFieldListener*>(listener)->fieldChanged();
 }
 
 void ORVAExternalWidgetFieldListener::fieldChanged()

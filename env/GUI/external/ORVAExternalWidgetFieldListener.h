@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ORVAFieldObserver.h"
+
 #include <QObject>
 #include <QPointer>
 #include <QString>
@@ -12,7 +14,6 @@ class ORVAExternalWidgetFieldListener : public QObject
     Q_OBJECT
 public:
     ORVAExternalWidgetFieldListener(QObject* parent, ORVAField* field, QObject* receiver, const char* slot);
-    ~ORVAExternalWidgetFieldListener() override;
 
 signals:
     void fieldChanged(const QString& name, const QString& value);
@@ -21,7 +22,6 @@ public slots:
     void fieldChanged();
 
 private:
-    static void fieldChangedCB(void* listener, ORVAField* field);
-
     QPointer<ORVAField> _field;
+    ORVAFieldObserver _observer;
 };

@@ -129,8 +129,7 @@ QString ORVAWidgetControlAdaptor::fieldType(const QString& name)
 void ORVAWidgetControlAdaptor::setFieldStringValue(const QString& name, const QString& value)
 {
     if (ORVAField* found = field(name, "setFieldStringValue")) {
-        found->setChangedFromGUI();
-        found->setStringValue(value);
+        asUser(found)->setStringValue(value);
     }
 }
 

@@ -284,14 +284,7 @@ ORVAFieldExpressionEvaluator::ORVAFieldExpressionEvaluator(QObject* parent, ORVA
     _root = ExpressionParser(this, tree, module).parseAll();
 }
 
-ORVAFieldExpressionEvaluator::~ORVAFieldExpressionEvaluator()
-{
-    for (const QPointer<ORVAField>& field : qAsConst(_dependencyFields)) {
-        if (field) {
-            field->removeObserver(this);
-        }
-    }
-}
+ORVAFieldExpressionEvaluator::~ORVAFieldExpressionEvaluator() = default;
 
 QVariant ORVAFieldExpressionEvaluator::evaluate()
 {
@@ -310,14 +303,9 @@ QVariant ORVAFieldExpressionEvaluator::evaluate()
 void ORVAFieldExpressionEvaluator::addDependencyField(ORVAField* f)
 {
     if (!_dependencyFields.contains(f)) {
-        f->addObserver(this, evaluateCB);
+        _observer.observe(f, [this] { evaluate(); });
         _dependencyFields.append(f);
     }
-}
-
-void ORVAFieldExpressionEvaluator::evaluateCB(void* evaluator, ORVAField*)
-{
-    static_cast<ORVAFieldExpressionEvaluator*>(evaluator)->evaluate();
 }
 
 #include "moc_ORVAFieldExpressionEvaluator.cpp"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ORVAFieldObserver.h"
 #include "ORVANetworkExport.h"
 #include "ORVATree.h"
 
@@ -37,9 +38,8 @@ public slots:
     void addDependencyField(ORVAField* f);
 
 private:
-    static void evaluateCB(void* evaluator, ORVAField* field);
-
     ORVATreePtr _tree;
     QList<QPointer<ORVAField>> _dependencyFields;
     std::unique_ptr<ORVAFieldExpressionNode> _root;
+    ORVAFieldObserver _observer;
 };

@@ -69,24 +69,15 @@ void ORVAFieldListener::addFieldTree(ORVATree* tree, ORVAModule* module)
 void ORVAFieldListener::addField(ORVAField* field)
 {
     if (field) {
-        field->addObserver(this, internalFieldChangedCB);
+        _observer.observe(field, [this, field] { internalFieldChanged(field); });
         _fields.append(field);
     }
 }
 
 void ORVAFieldListener::removeFields()
 {
-    for (const QPointer<ORVAField>& field : qAsConst(_fields)) {
-        if (field) {
-            field->removeObserver(this);
-        }
-    }
+    _observer.clear();
     _fields.clear();
-}
-
-void ORVAFieldListener::internalFieldChangedCB(void* listener, ORVAField* field)
-{
-    static_cast<ORVAFieldListener*>(listener)->internalFieldChanged(field);
 }
 
 void ORVAFieldListener::internalFieldChanged(ORVAField* field)

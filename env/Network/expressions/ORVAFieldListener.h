@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ORVAFieldObserver.h"
 #include "ORVANetworkExport.h"
 #include "ORVASmallQObject.h"
 #include "ORVATree.h"
@@ -46,7 +47,6 @@ private slots:
 private:
     void addFieldTree(ORVATree* tree, ORVAModule* module);
     void emitFieldChanged(ORVAField* field);
-    static void internalFieldChangedCB(void* listener, ORVAField* field);
 
     ORVATreePtr _tree;
     QList<QPointer<ORVAField>> _fields;
@@ -56,4 +56,5 @@ private:
     int _callCount = 0;
     bool _delayed = false;
     bool _pending = false;
+    ORVAFieldObserver _observer;
 };

@@ -13,7 +13,7 @@ void ORVAInvalidModule::reload() {}
 
 bool ORVAInvalidModule::setup(const QString& type, ORVATree* stored)
 {
-    _storedRecord = stored;
+    _lost.setRecord(stored);
     _valid = false;
     _type = type;
     setupInternalName(stored);

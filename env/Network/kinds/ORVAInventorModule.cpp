@@ -2,7 +2,6 @@
 
 #include "kxCAPI.h"
 #include "ORVABasics.h"
-#include "ORVAEnumField.h"
 #include "ORVAFieldFactory.h"
 #include "ORVAKXBaseField.h"
 #include "ORVAMessage.h"
@@ -73,7 +72,7 @@ bool ORVAInventorModule::setup(const QString& type, ORVATree* stored)
         createInventorSelfField();
         setupHybridKXPointer();
     } else {
-        _storedRecord = stored;
+        _lost.setRecord(stored);
     }
     setupWithKXFields(stored);
     if (_object) {
@@ -125,37 +124,12 @@ void ORVAInventorModule::createInventorFields()
             continue;
         }
         field->setInventorField(static_cast<SoField*>(inventorField));
-        switch (kind) {
-        case ORVAFieldCreatorBase::EnumField: {
-            auto* enumField = static_cast<ORVAEnumField*>(field);
-            const int items = InvFieldGetNumEnums(inventorField);
-            for (int item = 0; item < items; ++item) {
-                int value = 0;
-                const char* itemName = InvFieldGetEnumName(inventorField, item, &value);
-                enumField->addEnumItem(QString::fromLatin1(itemName), QString(), value);
-            }
-            enumField->removeTitlePrefix();
-            addInOutParameter(field);
-            break;
+        if (kind == ORVAFieldCreatorBase::SceneNode && isDragger) {
+            // The parts of a dragger are its own business.
+            delete field;
+            continue;
         }
-        case ORVAFieldCreatorBase::ValueField:
-        case ORVAFieldCreatorBase::Trigger:
-            addInOutParameter(field);
-            break;
-        case ORVAFieldCreatorBase::SceneNode:
-            if (isDragger) {
-                // The parts of a dragger are its own business.
-                delete field;
-                break;
-            }
-            Q_FALLTHROUGH();
-        case ORVAFieldCreatorBase::ImageField:
-        case ORVAFieldCreatorBase::KernelObject:
-            addConnector(field, name.startsWith(QLatin1String("out")));
-            break;
-        default:
-            break;
-        }
+        addWrappingField(field, kind, inventorField, {InvFieldGetNumEnums, InvFieldGetEnumName});
     }
     if (InvNodeIsDerivedFrom(_object, "SoEngine")) {
         createInventorEngineOutputs();
@@ -514,7 +488,7 @@ void ORVAInventorModule::storeConnectionsToTree(ORVATree* connections, bool only
         }
     }
     connections->addTree(name() + QLatin1Char('.') + childrenRecord, children.join(QLatin1Char(' ')));
-    storeLostConnections(connections, onlySelected);
+    _lost.storeConnections(connections, onlySelected);
 }
 
 void ORVAInventorModule::restoreFieldConnection(
@@ -533,7 +507,7 @@ void ORVAInventorModule::restoreFieldConnection(
             _inputs.at(_firstEntry + 2 * _childCount)->connectFrom(child);
             continue;
         }
-        const LostSource lost = lostSource(children.at(i), nameTable);
+        const ORVALostState::Source lost = _lost.source(children.at(i), nameTable);
         if (lost.module && lost.module->isIncomplete()) {
             _lostChildren.append({i, lost});
         }

@@ -73,7 +73,7 @@ private:
     struct LostChild
     {
         int index;
-        LostSource source;
+        ORVALostState::Source source;
     };
 
     void createInventorNode();

@@ -50,7 +50,7 @@ bool ORVAKXModule::setup(const QString& type, ORVATree* stored)
     _type = _tree->getValue();
     createKXModule();
     if (!_kxModule) {
-        _storedRecord = stored;
+        _lost.setRecord(stored);
     }
     setupWithKXFields(stored);
     return _kxModule != nullptr;
@@ -89,40 +89,45 @@ void ORVAKXModule::createKXFields()
         if (!field) {
             continue;
         }
-        const QString name = QString::fromLatin1(KXFieldGetName(kxField));
         field->setKXField(kxField);
-        field->setObjectName(name);
+        field->setObjectName(QString::fromLatin1(KXFieldGetName(kxField)));
         field->setOwner(this);
-        switch (kind) {
-        case ORVAFieldCreatorBase::EnumField: {
-            auto* enumField = static_cast<ORVAEnumField*>(field);
-            const int items = KXFieldGetNumEnums(kxField);
-            for (int item = 0; item < items; ++item) {
-                int value = 0;
-                const char* itemName = KXFieldGetEnumName(kxField, item, &value);
-                enumField->addEnumItem(QString::fromLatin1(itemName), QString(), value);
-            }
-            enumField->removeTitlePrefix();
-            addInOutParameter(field);
-            break;
+        addWrappingField(field, kind, kxField, {KXFieldGetNumEnums, KXFieldGetEnumName});
+    }
+}
+
+void ORVAKXModule::addWrappingField(ORVAField* field, int kind, void* wrapped, const EnumReader& reader)
+{
+    switch (kind) {
+    case ORVAFieldCreatorBase::EnumField: {
+        auto* enumField = static_cast<ORVAEnumField*>(field);
+        const int items = reader.count(wrapped);
+        for (int item = 0; item < items; ++item) {
+            int value = 0;
+            const char* itemName = reader.name(wrapped, item, &value);
+            enumField->addEnumItem(QString::fromLatin1(itemName), QString(), value);
         }
-        case ORVAFieldCreatorBase::ValueField:
-        case ORVAFieldCreatorBase::Trigger:
-            addInOutParameter(field);
-            break;
-        case ORVAFieldCreatorBase::ImageInput:
-            addConnector(field, false);
-            break;
-        case ORVAFieldCreatorBase::ImageOutput:
-            addConnector(field, true);
-            break;
-        case ORVAFieldCreatorBase::SceneNode:
-        case ORVAFieldCreatorBase::KernelObject:
-            addConnector(field, name.startsWith(QLatin1String("out")));
-            break;
-        default:
-            break;
-        }
+        enumField->removeTitlePrefix();
+        addInOutParameter(field);
+        break;
+    }
+    case ORVAFieldCreatorBase::ValueField:
+    case ORVAFieldCreatorBase::Trigger:
+        addInOutParameter(field);
+        break;
+    case ORVAFieldCreatorBase::ImageInput:
+        addConnector(field, false);
+        break;
+    case ORVAFieldCreatorBase::ImageOutput:
+        addConnector(field, true);
+        break;
+    case ORVAFieldCreatorBase::ImageField:
+    case ORVAFieldCreatorBase::SceneNode:
+    case ORVAFieldCreatorBase::KernelObject:
+        addConnector(field, field->objectName().startsWith(QLatin1String("out")));
+        break;
+    default:
+        break;
     }
 }
 

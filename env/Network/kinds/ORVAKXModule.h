@@ -21,11 +21,20 @@ public:
     void* kernelModule() const { return _kxModule; }
 
 protected:
+    /// How the kernel or the scene graph tells the items of an enumeration field.
+    struct EnumReader
+    {
+        int (*count)(void* field);
+        const char* (*name)(void* field, int index, int* value);
+    };
+
     void internalReload() override;
     void createKXModule();
     void createKXFields();
     /// Creates the kernel module's fields and runs the common setup while the kernel only stores values.
     void setupWithKXFields(ORVATree* stored);
+    /// Makes it a parameter or a connector, as its ORVAFieldCreatorBase::Kind says.
+    void addWrappingField(ORVAField* field, int kind, void* wrapped, const EnumReader& reader);
     void addInOutParameter(ORVAField* field);
     void addConnector(ORVAField* field, bool isOutput);
 

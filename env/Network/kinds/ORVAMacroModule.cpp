@@ -74,7 +74,7 @@ bool ORVAMacroModule::setup(const QString& name, ORVATree* stored)
     _type = _tree->getValue();
     setupInnerNetwork();
     if (isIncomplete()) {
-        _storedRecord = stored;
+        _lost.setRecord(stored);
     }
     if (stored) {
         restoreMacroModulePersistentFields(stored);

@@ -40,11 +40,6 @@ Hook<ORVAModuleCreateWindowControllerCB> createWindowControllerHook;
 /// Numbers for names that type1 to type19 did not serve; one never comes twice in a process.
 int nextNameNumber = 20;
 
-void instanceNameObserver(void* module, ORVAField*)
-{
-    static_cast<ORVAModule*>(module)->instanceNameFieldChanged();
-}
-
 } // namespace
 
 ORVAModule::ORVAModule(ORVANetwork* network) : ORVAFieldOwner(network), _owner(network)
@@ -54,9 +49,7 @@ ORVAModule::ORVAModule(ORVANetwork* network) : ORVAFieldOwner(network), _owner(n
 
 ORVAModule::~ORVAModule()
 {
-    if (_instanceNameField) {
-        _instanceNameField->removeObserver(this);
-    }
+    _instanceNameObserver.clear();
     if (_group) {
         _group->removeModule(this);
     }
@@ -156,7 +149,7 @@ void ORVAModule::createOwnFields()
         _instanceNameField->setOwner(this);
         _parameters.prepend(_instanceNameField);
     }
-    _instanceNameField->addObserver(this, instanceNameObserver);
+    _instanceNameObserver.observe(_instanceNameField, [this] { instanceNameFieldChanged(); });
 }
 
 ORVAField* ORVAModule::createField(const QString& typeName, int& kind)
@@ -318,7 +311,7 @@ void ORVAModule::reload()
         // Inner modules wait for the end of the reload with their parentWakeup.
         const ORVANetwork::CreationScope creating;
         const ORVATreePtr lostValues = new ORVATree(QStringLiteral("module"));
-        storeLostValues(lostValues);
+        _lost.storeValues(lostValues);
         internalReload();
         restoreLostValues(lostValues);
     }
@@ -781,6 +774,16 @@ ORVAModuleWindowController* ORVAModule::windowController()
 void* ORVAModule::internalModule()
 {
     return nullptr;
+}
+
+void ORVAModule::log(const QString& msg)
+{
+    orvaInfo().escaped(fullName() + QStringLiteral(": ") + msg);
+}
+
+void ORVAModule::logHTML(const QString& msg)
+{
+    orvaInfo().escaped(fullName()) << ": " << msg;
 }
 
 #include "moc_ORVAModule.cpp"

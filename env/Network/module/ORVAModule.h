@@ -1,7 +1,9 @@
 #pragma once
 
 #include "ORVAFieldList.h"
+#include "ORVAFieldObserver.h"
 #include "ORVAFieldOwner.h"
+#include "ORVALostState.h"
 #include "ORVANetworkExport.h"
 #include "ORVATree.h"
 
@@ -36,9 +38,6 @@ class QMimeData;
 
 Q_DECLARE_METATYPE(ORVATree*)
 Q_DECLARE_METATYPE(ORVATreePtr)
-
-/// Maps the instance names of a stored tree to the modules made from it.
-using ORVAModuleNameTable = QHash<QString, ORVAModule*>;
 
 using ORVAModuleCreateVisualCB = ORVAModuleVisual* (*)(void* userData, ORVAModule* module);
 using ORVAModuleCreateWindowControllerCB = ORVAModuleWindowController* (*)(void* userData, ORVAModule* module);
@@ -394,6 +393,7 @@ protected slots:
     void windowClosing(ORVAWindowControl* w);
 
 protected:
+    friend class ORVALostState;
     friend class ORVAModuleGroup;
     friend class ORVANetwork;
 
@@ -475,41 +475,17 @@ protected:
     QList<ORVAFieldSynchronizer*> _fieldSynchronizers;
     QList<ORVAFieldListener*> _fieldListeners;
     ORVAModuleGroup* _group = nullptr;
-    /// The entry of a network file that an incomplete module was made from. What no field took is written back.
-    ORVATreePtr _storedRecord;
+    ORVALostState _lost{*this};
 
-    /// The source of a stored connection that could not be made because a module could not be brought to life.
-    struct LostSource
-    {
-        QPointer<ORVAModule> module;
-        QString field;
-
-        /// "module.field" with the module's present name; empty when its record isn't stored with this one.
-        QString storedName(bool onlySelected) const;
-        /// Null while the module still lacks it.
-        ORVAField* find() const;
-    };
-
-    LostSource lostSource(const QString& name, const ORVAModuleNameTable* nameTable) const;
     void storeConnection(ORVATree* connections, ORVAField* field) const;
-    void storeLostConnections(ORVATree* connections, bool onlySelected) const;
-    /// Makes those whose fields exist by now.
+    /// Makes the lost connections whose fields exist by now.
     virtual void restoreLostConnections();
 
 private:
-    struct LostConnection
-    {
-        QString field;
-        /// None or several for the children of a scene-graph group.
-        QList<LostSource> sources;
-    };
-
     void storeRecordToTree(ORVATree* root);
-    /// Adds the values of the stored record that have no field to a "module" entry.
-    void storeLostValues(ORVATree* entry);
-    /// After a reload, which may have brought the fields for such values.
+    /// After a reload, which may have brought the fields for lost values.
     void restoreLostValues(ORVATree* entry);
 
-    QList<LostConnection> _lostConnections;
+    ORVAFieldObserver _instanceNameObserver;
     QSet<QString> _panelsInCollection;
 };

@@ -41,7 +41,7 @@ ORVATree* ensureChild(ORVATree* tree, const QString& name)
 
 void ORVAModule::storeToTree(ORVATree* root)
 {
-    if (_storedRecord && !_valid) {
+    if (_lost.record() && !_valid) {
         storeRecordToTree(root);
         return;
     }
@@ -54,7 +54,7 @@ void ORVAModule::storeToTree(ORVATree* root)
     }
     storeFieldsToTree(entry->addTree(QStringLiteral("fields")));
     storeMacroModulePersistentFields(entry);
-    storeLostValues(entry);
+    _lost.storeValues(entry);
 }
 
 bool ORVAModule::isIncomplete()
@@ -65,28 +65,13 @@ bool ORVAModule::isIncomplete()
             std::any_of(inner->modules().begin(), inner->modules().end(), std::mem_fn(&ORVAModule::isIncomplete)));
 }
 
-void ORVAModule::storeLostValues(ORVATree* entry)
-{
-    if (!_storedRecord) {
-        return;
-    }
-    for (const QString& section : {QStringLiteral("fields"), QStringLiteral("internalFields")}) {
-        const ORVATree* values = _storedRecord->findLocal(section);
-        for (int i = 0; values && i < values->count(); ++i) {
-            if (!lookupField(values->getChild(i)->getName())) {
-                ensureChild(entry, section)->insert(values->getChild(i)->treeCopy());
-            }
-        }
-    }
-}
-
 void ORVAModule::restoreLostValues(ORVATree* entry)
 {
-    if (!_storedRecord) {
+    if (!_lost.record()) {
         return;
     }
     if (!isIncomplete()) {
-        _storedRecord = nullptr;
+        _lost.setRecord(nullptr);
     }
     restoreMacroModulePersistentFields(entry);
     restoreFieldsFromTree(entry);
@@ -97,7 +82,7 @@ void ORVAModule::restoreLostValues(ORVATree* entry)
 
 void ORVAModule::storeRecordToTree(ORVATree* root)
 {
-    ORVATree* entry = _storedRecord->treeCopy();
+    ORVATree* entry = _lost.record()->treeCopy();
     root->insert(entry);
     ensureChild(ensureChild(entry, QStringLiteral("internal")), QStringLiteral("frame"))
         ->setValue(orvaRectToString(_frame));
@@ -142,59 +127,12 @@ void ORVAModule::storeConnectionsToTree(ORVATree* connections, bool onlySelected
             }
         }
     }
-    storeLostConnections(connections, onlySelected);
-}
-
-QString ORVAModule::LostSource::storedName(bool onlySelected) const
-{
-    if (!module || !module->_inNetwork || (onlySelected && !module->isSelected())) {
-        return {};
-    }
-    return module->name() + QLatin1Char('.') + field;
-}
-
-ORVAField* ORVAModule::LostSource::find() const
-{
-    return module && module->_inNetwork ? module->lookupField(field) : nullptr;
+    _lost.storeConnections(connections, onlySelected);
 }
 
 void ORVAModule::restoreLostConnections()
 {
-    for (const LostConnection& lost : std::exchange(_lostConnections, {})) {
-        ORVAField* field = lookupField(lost.field);
-        ORVAField* source = lost.sources.size() == 1 ? lost.sources.first().find() : nullptr;
-        if (!field || !source) {
-            _lostConnections.append(lost);
-        } else if (!field->isConnected()) {
-            field->connectFrom(source);
-        }
-    }
-}
-
-ORVAModule::LostSource ORVAModule::lostSource(const QString& name, const ORVAModuleNameTable* nameTable) const
-{
-    return {_owner->moduleOfField(name, nameTable), name.section(QLatin1Char('.'), 1)};
-}
-
-void ORVAModule::storeLostConnections(ORVATree* connections, bool onlySelected) const
-{
-    for (const LostConnection& lost : _lostConnections) {
-        bool caseWarning = false;
-        const ORVAField* field = lookupOwnField(lost.field, caseWarning);
-        if (field && field->isConnected()) {
-            continue;
-        }
-        QStringList sources;
-        for (const LostSource& source : lost.sources) {
-            const QString stored = source.storedName(onlySelected);
-            if (!stored.isEmpty()) {
-                sources.append(stored);
-            }
-        }
-        if (!sources.isEmpty() || lost.sources.size() != 1) {
-            connections->addTree(name() + QLatin1Char('.') + lost.field, sources.join(QLatin1Char(' ')));
-        }
-    }
+    _lost.restoreConnections();
 }
 
 void ORVAModule::storeInternalsToTreeDelegate(ORVATree*) {}
@@ -231,7 +169,7 @@ void ORVAModule::setFieldValues(ORVATree* tree)
     for (ORVATree* entry : tree->children()) {
         ORVAField* field = lookupField(entry->getName());
         if (!field) {
-            if (!_storedRecord && !_removedFieldNames.contains(entry->getName().toLower())) {
+            if (!_lost.record() && !_removedFieldNames.contains(entry->getName().toLower())) {
                 orvaSemanticWarning(entry).escaped(_type) << ": field not found: " << orvaValString(entry->getName())
                                                           << ", stored value could not be restored";
             }
@@ -291,16 +229,7 @@ void ORVAModule::restoreFieldConnection(
         field->connectFrom(sourceField);
         return;
     }
-    LostConnection lost{fieldName, {}};
-    bool keep = !field && _storedRecord;
-    for (const QString& name : source.split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
-        lost.sources.append(lostSource(name, nameTable));
-        const ORVAModule* module = lost.sources.last().module;
-        keep = keep || (module && module->_storedRecord);
-    }
-    if (keep) {
-        _lostConnections.append(lost);
-    }
+    _lost.keepConnection(fieldName, source, nameTable);
     if (!source.isEmpty()) {
         orvaSemanticError(tree).escaped(fullName())
             << " cant restore connection, field not found: " << orvaValString(field ? source : fieldName);
