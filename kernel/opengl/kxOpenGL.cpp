@@ -4,77 +4,70 @@
 
 namespace kx {
 
+namespace {
+
+GLuint createObject(GLResource::Kind kind)
+{
+    GLuint name = 0;
+    switch (kind) {
+    case GLResource::Kind::VertexShader:
+        return glCreateShader(GL_VERTEX_SHADER);
+    case GLResource::Kind::FragmentShader:
+        return glCreateShader(GL_FRAGMENT_SHADER);
+    case GLResource::Kind::Program:
+        return glCreateProgram();
+    case GLResource::Kind::FragmentProgramARB:
+        if (GLEW_ARB_fragment_program) {
+            glGenProgramsARB(1, &name);
+        }
+        break;
+    case GLResource::Kind::Texture:
+        glGenTextures(1, &name);
+        break;
+    case GLResource::Kind::Buffer:
+        glGenBuffers(1, &name);
+        break;
+    }
+    return name;
+}
+
+void deleteObject(GLResource::Kind kind, GLuint name)
+{
+    switch (kind) {
+    case GLResource::Kind::VertexShader:
+    case GLResource::Kind::FragmentShader:
+        return glDeleteShader(name);
+    case GLResource::Kind::Program:
+        return glDeleteProgram(name);
+    case GLResource::Kind::FragmentProgramARB:
+        return glDeleteProgramsARB(1, &name);
+    case GLResource::Kind::Texture:
+        return glDeleteTextures(1, &name);
+    case GLResource::Kind::Buffer:
+        return glDeleteBuffers(1, &name);
+    }
+}
+
+} // namespace
+
 void GLResource::create()
 {
+    const std::optional<unsigned> contextID = GLResourceManager::instance().getFrameContextID();
+    if (contextID && contextID != _contextID) {
+        destroy();
+    }
     if (!_handle && OpenGL::isReady()) {
-        _handle = createObject();
+        _handle = createObject(_kind);
+        _contextID = contextID;
     }
 }
 
 void GLResource::destroy()
 {
-    if (_handle && OpenGL::isReady()) {
-        deleteObject(_handle);
+    if (_handle) {
+        GLResourceManager::instance().destroy({_kind, _handle}, _contextID);
     }
     _handle = 0;
-}
-
-GLuint GLSLShader::createObject()
-{
-    return glCreateShader(_type);
-}
-
-void GLSLShader::deleteObject(GLuint handle)
-{
-    glDeleteShader(handle);
-}
-
-GLuint GLSLProgram::createObject()
-{
-    return glCreateProgram();
-}
-
-void GLSLProgram::deleteObject(GLuint handle)
-{
-    glDeleteProgram(handle);
-}
-
-GLuint GLFragmentProgramARB::createObject()
-{
-    GLuint handle = 0;
-    if (GLEW_ARB_fragment_program) {
-        glGenProgramsARB(1, &handle);
-    }
-    return handle;
-}
-
-void GLFragmentProgramARB::deleteObject(GLuint handle)
-{
-    glDeleteProgramsARB(1, &handle);
-}
-
-GLuint GLTexture::createObject()
-{
-    GLuint handle = 0;
-    glGenTextures(1, &handle);
-    return handle;
-}
-
-void GLTexture::deleteObject(GLuint handle)
-{
-    glDeleteTextures(1, &handle);
-}
-
-GLuint GLVertexBuffer::createObject()
-{
-    GLuint handle = 0;
-    glGenBuffers(1, &handle);
-    return handle;
-}
-
-void GLVertexBuffer::deleteObject(GLuint handle)
-{
-    glDeleteBuffers(1, &handle);
 }
 
 GLResourceManager& GLResourceManager::instance()
@@ -83,27 +76,51 @@ GLResourceManager& GLResourceManager::instance()
     return *manager;
 }
 
-void GLResourceManager::destroyTextures(int count, const GLuint* names)
+void GLResourceManager::beginFrame(unsigned contextID)
 {
-    if (count <= 0 || !names) {
+    std::lock_guard<std::mutex> lock(_mutex);
+    _lastContextID = contextID;
+    _frameThread = std::this_thread::get_id();
+    const auto waiting = _waiting.find(contextID);
+    if (waiting == _waiting.end() || !OpenGL::isReady()) {
         return;
     }
-    {
-        std::lock_guard<std::mutex> lock(_mutex);
-        _pending.insert(_pending.end(), names, names + count);
+    for (const Object& object : waiting->second) {
+        deleteObject(object.kind, object.name);
     }
-    if (OpenGL::isReady()) {
-        destroyPending();
+    _waiting.erase(waiting);
+}
+
+void GLResourceManager::endFrame()
+{
+    std::lock_guard<std::mutex> lock(_mutex);
+    _frameThread = std::thread::id();
+}
+
+std::optional<unsigned> GLResourceManager::getFrameContextID() const
+{
+    std::lock_guard<std::mutex> lock(_mutex);
+    return _frameThread == std::this_thread::get_id() ? _lastContextID : std::nullopt;
+}
+
+void GLResourceManager::destroyTextures(int count, const GLuint* names)
+{
+    std::unique_lock<std::mutex> lock(_mutex);
+    const std::optional<unsigned> contextID = _lastContextID;
+    lock.unlock();
+    for (int i = 0; names && i < count; ++i) {
+        destroy({GLResource::Kind::Texture, names[i]}, contextID);
     }
 }
 
-void GLResourceManager::destroyPending()
+void GLResourceManager::destroy(const Object& object, std::optional<unsigned> contextID)
 {
-    std::lock_guard<std::mutex> lock(_mutex);
-    if (!_pending.empty()) {
-        glDeleteTextures(GLsizei(_pending.size()), _pending.data());
+    if (contextID == getFrameContextID() && OpenGL::isReady()) {
+        deleteObject(object.kind, object.name);
+    } else if (contextID) {
+        std::lock_guard<std::mutex> lock(_mutex);
+        _waiting[*contextID].push_back(object);
     }
-    _pending.clear();
 }
 
 bool OpenGL::isReady()
@@ -124,7 +141,6 @@ void OpenGL::clearTextureUnitsAndShaders()
     if (!isReady()) {
         return;
     }
-    GLResourceManager::instance().destroyPending();
     glUseProgram(0);
     if (GLEW_ARB_fragment_program) {
         glDisable(GL_FRAGMENT_PROGRAM_ARB);

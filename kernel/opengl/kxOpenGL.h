@@ -3,46 +3,49 @@
 #include "KXOpenGLExport.h"
 
 #include <GL/glew.h>
+#include <map>
 #include <mutex>
+#include <optional>
+#include <thread>
 #include <vector>
 
 namespace kx {
 
-/// An OpenGL object that is made and deleted while a context is current. Its owner deletes it with destroy.
+/// An OpenGL object, made while a context is current.
+///
+/// Names mean different objects in contexts that share nothing. So an object remembers the context identifier of the
+/// frame that it was made in, and is deleted in such a frame only (see GLResourceManager).
 class KXOPENGL_EXPORT GLResource
 {
 public:
-    GLResource() = default;
+    enum class Kind { VertexShader, FragmentShader, Program, FragmentProgramARB, Texture, Buffer };
+
     GLResource(const GLResource&) = delete;
     GLResource& operator=(const GLResource&) = delete;
-    virtual ~GLResource() = default;
+    virtual ~GLResource() { destroy(); }
 
     /// The object's name, 0 while there is none.
     GLuint getHandle() const { return _handle; }
-    /// Makes the object unless it exists.
+    /// Makes the object unless it exists. One that was made under another identifier is given up first.
     void create();
-    /// Harmless when there is none.
+    /// Gives the object up; harmless when there is none. No context needs to be current.
     void destroy();
 
 protected:
-    virtual GLuint createObject() = 0;
-    virtual void deleteObject(GLuint handle) = 0;
+    explicit GLResource(Kind kind) : _kind(kind) {}
 
 private:
+    const Kind _kind;
     GLuint _handle = 0;
+    std::optional<unsigned> _contextID;
 };
 
 class KXOPENGL_EXPORT GLSLShader : public GLResource
 {
 public:
-    explicit GLSLShader(GLenum type) : _type(type) {}
-
-protected:
-    GLuint createObject() override;
-    void deleteObject(GLuint handle) override;
-
-private:
-    const GLenum _type;
+    explicit GLSLShader(GLenum type) : GLResource(type == GL_VERTEX_SHADER ? Kind::VertexShader : Kind::FragmentShader)
+    {
+    }
 };
 
 class KXOPENGL_EXPORT GLSLVertexShader : public GLSLShader
@@ -59,45 +62,63 @@ public:
 
 class KXOPENGL_EXPORT GLSLProgram : public GLResource
 {
-protected:
-    GLuint createObject() override;
-    void deleteObject(GLuint handle) override;
+public:
+    GLSLProgram() : GLResource(Kind::Program) {}
 };
 
 class KXOPENGL_EXPORT GLFragmentProgramARB : public GLResource
 {
-protected:
-    GLuint createObject() override;
-    void deleteObject(GLuint handle) override;
+public:
+    GLFragmentProgramARB() : GLResource(Kind::FragmentProgramARB) {}
 };
 
 class KXOPENGL_EXPORT GLTexture : public GLResource
 {
-protected:
-    GLuint createObject() override;
-    void deleteObject(GLuint handle) override;
+public:
+    GLTexture() : GLResource(Kind::Texture) {}
 };
 
 class KXOPENGL_EXPORT GLVertexBuffer : public GLResource
 {
-protected:
-    GLuint createObject() override;
-    void deleteObject(GLuint handle) override;
+public:
+    GLVertexBuffer() : GLResource(Kind::Buffer) {}
 };
 
-/// Deletes textures for owners that cannot, because their context is not current.
+/// Deletes objects in the context that they belong to.
+///
+/// Contexts that share their objects have one identifier. During a frame of its identifier an object is deleted at
+/// once; at any other time its name waits for the next such frame. An object that was made outside all frames has no
+/// identifier, and is deleted outside all frames in the current context.
 class KXOPENGL_EXPORT GLResourceManager
 {
 public:
     static GLResourceManager& instance();
 
-    /// At once where a context is current, else at the end of the next frame. From any thread.
+    /// A context of this identifier is current on the calling thread until endFrame. Deletes what waited for it.
+    void beginFrame(unsigned contextID);
+    void endFrame();
+    /// The identifier of the frame that the calling thread is in.
+    std::optional<unsigned> getFrameContextID() const;
+
+    /// For textures without a wrapper, made under the identifier of the running or else the last frame.
     void destroyTextures(int count, const GLuint* names);
-    void destroyPending();
 
 private:
-    std::mutex _mutex;
-    std::vector<GLuint> _pending;
+    friend class GLResource;
+
+    struct Object
+    {
+        GLResource::Kind kind;
+        GLuint name;
+    };
+
+    void destroy(const Object& object, std::optional<unsigned> contextID);
+
+    mutable std::mutex _mutex;
+    std::map<unsigned, std::vector<Object>> _waiting;
+    std::optional<unsigned> _lastContextID;
+    /// No thread between frames.
+    std::thread::id _frameThread;
 };
 
 /// An OpenGL context with the surfaces that it draws on and reads from.
@@ -136,7 +157,7 @@ public:
     static void init() {}
     /// Whether a context is current and its functions are known.
     static bool isReady();
-    /// No texture is bound, no program runs; also deletes what waits for deletion. At the end of a frame.
+    /// No texture is bound, no program runs. At the end of a frame.
     static void clearTextureUnitsAndShaders();
 };
 

@@ -48,21 +48,60 @@ TEST(KXOpenGL, resourcesLiveInAContextOfTheirOwn)
         EXPECT_EQ(resource->getHandle(), 0u);
     }
 
-    // Textures given up without a context go when there is one again.
-    GLuint names[2];
-    glGenTextures(2, names);
-    for (GLuint name : names) {
-        glBindTexture(GL_TEXTURE_2D, name);
-    }
     glEnable(GL_TEXTURE_2D);
-    kx::GLContext::activate(kx::GLContext());
-    kx::GLResourceManager::instance().destroyTextures(2, names);
-    kx::GLContext::activate(outer);
-    EXPECT_TRUE(glIsTexture(names[0]));
     kx::OpenGL::clearTextureUnitsAndShaders();
-    EXPECT_FALSE(glIsTexture(names[0]));
     EXPECT_FALSE(glIsEnabled(GL_TEXTURE_2D));
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
     kx::GLContext::destroy(outer);
     EXPECT_FALSE(kx::GLContext::current().isValid());
+}
+
+TEST(KXOpenGL, objectsAreDeletedOnlyInTheContextThatMadeThem)
+{
+    kx::GLResourceManager& manager = kx::GLResourceManager::instance();
+    kx::GLContext viewer = kx::GLContext::create(), other = kx::GLContext::create();
+    kx::GLTexture texture, late, foreign;
+    kx::GLSLProgram program, foreignProgram;
+    const auto make = [](kx::GLTexture& made) {
+        made.create();
+        glBindTexture(GL_TEXTURE_2D, made.getHandle());
+        return made.getHandle();
+    };
+
+    kx::GLContext::activate(viewer);
+    manager.beginFrame(1);
+    const GLuint name = make(texture), lateName = make(late);
+    program.create();
+    const GLuint programName = program.getHandle();
+    GLuint plain = 0;
+    glGenTextures(1, &plain);
+    glBindTexture(GL_TEXTURE_2D, plain);
+    manager.endFrame();
+
+    // The same names mean other objects here, outside frames as well as in one.
+    kx::GLContext::activate(other);
+    ASSERT_EQ(make(foreign), name);
+    foreignProgram.create();
+    ASSERT_EQ(foreignProgram.getHandle(), programName);
+    texture.destroy();
+    manager.destroyTextures(1, &plain);
+    manager.beginFrame(2);
+    program.destroy();
+    manager.endFrame();
+    EXPECT_TRUE(glIsTexture(name));
+    EXPECT_TRUE(glIsProgram(programName));
+    foreign.destroy();
+    foreignProgram.destroy();
+    EXPECT_FALSE(glIsTexture(name));
+
+    kx::GLContext::activate(viewer);
+    EXPECT_TRUE(glIsTexture(name) && glIsTexture(plain) && glIsProgram(programName));
+    manager.beginFrame(1);
+    EXPECT_FALSE(glIsTexture(name) || glIsTexture(plain) || glIsProgram(programName));
+    EXPECT_TRUE(glIsTexture(lateName));
+    late.destroy();
+    EXPECT_FALSE(glIsTexture(lateName));
+    manager.endFrame();
+    kx::GLContext::destroy(viewer);
+    kx::GLContext::destroy(other);
 }
