@@ -7,6 +7,7 @@
 #include "ScriptWatch.h"
 
 #include <csignal>
+#include <dlfcn.h>
 #include <pthread.h>
 #include <QDir>
 #include <QFileInfo>
@@ -96,16 +97,49 @@ PyMethodDef _functions[] = {
     {"_is_folder", isFolder, METH_O, nullptr},       {"_request_help", requestHelp, METH_O, nullptr},
     {"_ask_user", askUser, METH_VARARGS, nullptr},   {}};
 
-void startPython(const QString& home)
+/// Compiled modules expect Python's symbols to be everybody's, but a plug-in is loaded with symbols of its own.
+/// Gives the library's file.
+QString publishPythonLibrary()
 {
+    Dl_info library = {};
+    if (!dladdr(reinterpret_cast<void*>(&Py_InitializeFromConfig), &library)) {
+        return {};
+    }
+    dlopen(library.dli_fname, RTLD_NOW | RTLD_GLOBAL | RTLD_NOLOAD);
+    return QFileInfo(QFile::decodeName(library.dli_fname)).canonicalFilePath();
+}
+
+QString versionedName()
+{
+    return QStringLiteral("python%1.%2").arg(PY_MAJOR_VERSION).arg(PY_MINOR_VERSION);
+}
+
+/// The nearest folder above the library that holds its standard modules; empty when there is none.
+QString installationOf(const QString& library)
+{
+    for (QDir folder = QFileInfo(library).dir(); !library.isEmpty() && folder.cdUp();) {
+        if (folder.exists(QStringLiteral("lib/%1/os.py").arg(versionedName()))) {
+            return folder.path();
+        }
+    }
+    return {};
+}
+
+void startPython(const QString& ownHome)
+{
+    const QString library = publishPythonLibrary();
     PyConfig config;
     PyConfig_InitPythonConfig(&config);
     // Signals end the program as they would without Python; variables of other installations mislead this one.
     config.install_signal_handlers = 0;
     config.use_environment = 0;
     config.parse_argv = 0;
-    if (QFileInfo(home).isDir()) {
-        PyConfig_SetBytesString(&config, &config.home, QDir(home).canonicalPath().toLocal8Bit().constData());
+    // Left to itself, Python moves in with the first "python3" on the PATH.
+    const QString home = QFileInfo(ownHome).isDir() ? QDir(ownHome).canonicalPath() : installationOf(library);
+    if (!home.isEmpty()) {
+        const QString program = home + QStringLiteral("/bin/") + versionedName();
+        PyConfig_SetBytesString(&config, &config.home, QFile::encodeName(home).constData());
+        PyConfig_SetBytesString(&config, &config.program_name, QFile::encodeName(program).constData());
     }
     const PyStatus status = Py_InitializeFromConfig(&config);
     PyConfig_Clear(&config);

@@ -23,7 +23,7 @@ public:
         virtual bool exists(const QString& file) = 0;
     };
 
-    /// `home` is the folder of a Python installation of the program's own; the system's is used when it is missing.
+    /// `home` is the folder of a Python installation of the program's own; without one, the linked library's is used.
     static void init(const QString& home);
     static PythonInterpreter* self() { return _self; }
 

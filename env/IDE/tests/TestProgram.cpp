@@ -27,6 +27,9 @@ def run(arguments, directory):
     say("run " + "|".join(arguments) + " Flavour=" + ORVA.variable("Flavour"))
     if "raise" in arguments:
         raise ValueError("as wanted")
+    if "compiled" in arguments:
+        import ctypes, sqlite3, ssl, sys
+        say("sum %d in %s" % (sqlite3.connect(":memory:").execute("select 3 + 4").fetchone()[0], sys.prefix))
     if "exit" in arguments:
         ORVA.exit(7)
 
@@ -84,6 +87,10 @@ void TestProgram::initTestCase()
     const QByteArray modules = "UserModulePath = \"" + _home.filePath("modules").toUtf8() + '"';
     write("orvane.prefs", "Settings { Flavour = home " + modules + " }");
     write("other.prefs", "Settings { Flavour = other }");
+    // A virtual environment, which comes first on the PATH.
+    QVERIFY(QDir(_home.path()).mkpath("venv/bin"));
+    write("venv/pyvenv.cfg", "home = /usr/bin\ninclude-system-site-packages = false\n");
+    QVERIFY(QFile::link("/usr/bin/python3", _home.filePath("venv/bin/python3")));
     write("bare.prefs", "Settings { " + modules + " }");
 }
 
@@ -93,6 +100,7 @@ void TestProgram::start(QProcess& program, const QString& arguments, bool hasDis
     for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "TMPDIR"}) {
         environment.insert(variable, _home.path());
     }
+    environment.insert("PATH", _home.filePath("venv/bin:") + environment.value("PATH"));
     environment.remove("QT_QPA_PLATFORM");
     environment.remove("WAYLAND_DISPLAY");
     if (!hasDisplay) {
@@ -129,6 +137,7 @@ void TestProgram::optionsDoWhatTheySay_data()
     QTest::newRow("-ignoreprefs -prefs bare.prefs -runappbatch Probe") << false << 0 << "Flavour=\n";
     QTest::newRow("-runappbatch Probe raise") << false << 1 << "as wanted";
     QTest::newRow("-runappbatch Probe exit") << false << 7 << "run exit";
+    QTest::newRow("-runappbatch Probe compiled") << false << 0 << "sum 7 in /usr\n";
     QTest::newRow("-runappbatch Broken") << false << 1 << "gone.js";
     QTest::newRow("-runappbatch Nowhere") << false << 1 << "no application or macro named Nowhere";
     QTest::newRow("-runappbatch SoCone") << false << 1 << "SoCone is no macro module";
