@@ -1,0 +1,59 @@
+#pragma once
+
+#include <GL/glew.h>
+
+#include <initializer_list>
+
+// Guards that put OpenGL's state back at the end of a scope. The scene graph shares the context.
+
+class gnAttribGuard
+{
+public:
+    explicit gnAttribGuard(GLbitfield groups) { glPushAttrib(groups); }
+    ~gnAttribGuard() { glPopAttrib(); }
+    gnAttribGuard(const gnAttribGuard&) = delete;
+    gnAttribGuard& operator=(const gnAttribGuard&) = delete;
+};
+
+/// Saves the matrix of one stack and makes that stack current; afterwards the former one is current again.
+class gnMatrixGuard
+{
+public:
+    explicit gnMatrixGuard(GLenum stack = GL_MODELVIEW) : _stack(stack)
+    {
+        glGetIntegerv(GL_MATRIX_MODE, &_formerStack);
+        glMatrixMode(stack);
+        glPushMatrix();
+    }
+    ~gnMatrixGuard()
+    {
+        glMatrixMode(_stack);
+        glPopMatrix();
+        glMatrixMode(_formerStack);
+    }
+    gnMatrixGuard(const gnMatrixGuard&) = delete;
+    gnMatrixGuard& operator=(const gnMatrixGuard&) = delete;
+
+private:
+    GLenum _stack;
+    GLint _formerStack = GL_MODELVIEW;
+};
+
+/// While it lives, OpenGL reads bitmaps and pixels as tightly packed rows.
+class gnTightUnpacking
+{
+public:
+    gnTightUnpacking()
+    {
+        glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
+        glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+        for (GLenum name :
+             {GL_UNPACK_ROW_LENGTH, GL_UNPACK_SKIP_ROWS, GL_UNPACK_SKIP_PIXELS, GL_UNPACK_LSB_FIRST,
+              GL_UNPACK_SWAP_BYTES}) {
+            glPixelStorei(name, 0);
+        }
+    }
+    ~gnTightUnpacking() { glPopClientAttrib(); }
+    gnTightUnpacking(const gnTightUnpacking&) = delete;
+    gnTightUnpacking& operator=(const gnTightUnpacking&) = delete;
+};
