@@ -1,8 +1,33 @@
 #pragma once
 
+#include "gnPoint.h"
+
 #include <GL/glew.h>
 
+#include <cstdint>
 #include <initializer_list>
+
+/// Makes a packed word, red lowest, the current colour.
+inline void gnUseColor(uint32_t word)
+{
+    glColor4ub(GLubyte(word), GLubyte(word >> 8), GLubyte(word >> 16), GLubyte(word >> 24));
+}
+
+/// One primitive through points of the plane z = 0.
+inline void gnDrawFlat(GLenum primitive, std::initializer_list<gnPoint2d> points)
+{
+    glBegin(primitive);
+    for (const gnPoint2d& point : points) {
+        glVertex2fv(point.data());
+    }
+    glEnd();
+}
+
+/// Filled as GL_QUADS, outlined as GL_LINE_LOOP.
+inline void gnDrawRectangle(GLenum primitive, float left, float bottom, float right, float top)
+{
+    gnDrawFlat(primitive, {{left, bottom}, {right, bottom}, {right, top}, {left, top}});
+}
 
 // Guards that put OpenGL's state back at the end of a scope. The scene graph shares the context.
 

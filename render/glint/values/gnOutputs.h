@@ -18,3 +18,12 @@ template <typename Value, typename Values> void gnStoreEach(std::initializer_lis
         gnStore(output, values[index++]);
     }
 }
+
+/// For setters: the flag is raised when the value differs from the stored one.
+template <typename Value, typename Flag> void gnChange(Value& stored, const Value& value, Flag& dirty)
+{
+    if (stored != value) {
+        stored = value;
+        dirty = 1;
+    }
+}
