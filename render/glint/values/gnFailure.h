@@ -11,17 +11,6 @@ template <typename... Arguments> [[noreturn]] void gnAbort(const char* format, A
     std::abort();
 }
 
-/// Runs work that an object can't do without. When memory runs out, the message is printed and the process ends.
-template <typename Work> decltype(auto) gnOrExit(const char* message, Work work)
-{
-    try {
-        return work();
-    } catch (const std::bad_alloc&) {
-        std::fputs(message, stderr);
-        std::exit(1);
-    }
-}
-
 /// Runs work whose result tells of failure: when memory runs out, that result is 0, false or null.
 template <typename Work> auto gnOrNothing(Work work) -> decltype(work())
 {
