@@ -2,6 +2,7 @@
 
 #include "OffisDict.h"
 #include "OffisLog.h"
+#include "OffisOutput.h"
 #include "OffisVr.h"
 #include "TagwoodException.h"
 #include "TagwoodUnicode.h"
@@ -304,18 +305,14 @@ void OffisWriter::writeMessage(
     DcmFileFormat format;
     TagsToElements(*parameters, message->specificCharacterSet(), encodingOf(syntax)).fill(format, *constMessage.tags());
 
-    FILE* file = fopen(name.c_str(), "wb");
-    if (!file) {
-        fail(strerror(errno));
-    }
-    DcmOutputFileStream stream(file); // closes the file, and would keep silent about a full disk
+    OffisOutput output(name);
+    FILE* const file = output.openStream();
+    DcmOutputFileStream stream(file); // closes it
     const OFCondition condition = writeFormat(format, stream, syntax);
     if (condition.bad()) {
         fail(condition.text());
     }
-    if (fflush(file) != 0) {
-        fail(strerror(errno));
-    }
+    output.commit(file);
 }
 
 boost::shared_ptr<Writer> OffisWriter::cloneForDict(const boost::shared_ptr<const Dict>& dict) const

@@ -270,7 +270,8 @@ int Tag::compareNumerical(const Tag& other, uint32_t count, double tolerance) co
 
 bool Tag::isEqual(const Tag& other, double tolerance) const
 {
-    if (_info->id() != other._info->id() || numberOfValues() != other.numberOfValues()) {
+    if (_info->id() != other._info->id() || numberOfValues() != other.numberOfValues() ||
+        isSequence() != other.isSequence()) {
         return false;
     }
 

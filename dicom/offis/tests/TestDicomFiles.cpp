@@ -19,6 +19,9 @@
 
 #include <zlib.h>
 
+#include <csignal>
+#include <sys/resource.h>
+
 using namespace Tagwood;
 namespace fs = std::filesystem;
 
@@ -338,6 +341,25 @@ TEST(DicomWriter, ReportsFailures)
     EXPECT_THROW(write(copy, uncompressed), Exception); // its pixels are compressed
     message->tags()->getTag_rw(TagId(0x0028, 0x0010))->addValue().setSize(1);
     EXPECT_THROW(write(copy, message), Exception);
+}
+
+/// A limit on the size of files stands for a full disk.
+TEST(DicomWriter, FailureLeavesTheOldFile)
+{
+    const boost::shared_ptr<Message> message = read(testFile("liver_rle.dcm"));
+    const std::string folder = scratchFile("full/");
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder + "old.dcm") << "old";
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{1000, before.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_THROW(write(folder + "old.dcm", message), Exception);
+    EXPECT_THROW(write(folder + "new.dcm", message), Exception);
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(contentOf(folder + "old.dcm"), "old");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
 }
 
 /// All images of a series in one tree, as the import tool writes them.

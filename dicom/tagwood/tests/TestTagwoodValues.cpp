@@ -224,6 +224,7 @@ TEST(Tag, Compares)
 
     EXPECT_TRUE(tagOf(FD, 1.0).isEqual(tagOf(FD, 1.05), 0.1));
     EXPECT_FALSE(tagOf(FD, 1.0).isEqual(tagOf(FD, 1.05), 0.01));
+    EXPECT_FALSE(Tag(TagInfo(TagId(), "", SQ, {})).isEqual(Tag(TagInfo(TagId(), "", UN, {})), 0));
     EXPECT_FALSE(tagOf(IS, std::string("1")).isEqual(tagOf(IS, std::string("01")), 1));
 }
 

@@ -1,0 +1,77 @@
+#include "OffisOutput.h"
+
+#include "TagwoodException.h"
+
+#include <cerrno>
+#include <climits>
+#include <cstring>
+#include <random>
+#include <utility>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace Tagwood_OFFIS {
+
+OffisOutput::OffisOutput(const std::string& fileName) : _name(fileName)
+{
+    struct stat info;
+    const bool exists = stat(_name.c_str(), &info) == 0;
+    if (!exists || (S_ISREG(info.st_mode) && access(_name.c_str(), W_OK) == 0)) {
+        // Behind a link it is the file that is replaced.
+        char path[PATH_MAX];
+        _target = exists && realpath(_name.c_str(), path) ? path : _name;
+        const std::string newFile = _target.substr(0, _target.rfind('/') + 1) + ".dicom-" + std::to_string(getpid()) +
+                                    '-' + std::to_string(std::random_device()()) + ".part";
+        _file = open(newFile.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (_file >= 0) {
+            _newFile = newFile;
+            if (exists) {
+                fchmod(_file, info.st_mode & 07777);
+            }
+            return;
+        }
+        if (!exists || errno != EACCES) {
+            fail(strerror(errno));
+        }
+    }
+    _file = open(_name.c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
+    if (_file < 0) {
+        fail(strerror(errno));
+    }
+}
+
+OffisOutput::~OffisOutput()
+{
+    if (_file >= 0) {
+        close(_file);
+    }
+    if (!_newFile.empty()) {
+        unlink(_newFile.c_str());
+    }
+}
+
+FILE* OffisOutput::openStream() const
+{
+    FILE* const stream = fdopen(fcntl(_file, F_DUPFD_CLOEXEC, 0), "wb");
+    if (!stream) {
+        fail(strerror(errno));
+    }
+    return stream;
+}
+
+void OffisOutput::commit(FILE* stream)
+{
+    if (fflush(stream) != 0 || ferror(stream) || close(std::exchange(_file, -1)) != 0 ||
+        (!_newFile.empty() && rename(_newFile.c_str(), _target.c_str()) != 0)) {
+        fail(strerror(errno));
+    }
+    _newFile.clear();
+}
+
+void OffisOutput::fail(const std::string& why) const
+{
+    throw Tagwood::Exception("OffisWriter::writeMessage", "cannot write " + _name + ": " + why);
+}
+} // namespace Tagwood_OFFIS
