@@ -53,8 +53,12 @@ int DicomPixels::describeSamples()
     _lowestBit = valueOf(*_dataSet, DCM_HighBit, _bitDepth - 1) + 1 - _bitDepth;
     _dataType = hasSignedPixels(*_dataSet) ? kBasaltdataSigned : kBasaltdataUnsigned;
     _storedSamples = _planes;
-    // The JPEG decoder gives whole pixels, whatever the header says.
-    const bool isJpeg = _fragments && DicomFragments::isJpeg(_dataSet->getOriginalXfer());
+    _isJpeg2000 = _fragments && DicomJpeg2000::isSyntax(_dataSet->getOriginalXfer());
+    if (_isJpeg2000 && (colors == "YBR_RCT" || colors == "YBR_ICT")) {
+        colors = "RGB"; // the decoder undoes these
+    }
+    // The JPEG decoders give whole pixels, whatever the header says.
+    const bool isJpeg = _isJpeg2000 || (_fragments && DicomFragments::isJpeg(_dataSet->getOriginalXfer()));
     _isPlanar = _planes > 1 && valueOf(*_dataSet, DCM_PlanarConfiguration, 0) == 1 && !isJpeg;
 
     const DcmTagKey key = _element->getTag().getXTag();
@@ -192,7 +196,7 @@ int DicomPixels::readFrame(int frame, void* buffer)
     return kBasalterrBadImageFormat;
 }
 
-int DicomPixels::readStored(int frame, void* buffer)
+int DicomPixels::decodeWithDcmtk(int frame, void* buffer)
 {
     // DCMTK wants room for whole words.
     const Uint32 size = Uint32(frameSize());
@@ -212,8 +216,24 @@ int DicomPixels::readStored(int frame, void* buffer)
     if (!padded.empty()) {
         std::memcpy(buffer, padded.data(), size);
     }
-    if (_bitDepth == _allocatedBits) {
-        return 0;
+    return 0;
+}
+
+/// As an uncompressed frame would be stored.
+int DicomPixels::decodeJpeg2000(int frame, void* buffer)
+{
+    if (!_jpeg2000) {
+        _jpeg2000.emplace(*_fragments, _frames, _cache);
+    }
+    const DicomJpeg2000::Shape shape{_width, _height, _storedSamples == 1 ? 1 : 3, _allocatedBits / 8};
+    return _jpeg2000->decode(frame, shape, buffer) ? 0 : int(kBasalterrBadImageFormat);
+}
+
+int DicomPixels::readStored(int frame, void* buffer)
+{
+    const int error = _isJpeg2000 ? decodeJpeg2000(frame, buffer) : decodeWithDcmtk(frame, buffer);
+    if (error || _bitDepth == _allocatedBits) {
+        return error;
     }
     const int64_t count = frameSize() / _sampleSize;
     if (_sampleSize == 1) {
@@ -261,8 +281,32 @@ int DicomPixels::readBits(int frame, unsigned char* buffer)
 
 int DicomPixels::readConverted(int frame, void* buffer)
 {
-    DicomImage image(
-        _dataSet, _dataSet->getOriginalXfer(), CIF_UsePartialAccessToPixelData, static_cast<unsigned long>(frame), 1);
+    if (!_isJpeg2000) {
+        return convertColors(*_dataSet, _dataSet->getOriginalXfer(), frame, buffer);
+    }
+    // DCMTK gets a data set of this frame alone, decoded.
+    const size_t bytes = size_t(_width) * size_t(_height) * (_storedSamples == 1 ? 1 : 3) * size_t(_allocatedBits / 8);
+    std::vector<Uint16> words((bytes + 1) / 2);
+    if (const int error = decodeJpeg2000(frame, words.data())) {
+        return error;
+    }
+    DcmDataset plain;
+    for (DcmObject* element = nullptr; (element = _dataSet->nextInContainer(element));) {
+        if (element->getGTag() == DCM_Rows.getGroup() && element->getTag() != DCM_NumberOfFrames) {
+            plain.insert(static_cast<DcmElement*>(element->clone()), OFTrue);
+        }
+    }
+    if (_storedSamples == 2) {
+        plain.putAndInsertString(DCM_PhotometricInterpretation, "YBR_FULL"); // each pixel has its colour by now
+    }
+    plain.putAndInsertUint16(DCM_PlanarConfiguration, 0);
+    plain.putAndInsertUint16Array(DCM_PixelData, words.data(), words.size());
+    return convertColors(plain, EXS_LittleEndianExplicit, 0, buffer);
+}
+
+int DicomPixels::convertColors(DcmDataset& dataSet, E_TransferSyntax syntax, int frame, void* buffer) const
+{
+    DicomImage image(&dataSet, syntax, CIF_UsePartialAccessToPixelData, static_cast<unsigned long>(frame), 1);
     const bool isRead = image.getStatus() == EIS_Normal && int(image.getWidth()) == _width &&
                         int(image.getHeight()) == _height &&
                         image.getOutputData(buffer, static_cast<unsigned long>(frameSize()), _bitDepth);

@@ -1,12 +1,14 @@
 #pragma once
 
 #include "Basalt.h"
+#include "DicomJpeg2000.h"
 
 #include "dcmtk/config/osconfig.h"
 
 #include "dcmtk/dcmdata/dcfcache.h"
 #include "dcmtk/dcmdata/dctk.h"
 
+#include <optional>
 #include <vector>
 
 /// The frames of a data set, as stored values of whole samples. Colours that are not red, green and blue become so.
@@ -37,14 +39,19 @@ private:
     int describeConvertedColors(const OFString& colors);
     int reportedDepth() const;
     int readStored(int frame, void* buffer);
+    int decodeWithDcmtk(int frame, void* buffer);
+    int decodeJpeg2000(int frame, void* buffer);
     int readBits(int frame, unsigned char* buffer);
     int readConverted(int frame, void* buffer);
+    int convertColors(DcmDataset& dataSet, E_TransferSyntax syntax, int frame, void* buffer) const;
     template <class T> void dropForeignBits(T* samples, int64_t count) const;
 
     DcmDataset* _dataSet = nullptr;
     DcmElement* _element = nullptr;
     DcmPixelSequence* _fragments = nullptr; ///< of compressed pixels
     DcmFileCache _cache;
+    bool _isJpeg2000 = false;
+    std::optional<DicomJpeg2000> _jpeg2000; ///< from the first frame that is read
     Source _source = Source::None;
     int _width = 0;
     int _height = 0;

@@ -3,7 +3,7 @@
 //     cmake --preset fuzz && ninja -C build/fuzz FuzzImageFormats
 //     build/fuzz/fuzzers/FuzzImageFormats -max_total_time=600 FOLDER
 //
-// The folder starts with small files of one format.
+// The folder starts with small files of one format; tests/data beside this file has them for JPEG 2000.
 
 #include "ImageFiles.h"
 

@@ -4,6 +4,7 @@
 
 #include "dcmtk/config/osconfig.h"
 
+#include "dcmtk/dcmdata/dcpxitem.h"
 #include "dcmtk/dcmdata/dcrleerg.h"
 #include "dcmtk/dcmdata/dctk.h"
 #include "dcmtk/dcmimage/diregist.h"
@@ -11,6 +12,7 @@
 #include "dcmtk/dcmjpeg/djencode.h"
 
 #include <gtest/gtest.h>
+#include <openjpeg.h>
 
 #include <csignal>
 #include <cstring>
@@ -178,6 +180,10 @@ TEST_F(ImageFormats, DicomImagesAreThoseOfDcmtk)
         }
         compareTags(*file.getMetaInfo(), tags.image, name);
         compareTags(*file.getDataset(), tags.image, name);
+        if (const E_TransferSyntax syntax = file.getDataset()->getOriginalXfer();
+            syntax == EXS_JPEG2000 || syntax == EXS_JPEG2000LosslessOnly) {
+            continue; // DCMTK cannot tell
+        }
         std::vector<unsigned char> expected = decodeWithDcmtk(file), samples;
         const OpenImage image(name);
         const int error = image.result ? image.result : image.read(samples);
@@ -190,6 +196,114 @@ TEST_F(ImageFormats, DicomImagesAreThoseOfDcmtk)
         ++decoded;
     }
     EXPECT_GE(decoded, 14);
+}
+
+/// The code stream of 8-bit colours without loss, with or without the transform to colour differences.
+std::string encodeJpeg2000(const std::vector<unsigned char>& rgb, int width, int height, bool isTransformed)
+{
+    opj_image_cmptparm_t planes[3] = {};
+    for (opj_image_cmptparm_t& plane : planes) {
+        plane.dx = plane.dy = 1;
+        plane.w = OPJ_UINT32(width);
+        plane.h = OPJ_UINT32(height);
+        plane.prec = 8;
+    }
+    opj_image_t* const image = opj_image_create(3, planes, OPJ_CLRSPC_SRGB);
+    image->x1 = planes[0].w;
+    image->y1 = planes[0].h;
+    for (size_t i = 0; i < rgb.size(); ++i) {
+        image->comps[i % 3].data[i / 3] = rgb[i];
+    }
+    opj_cparameters_t parameters;
+    opj_set_default_encoder_parameters(&parameters);
+    parameters.numresolution = 2;
+    parameters.tcp_mct = isTransformed;
+    const std::string name = scratchFile("frame.j2k");
+    opj_codec_t* const codec = opj_create_compress(OPJ_CODEC_J2K);
+    opj_stream_t* const stream = opj_stream_create_default_file_stream(name.c_str(), OPJ_FALSE);
+    EXPECT_TRUE(
+        opj_setup_encoder(codec, &parameters, image) && opj_start_compress(codec, image, stream) &&
+        opj_encode(codec, stream) && opj_end_compress(codec, stream));
+    opj_stream_destroy(stream);
+    opj_destroy_codec(codec);
+    opj_image_destroy(image);
+    return contentOf(name);
+}
+
+TEST_F(ImageFormats, Jpeg2000FramesAreJoinedAndChecked)
+{
+    const int width = 9, height = 5;
+    std::vector<unsigned char> frames[2], both, samples;
+    for (std::vector<unsigned char>& frame : frames) {
+        while (frame.size() < width * height * 3) {
+            frame.push_back(static_cast<unsigned char>(both.size() * 37));
+            both.push_back(frame.back());
+        }
+    }
+    const auto read = [&](const std::string& colors, E_TransferSyntax syntax, const DcmTagKey& key, const char* text) {
+        DcmFileFormat file;
+        DcmDataset& data = *file.getDataset();
+        for (const auto& [tag, value] :
+             {std::pair<DcmTagKey, const char*>{DCM_Columns, "9"},
+              {DCM_Rows, "5"},
+              {DCM_NumberOfFrames, "2"},
+              {DCM_SamplesPerPixel, "3"},
+              {DCM_BitsAllocated, "8"},
+              {DCM_BitsStored, "8"},
+              {DCM_HighBit, "7"},
+              {DCM_PixelRepresentation, "0"},
+              {DCM_PlanarConfiguration, "0"},
+              {DCM_PhotometricInterpretation, colors.c_str()},
+              {key, text}}) {
+            data.putAndInsertString(tag, value);
+        }
+        auto* const fragments = new DcmPixelSequence(DcmTag(DCM_PixelData, EVR_OB));
+        auto* const pixels = new DcmPixelData(DCM_PixelData);
+        pixels->putOriginalRepresentation(EXS_JPEG2000LosslessOnly, nullptr, fragments);
+        data.insert(pixels);
+        fragments->insert(new DcmPixelItem(DcmTag(DCM_Item, EVR_OB)));
+        for (const std::vector<unsigned char>& frame : frames) {
+            const std::string stream = encodeJpeg2000(frame, width, height, colors == "YBR_RCT");
+            for (size_t at = 0; at < stream.size(); at += 100) {
+                auto* const fragment = new DcmPixelItem(DcmTag(DCM_Item, EVR_OB));
+                fragment->putUint8Array(
+                    reinterpret_cast<const Uint8*>(&stream[at]), std::min<size_t>(100, stream.size() - at));
+                fragments->insert(fragment);
+            }
+        }
+        if (syntax != EXS_JPEG2000LosslessOnly) {
+            data.putAndInsertUint8Array(DCM_PixelData, both.data(), both.size());
+        }
+        EXPECT_TRUE(file.saveFile((folder + "colours.dcm").c_str(), syntax).good());
+        samples.clear();
+        return OpenImage(folder + "colours.dcm").read(samples);
+    };
+    for (const char* colors : {"RGB", "YBR_RCT"}) {
+        EXPECT_EQ(read(colors, EXS_JPEG2000LosslessOnly, DCM_PlanarConfiguration, "1"), 0);
+        EXPECT_EQ(samples, both) << colors;
+    }
+    ASSERT_EQ(read("YBR_FULL", EXS_LittleEndianExplicit, DCM_Rows, "5"), 0);
+    const std::vector<unsigned char> converted = samples;
+    EXPECT_EQ(read("YBR_FULL", EXS_JPEG2000LosslessOnly, DCM_Rows, "5"), 0);
+    EXPECT_EQ(samples, converted);
+
+    EXPECT_EQ(read("RGB", EXS_JPEG2000LosslessOnly, DCM_Rows, "4"), kBasalterrBadImageFormat);
+    EXPECT_EQ(read("RGB", EXS_JPEG2000LosslessOnly, DCM_NumberOfFrames, "3"), kBasalterrBadImageFormat);
+    EXPECT_EQ(read("MONOCHROME2", EXS_JPEG2000LosslessOnly, DCM_SamplesPerPixel, "1"), kBasalterrBadImageFormat);
+}
+
+/// Its stream says 16 bits, its header 12. The sum is that of the uncompressed file from which it was made.
+TEST_F(ImageFormats, Jpeg2000OfAScannerIsRead)
+{
+    std::vector<unsigned char> samples;
+    const OpenImage image(
+        std::string(sourceFolder()) + "/imagefile/formats/tests/data/emri_small_jpeg_2k_lossless.dcm");
+    ASSERT_EQ(image.read(samples), 0);
+    uint64_t sum = 0;
+    for (size_t i = 0; i < samples.size(); ++i) {
+        sum += (i + 1) * samples[i];
+    }
+    EXPECT_EQ(sum, 138475672428u);
 }
 
 TEST_F(ImageFormats, DicomDictionaryIsAsked)
