@@ -1,0 +1,86 @@
+#pragma once
+
+#include "basaltImage.h"
+#include "blockInfo.h"
+
+#include <array>
+#include <optional>
+
+class basaltOutImage;
+
+/// Writes the pixels of one block as a TIFF file with a page for each frame. The first slice says what all are like.
+class imageData
+{
+public:
+    /// What a stored value means: value * slope + intercept.
+    struct Rescale
+    {
+        /// Nothing unless the record has both.
+        static std::optional<Rescale> of(const slicefeederInfo& record);
+
+        double slope;
+        double intercept;
+    };
+
+    /// What goes wrong, here and later, is printed and counted in `problems`.
+    imageData(const blockInfo& block, int verbosity, problemCount& problems);
+    imageData(const imageData&) = delete;
+    imageData& operator=(const imageData&) = delete;
+    ~imageData();
+
+    /// Writes `outname` + ".tif". When it measures the range of values, it also brings all slices to the rescale of the
+    /// first. False when there is no whole file. A slice that cannot be decoded is an error, but leaves a whole file.
+    bool composeTiff(const std::string& outname, int compression, bool measures);
+
+    int nFrames() const { return _nFrames; }
+    int imgmin() const { return _imgmin; }
+    int imgmax() const { return _imgmax; }
+    /// The record to whose rescale pixels of others were converted; null when none were.
+    const slicefeederInfo* rescaledTo() const { return _isRescaled ? _reference : nullptr; }
+
+private:
+    /// What must be the same in all files of a block.
+    struct Shape
+    {
+        bool operator==(const Shape& other) const;
+
+        int ndim = 4;
+        std::array<int, 4> size{0, 0, 1, 0}; ///< x, y, frames, planes
+        int dataType = 0;
+        int sampleSize = 0;
+    };
+
+    bool check(int code, const char* call, sourceLocation location = {});
+    bool refuse(const char* reason);
+    bool describe();
+    Shape shapeOf(const basaltImage& file);
+    void copyDescription(const basaltImage& file);
+    bool layOut();
+    bool isWritable();
+    bool clearBuffer();
+    bool writeFrames(basaltOutImage& outImage, bool measures);
+    bool loadSlice(int p, int t, bool measures);
+    template <typename Sample> void harmoniseAndMeasure(const slicefeederInfo& record);
+    void finishRange();
+
+    const blockInfo& _block;
+    const int _verbosity;
+    problemCount& _problems;
+    int _nFrames;
+    bool _isDescribed = false;
+    Shape _shape;
+    Basalthandle _imgparset = nullptr;
+    Basalthandle _fmtparset = nullptr;
+    /// Of the buffer, as the library wants them: for each dimension of a file, then for the planes.
+    std::array<int, 4> _size{};
+    std::array<int, 4> _stride{};
+    size_t _frameBytes = 0;
+    /// All frames of one file.
+    std::unique_ptr<char, void (*)(void*)> _buffer{nullptr, std::free};
+    int _imgmin = 0;
+    int _imgmax = -1;
+    const slicefeederInfo* _reference = nullptr;
+    Rescale _referenceRescale{};
+    bool _isRescaled = false;
+    bool _isClamped = false;
+};

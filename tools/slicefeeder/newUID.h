@@ -1,0 +1,6 @@
+#pragma once
+
+#include <string>
+
+/// A DICOM identifier that nothing else has.
+std::string newUID();

@@ -1,0 +1,100 @@
+#include "slicefeederMain.h"
+
+#include "basaltImage.h"
+#include "dicomTags.h"
+#include "tagHelpers.h"
+
+#include <fstream>
+
+namespace {
+
+/// Of a file that cannot be opened nobody knows.
+bool mayBeDicom(const std::string& fileName)
+{
+    std::ifstream file(fileName, std::ios::binary);
+    std::string mark(4, ' ');
+    return !file || (file.seekg(128).read(mark.data(), 4) && mark == "DICM");
+}
+
+/// The output folder may lie in the input folder.
+bool isOwnTagFile(const slicefeederInfo& record)
+{
+    return record.tags().findPrivateSlot(dicomTags::toolGroup, dicomTags::toolCreator, false) &&
+           !basaltImage::hasPixelData(record.fileName());
+}
+
+} // namespace
+
+slicefeederMain::slicefeederMain(const runOptions& options, const tagRules& rules, const toolIdentity& identity)
+    : _options(options), _rules(rules), _identity(identity)
+{
+}
+
+void slicefeederMain::readDicomFiles(const std::string& inputDirectory, const std::vector<std::string>& fileNames)
+{
+    std::vector<scanEntry> entries;
+    if (!inputDirectory.empty()) {
+        scanInput(entries, inputDirectory, _options.recursive);
+    }
+    for (const std::string& name : fileNames) {
+        if (const std::optional<scanEntry> entry = fileInfo(name)) {
+            entries.push_back(*entry);
+        } else {
+            _problems.warning() << "there is no file <" << name << ">\n";
+        }
+    }
+
+    const size_t before = _files.size();
+    for (const scanEntry& entry : entries) {
+        readDicomFile(entry);
+    }
+    if (const size_t count = _files.size() - before; count > 0 && _options.verbosity > 0) {
+        std::cout << (_options.verbosity == 1 ? "\n" : "");
+        information() << count << " DICOM file" << plural(count) << " found.\n";
+    }
+}
+
+void slicefeederMain::readDicomFile(const scanEntry& file)
+{
+    std::optional<slicefeederInfo> record;
+    try {
+        record.emplace(file, _files.empty() ? nullptr : _files.back());
+    } catch (const Tagwood::Exception& exception) {
+        report(exception, ", in ");
+    }
+    if (!record || record->tags().tagsSize() == 0) {
+        if (mayBeDicom(file.path)) {
+            _problems.warning() << "unable to read <" << file.path << ">\n";
+            _hasUnreadableInput = true;
+        }
+        return;
+    }
+    if (isOwnTagFile(*record)) {
+        return;
+    }
+    const std::string series = textOf(record->tags(), dicomTags::SeriesInstanceUID).value_or("");
+    _files.push_back(&_records.emplace(series, std::move(*record))->second);
+    if (_options.verbosity > 1) {
+        detail() << " dcm import no." << _files.size() << ": " << file.path << '\n';
+    } else if (_options.verbosity == 1) {
+        std::cout << '.' << std::flush;
+    }
+}
+
+void slicefeederMain::listFiles(const std::vector<slicefeederInfo*>& records) const
+{
+    for (size_t i = 0; i < records.size() && _options.verbosity > 1; ++i) {
+        detail() << "  file " << i + 1 << ": <" << records[i]->fileName() << ">\n";
+    }
+}
+
+std::vector<slicefeederInfo*> slicefeederMain::recordsOf(size_t a, size_t z) const
+{
+    return {_files.begin() + ptrdiff_t(a), _files.begin() + ptrdiff_t(z)};
+}
+
+/// Views of one object from several sides, which are kept together as a time series.
+bool slicefeederMain::isProjectionSeries(size_t a) const
+{
+    return _options.groupProjectionImages && _files[a]->isProjectionImage();
+}

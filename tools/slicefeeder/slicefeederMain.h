@@ -1,0 +1,100 @@
+#pragma once
+
+#include "blockInfo.h"
+#include "messages.h"
+#include "runOptions.h"
+#include "slicefeederInfo.h"
+#include "tagFile.h"
+#include "tagRules.h"
+
+#include <map>
+
+class dataSetFiles;
+
+/// One run: it reads the records of all inputs, splits them into groups by the tag rules, and writes each regular block
+/// of a group as a data set.
+///
+/// A range [a, z) is a stretch of the list of records. Sorting reorders it in place, and moves its end where duplicates
+/// are taken out.
+class slicefeederMain
+{
+public:
+    /// Options and rules must outlive it.
+    slicefeederMain(const runOptions& options, const tagRules& rules, const toolIdentity& identity);
+
+    /// The directory may be empty.
+    void readDicomFiles(const std::string& inputDirectory, const std::vector<std::string>& fileNames);
+    /// Creates it where needed, but not its parent.
+    void setOutputDirectory(const std::string& path);
+    void sortDoAll();
+
+    bool hasFiles() const { return !_files.empty(); }
+    bool nothingDone() const { return _nothingDone; }
+    const problemCount& problems() const { return _problems; }
+
+private:
+    enum class SortMode { partition, sort, probe4d };
+    enum class Outcome { converted, tooFew };
+
+    /// The shape of a range.
+    struct ProbeResult
+    {
+        bool is4d() const { return regular && positions > 1 && timePoints > 1; }
+
+        bool regular = false; ///< it is one block
+        int positions = 0;
+        int timePoints = 1;
+    };
+
+    // slicefeederMain.cpp
+    void readDicomFile(const scanEntry& file);
+    void listFiles(const std::vector<slicefeederInfo*>& records) const;
+    std::vector<slicefeederInfo*> recordsOf(size_t a, size_t z) const;
+    bool isProjectionSeries(size_t a) const;
+
+    // slicefeederMainSorting.cpp
+    bool sortDoAllRecursive(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode);
+    bool sortSplitByTag(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode);
+    bool isConditional(uint32_t rule, size_t a) const;
+    bool staysWhole(size_t a, size_t& z, size_t rule);
+    ProbeResult probe(size_t a, size_t& z);
+    void treatDuplicates(size_t a, size_t& z);
+    void processGroup(size_t a, size_t& z);
+
+    // slicefeederMainBlocks.cpp
+    void processImageBlock(size_t a, size_t z, ProbeResult* probeResult);
+    slicePositionList positionsOf(size_t a, size_t z);
+    void writeTimePoints(const blockInfo& block);
+
+    // slicefeederMainOutput.cpp
+    void writeDataSet(const blockInfo& block);
+    void writeFiles(const blockInfo& block);
+    void provideDirectory(const std::string& path);
+    int makeOutputBaseName(
+        dataSetFiles& files, const std::string& directory, const std::string& uid, const slicefeederInfo& record);
+
+    // slicefeederMainDeletion.cpp
+    bool isBlockOldEnough(size_t a, size_t z) const;
+    bool isTooNew(const scanEntry& file) const;
+    void deleteFiles(size_t a, size_t z, Outcome outcome);
+    bool isLoneImage(const slicefeederInfo& record) const;
+    bool flushOutput();
+
+    const runOptions& _options;
+    const tagRules& _rules;
+    const toolIdentity _identity;
+    /// All that were read, by their SeriesInstanceUID.
+    std::multimap<std::string, slicefeederInfo> _records;
+    /// The list of records that is sorted. Duplicates leave it.
+    std::vector<slicefeederInfo*> _files;
+    std::string _outputDirectory;
+    /// By the path before it, the number that a data set got last.
+    std::map<std::string, unsigned int> _lastNumbers;
+    /// Files and folders that were written and may not have reached the disk yet.
+    std::set<std::string> _unflushed;
+    problemCount _problems;
+    bool _hasUnreadableInput = false;
+    bool _nothingDone = true;
+    /// While a range is only tried out.
+    bool _quiet = false;
+};

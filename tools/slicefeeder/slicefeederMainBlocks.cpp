@@ -1,0 +1,98 @@
+// How a sorted group falls into the blocks and time points that are written.
+
+#include "sliceBlockList.h"
+#include "slicefeederMain.h"
+
+namespace {
+
+void describeBlock(const sliceBlockList& blocks, int index)
+{
+    const sliceBlock& block = blocks[index];
+    const size_t positions = block.positions().size();
+    information() << "(sub-)block no. " << index + 1 << " (of " << blocks.size() << " remaining) with " << positions
+                  << " position" << plural(positions) << " (" << block.firstPosition();
+    if (positions > 1) {
+        std::cout << "..." << block.lastPosition();
+    }
+    std::cout << " mm rel. pos. / " << block.spacing() << " mm z-spacing)";
+    if (block.timePoints() > 1) {
+        std::cout << " and " << block.timePoints() << " timepoints.";
+    }
+    std::cout << '\n';
+}
+
+} // namespace
+
+/// With a probe result it only finds the shape of the range.
+void slicefeederMain::processImageBlock(size_t a, size_t z, ProbeResult* probeResult)
+{
+    const slicePositionList positions = positionsOf(a, z);
+    sliceBlockList blocks(positions, _options.geometryTolerance, _options.maxBridgedGap);
+    const bool several = blocks.size() > 1;
+    if (probeResult) {
+        const blockInfo first(blocks[0]);
+        *probeResult = several ? ProbeResult{false, int(z - a), 1}
+                               : ProbeResult{_options.geometryCheck, first.nPositions(), first.nTimePoints()};
+        return;
+    }
+
+    if (blocks.missingSlices() > 0) {
+        _problems.warning() << "Missing slices (n=" << blocks.missingSlices()
+                            << ") - dummy slices (NULL valued) have been inserted in order to produce a regular image "
+                               "block.\n";
+    }
+    if (several) {
+        _problems.warning() << "More than one (n=" << blocks.size()
+                            << ") regular 3d/4d (sub-)blocks found after separation, possibly due to missing slices!\n";
+    }
+    for (int index; (index = blocks.largest()) >= 0; blocks.removeBlock(index)) {
+        if (several) {
+            describeBlock(blocks, index);
+        }
+        const blockInfo block(blocks[index]);
+        const int least = _options.minTimePoints;
+        if (block.nTimePoints() > 1 && (least == runOptions::splitAlways || block.nTimePoints() < least)) {
+            writeTimePoints(block);
+        } else {
+            writeDataSet(block);
+        }
+    }
+}
+
+slicePositionList slicefeederMain::positionsOf(size_t a, size_t z)
+{
+    const bool areProjections = isProjectionSeries(a);
+    const bool isChecked = _options.geometryCheck && !areProjections;
+    if (!isChecked && z - a > 1 && _options.verbosity > 0 && !_quiet) {
+        if (areProjections) {
+            information() << "series of " << z - a << " projection images found.\n";
+        } else {
+            _problems.warning() << "No geometry check is performed (option '-g': no right-hand sorting, no "
+                                   "recognition of 4d blocks)\n";
+        }
+    }
+    slicePositionList positions(_options.geometryTolerance);
+    for (slicefeederInfo* const record : recordsOf(a, z)) {
+        if (isChecked) {
+            positions.add(record);
+        } else {
+            positions.addUnchecked(record);
+        }
+    }
+    return positions;
+}
+
+void slicefeederMain::writeTimePoints(const blockInfo& block)
+{
+    information() << "further subdividing time series into " << block.nTimePoints() << " single time points\n";
+    for (int t = 0; t < block.nTimePoints(); ++t) {
+        slicePositionList positions(_options.geometryTolerance);
+        for (int p = 0; p < block.nPositions(); ++p) {
+            positions.add(block.info(p, t));
+        }
+        sliceBlockList blocks(positions, _options.geometryTolerance, _options.maxBridgedGap);
+        for (int index; (index = blocks.largest()) >= 0; blocks.removeBlock(index)) {
+            writeDataSet(blockInfo(blocks[index]));
+        }
+    }
+}

@@ -1,0 +1,169 @@
+// How a block becomes a data set: its folder, its name and its two files.
+
+#include "dataSetFiles.h"
+#include "dicomTags.h"
+#include "imageData.h"
+#include "keyInformation.h"
+#include "newUID.h"
+#include "slicefeederMain.h"
+#include "tagHelpers.h"
+
+#include <algorithm>
+#include <cstring>
+
+using namespace dicomTags;
+
+namespace {
+
+/// Whatever a tag holds, this names a folder directly below its parent.
+std::string folderName(std::string text)
+{
+    text.resize(std::min<size_t>(text.size(), 128));
+    std::replace_if(
+        text.begin(), text.end(), [](unsigned char c) { return !std::isalnum(c) && c != '.' && c != '-'; }, '_');
+    return text.find_first_not_of('.') == std::string::npos ? "_" : text;
+}
+
+std::string trimTrailingBlanks(const std::string& text)
+{
+    return text.substr(0, text.find_last_not_of(' ') + 1);
+}
+
+std::vector<std::string> subFolders(const runOptions& options, const std::string& uid, const slicefeederInfo& record)
+{
+    std::vector<std::string> names;
+    if (options.folderPerPatient) {
+        names.push_back(record.patientIdName(0, options.anonymize));
+    }
+    if (options.folderPerStudyDate) {
+        const std::optional<std::string> date = textOf(record.tags(), StudyDate);
+        const std::optional<std::string> time = textOf(record.tags(), StudyTime);
+        if (date || time) {
+            names.push_back(
+                trimTrailingBlanks(date.value_or("")) + (date && time ? "." : "") +
+                trimTrailingBlanks(time.value_or("")));
+        }
+    }
+    if (const auto study = options.folderPerStudyUid ? textOf(record.tags(), StudyInstanceUID) : std::nullopt) {
+        names.push_back(*study);
+    }
+    if (options.folderPerSopUid) {
+        names.push_back(uid);
+    }
+    return names;
+}
+
+std::string numberSuffix(unsigned int number)
+{
+    char suffix[16];
+    std::snprintf(suffix, sizeof suffix, "_%04u", number);
+    return suffix;
+}
+
+} // namespace
+
+void slicefeederMain::setOutputDirectory(const std::string& path)
+{
+    _outputDirectory = path;
+    provideDirectory(path);
+}
+
+void slicefeederMain::provideDirectory(const std::string& path)
+{
+    if (isDirectory(path)) {
+        return;
+    }
+    if (_options.verbosity > 0) {
+        information() << "creating directory <" << path << ">\n";
+    }
+    if (makeDirectory(path)) {
+        _unflushed.insert(path + "/..");
+    } else {
+        _problems.error() << "unable to create directory <" << path << ">\n";
+    }
+}
+
+/// A failure costs this block alone.
+void slicefeederMain::writeDataSet(const blockInfo& block)
+{
+    if (!_options.listOnly && _outputDirectory.empty()) {
+        _problems.error() << "no output directory specified!\n";
+        return;
+    }
+    const auto fail = [&] {
+        _problems.error() << "unable to write the data set of <" << block.firstInfo()->fileName() << ">\n";
+    };
+    try {
+        if (!_options.listOnly) {
+            writeFiles(block);
+        }
+    } catch (const Tagwood::Exception& exception) {
+        report(exception, ", in ");
+        fail();
+    } catch (const std::exception& exception) {
+        report(exception);
+        fail();
+    }
+    printKeyInformation(block, _options.anonymize);
+    std::cout << '\n';
+}
+
+void slicefeederMain::writeFiles(const blockInfo& block)
+{
+    const slicefeederInfo& first = *block.firstInfo();
+    const int errorsBefore = _problems.errorCount;
+    const std::string uid = newUID();
+    if (_options.verbosity > 1) {
+        information() << "new DICOM UID: " << uid << '\n';
+    }
+    std::string directory = _outputDirectory;
+    for (const std::string& name : subFolders(_options, uid, first)) {
+        directory += '/' + folderName(name);
+        provideDirectory(directory);
+    }
+    dataSetFiles files;
+    if (const int error = makeOutputBaseName(files, directory, uid, first)) {
+        _problems.error() << "unable to create a file in <" << directory << ">: " << std::strerror(error) << '\n';
+        return;
+    }
+
+    imageData image(block, _options.verbosity, _problems);
+    const bool isComposed = image.composeTiff(files.baseName(), _options.tiffCompression, _options.assessMinMax);
+    _nothingDone = false;
+    if (_options.verbosity > 1) {
+        printKeyList(_rules.keyList, first);
+    }
+    if (!isComposed) {
+        return;
+    }
+    if (!_options.tiffOnly) {
+        writeDicomTagFile(files.baseName(), uid, image, block, _options, _identity);
+        _unflushed.insert(files.baseName() + ".dcm");
+    }
+    _unflushed.insert({files.baseName() + ".tif", directory});
+    files.keep();
+    if (_problems.errorCount == errorsBefore) {
+        for (slicefeederInfo* const record : block.records()) {
+            record->setConverted();
+        }
+    }
+}
+
+/// Claims the first free name. Gives 0 or an error number.
+int slicefeederMain::makeOutputBaseName(
+    dataSetFiles& files, const std::string& directory, const std::string& uid, const slicefeederInfo& record)
+{
+    if (_options.uidFileNames) {
+        return files.claim(directory + '/' + uid);
+    }
+    const std::string patient = record.patientIdName(10, _options.anonymize);
+    if (_options.verbosity > 1) {
+        information() << "new PatientIdName: " << patient << '\n';
+    }
+    const std::string stem = directory + '/' + patient;
+    for (unsigned int& number = _lastNumbers.try_emplace(stem, 1).first->second;; ++number) {
+        if (const int error = files.claim(stem + numberSuffix(number)); error != EEXIST) {
+            return error;
+        }
+    }
+}

@@ -1,0 +1,204 @@
+// How the records are split into groups and each group is ordered: one recursion over the rule lists. A level sorts its
+// range by one rule and hands each run of equal records to the next.
+
+#include "dicomTags.h"
+#include "slicefeederMain.h"
+#include "sortKey.h"
+
+#include <algorithm>
+#include <utility>
+
+using namespace dicomTags;
+
+namespace {
+
+class QuietScope
+{
+public:
+    explicit QuietScope(bool& quiet) : _quiet(quiet), _before(std::exchange(quiet, true)) {}
+    ~QuietScope() { _quiet = _before; }
+
+private:
+    bool& _quiet;
+    const bool _before;
+};
+
+/// The sets of records that lie at one place, each in the order given.
+std::vector<std::vector<slicefeederInfo*>> byPlace(const std::vector<slicefeederInfo*>& records, double tolerance)
+{
+    slicePositionList planes(tolerance);
+    for (slicefeederInfo* const record : records) {
+        planes.add(record);
+    }
+    std::vector<std::vector<slicefeederInfo*>> places;
+    for (const auto& plane : planes) {
+        const ptrdiff_t firstInPlane = ptrdiff_t(places.size());
+        for (slicefeederInfo* const record : plane->records()) {
+            const auto place = std::find_if(places.begin() + firstInPlane, places.end(), [&](const auto& others) {
+                return (others.front()->position() - record->position()).length() <= tolerance;
+            });
+            (place == places.end() ? places.emplace_back() : *place).push_back(record);
+        }
+    }
+    return places;
+}
+
+} // namespace
+
+void slicefeederMain::sortDoAll()
+{
+    if (_files.empty()) {
+        return;
+    }
+    for (slicefeederInfo* const record : _files) {
+        record->setReference({});
+    }
+    size_t end = _files.size();
+    sortDoAllRecursive(0, end, _rules.partitionList, 0, SortMode::partition);
+}
+
+/// `rule` is an index into `rules`. The result matters for a probe: false when the range is a regular 4D block.
+bool slicefeederMain::sortDoAllRecursive(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode)
+{
+    if (a >= z) {
+        _problems.error() << "slicefeederMain :: sortDoAllRecursive (a >= z)\n";
+        return false;
+    }
+    if (mode == SortMode::probe4d) {
+        return !probe(a, z).is4d();
+    }
+    const bool isLast = rule == rules.size() || z - a == 1;
+    if (mode == SortMode::sort && isLast) {
+        treatDuplicates(a, z);
+        return true;
+    }
+    if (mode == SortMode::partition && (isLast || (isConditional(rules[rule], a) && staysWhole(a, z, rule)))) {
+        processGroup(a, z);
+        return true;
+    }
+    if ((rules[rule] == ImageOrientationPatient || rules[rule] == slicefeederAxialDist) && isProjectionSeries(a)) {
+        return sortDoAllRecursive(a, z, rules, rule + 1, mode);
+    }
+    return sortSplitByTag(a, z, rules, rule, mode);
+}
+
+bool slicefeederMain::sortSplitByTag(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode)
+{
+    const auto compare = [&](const sortKey& one, const sortKey& other) {
+        return compareByTag(rules[rule], _options.geometryTolerance, one, other);
+    };
+    std::vector<sortKey> keys;
+    keys.reserve(z - a);
+    for (size_t i = a; i < z; ++i) {
+        keys.emplace_back(rules[rule], *_files[i], keys.empty() ? nullptr : &keys.back());
+    }
+    std::stable_sort(
+        keys.begin(), keys.end(), [&](const sortKey& one, const sortKey& other) { return compare(one, other) < 0; });
+    for (size_t i = a; i < z; ++i) {
+        _files[i] = keys[i - a].record;
+    }
+
+    for (auto first = keys.begin(); first != keys.end();) {
+        const auto last = std::find_if(first + 1, keys.end(), [&](const sortKey& key) { return compare(key, *first); });
+        if (first == keys.begin() && last != keys.end() && _options.verbosity > 1 && !_quiet) {
+            information() << (mode == SortMode::partition ? "partitioning " : "sorting ") << z - a
+                          << " DICOM files resp. tag " << ruleName(rules[rule]) << '\n';
+        }
+        // Counted from the end, since runs shrink by their duplicates.
+        const size_t rest = size_t(keys.end() - last);
+        size_t runEnd = z - rest;
+        const bool result = sortDoAllRecursive(runEnd - size_t(last - first), runEnd, rules, rule + 1, mode);
+        z = runEnd + rest;
+        if (mode == SortMode::probe4d && !result) {
+            return false;
+        }
+        first = last;
+    }
+    return true;
+}
+
+bool slicefeederMain::isConditional(uint32_t rule, size_t a) const
+{
+    const bool isOfAcquisition = rule == AcquisitionDate || rule == AcquisitionTime || rule == AcquisitionNumber;
+    return _rules.isConditional(rule) && (isOfAcquisition || !isProjectionSeries(a));
+}
+
+/// Whether a range is one data set, whatever this conditional rule and all later ones say. Series number and time often
+/// change from one time point to the next, and must not tear a time series apart.
+bool slicefeederMain::staysWhole(size_t a, size_t& z, size_t rule)
+{
+    const ProbeResult shape = probe(a, z);
+    if (!shape.is4d() || _options.minTimePoints == runOptions::splitAlways) {
+        return shape.regular && !shape.is4d();
+    }
+    std::string reason = " without further search for sub-blocks";
+    if (!_options.firstLarge4d || _options.minTimePoints != 0) {
+        const QuietScope quiet(_quiet);
+        if (!sortSplitByTag(a, z, _rules.partitionList, rule, SortMode::probe4d)) {
+            return false;
+        }
+        reason = " with different " + ruleName(_rules.partitionList[rule]);
+    }
+    if (_options.verbosity > 0) {
+        information() << "valid 4d block found (" << shape.positions << " positions, " << shape.timePoints
+                      << " timepoints)" << reason << '\n';
+    }
+    return true;
+}
+
+slicefeederMain::ProbeResult slicefeederMain::probe(size_t a, size_t& z)
+{
+    const QuietScope quiet(_quiet);
+    sortDoAllRecursive(a, z, _rules.sortList, 0, SortMode::sort);
+    ProbeResult result;
+    processImageBlock(a, z, &result);
+    return result;
+}
+
+/// The records agree in all sort rules. Some programs give all slices one UID, or none, so the place counts too.
+void slicefeederMain::treatDuplicates(size_t a, size_t& z)
+{
+    if (z - a == 1) {
+        return;
+    }
+    std::set<const slicefeederInfo*> excluded;
+    for (const std::vector<slicefeederInfo*>& copies : byPlace(recordsOf(a, z), _options.geometryTolerance)) {
+        const size_t surplus = copies.size() - 1;
+        if (surplus && _options.excludeDuplicates) {
+            detail() << "excluding " << surplus << " file" << plural(surplus) << " with duplicate DICOM ID.\n";
+            listFiles(copies);
+            std::for_each(copies.begin() + 1, copies.end(), [&](const slicefeederInfo* copy) {
+                copies.front()->addDuplicate(*copy);
+                excluded.insert(copy);
+            });
+        } else if (surplus && !_quiet) {
+            _problems.warning() << "slicefeederMain :: sortDoAllRecursive - " << copies.size()
+                                << " files with duplicate DICOM ID!\n";
+            listFiles(copies);
+        }
+    }
+    const auto end = _files.begin() + ptrdiff_t(z);
+    const auto isExcluded = [&](const slicefeederInfo* record) { return excluded.count(record) > 0; };
+    _files.erase(std::remove_if(_files.begin() + ptrdiff_t(a), end, isExcluded), end);
+    z -= excluded.size();
+}
+
+/// No rule splits this range any further.
+void slicefeederMain::processGroup(size_t a, size_t& z)
+{
+    if (!isBlockOldEnough(a, z)) {
+        return;
+    }
+    if (const size_t count = z - a; count < size_t(_options.minFiles)) {
+        if (_options.verbosity > 0) {
+            detail() << "skipping " << count << " DICOM file" << plural(count)
+                     << ": no valid 3d/4d (min. frames: " << _options.minFiles << "). use option '-2' to convert.\n";
+        }
+        listFiles(recordsOf(a, z));
+        deleteFiles(a, z, Outcome::tooFew);
+        return;
+    }
+    sortDoAllRecursive(a, z, _rules.sortList, 0, SortMode::sort);
+    processImageBlock(a, z, nullptr);
+    deleteFiles(a, z, Outcome::converted);
+}

@@ -1,0 +1,674 @@
+// Drives the program on series that are made here, and judges its files with DCMTK and libtiff.
+
+#include "Feeding.h"
+
+#include "dcmtk/config/osconfig.h"
+#include "dcmtk/dcmdata/dcpxitem.h"
+#include "dcmtk/dcmdata/dctk.h"
+
+#include <gtest/gtest.h>
+#include <tiffio.h>
+
+#include <functional>
+#include <map>
+#include <set>
+
+#include <sys/stat.h>
+
+namespace {
+
+namespace fs = std::filesystem;
+using Tags = std::map<DcmTagKey, std::string>;
+using Words = std::vector<std::string>;
+/// The value of each page of a TIFF file.
+using Pages = std::vector<int>;
+using Volumes = std::vector<Pages>;
+using Change = std::function<void(DcmDataset&)>;
+
+Words namesIn(const std::string& folder, const std::string& extension = "")
+{
+    std::set<std::string> names;
+    std::error_code ignored;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder, ignored)) {
+        if (!entry.is_directory() && (extension.empty() || entry.path().extension() == extension)) {
+            names.insert(entry.path().lexically_relative(folder));
+        }
+    }
+    return {names.begin(), names.end()};
+}
+
+/// All samples of each page, as bytes. The planes of a pixel lie side by side.
+Words bytesOfPages(const std::string& name)
+{
+    Words pages;
+    TIFF* const tiff = TIFFOpen(name.c_str(), "r");
+    for (bool hasPage = tiff; hasPage; hasPage = TIFFReadDirectory(tiff)) {
+        uint32_t height = 0;
+        TIFFGetField(tiff, TIFFTAG_IMAGELENGTH, &height);
+        const size_t row = size_t(TIFFScanlineSize(tiff));
+        std::string& page = pages.emplace_back(row * height, '?');
+        std::string tile(size_t(TIFFIsTiled(tiff) ? TIFFTileSize(tiff) : 0), '?');
+        const size_t tileRow = tile.size() / 128;
+        for (uint32_t y = 0; y < height; ++y) {
+            for (size_t at = 0; at < row && tileRow; at += tileRow) {
+                TIFFReadTile(tiff, tile.data(), uint32_t(at / tileRow * 128), y, 0, 0);
+                tile.copy(&page[y * row + at], std::min(tileRow, row - at), y % 128 * tileRow);
+            }
+            if (!tileRow) {
+                TIFFReadScanline(tiff, &page[y * row], y);
+            }
+        }
+    }
+    if (tiff) {
+        TIFFClose(tiff);
+    }
+    return pages;
+}
+
+std::string textOf(DcmItem& item, const DcmTagKey& key)
+{
+    OFString text;
+    return item.tagExists(key) ? (item.findAndGetOFStringArray(key, text), text.c_str()) : "none";
+}
+
+/// A tag file as another reader sees it.
+class TagFile
+{
+public:
+    explicit TagFile(const std::string& name) { EXPECT_TRUE(_file.loadFile(name.c_str()).good()) << name; }
+
+    DcmItem& root() { return *_file.getDataset(); }
+    std::string operator[](const DcmTagKey& key) { return textOf(root(), key); }
+    std::string privateTag(Uint16 group, const std::string& creator, int offset)
+    {
+        return (*this)[privateKey(group, creator, offset)];
+    }
+    /// From the innermost level that has the tag; t is -1 for a grid without time.
+    std::string at(int p, int t, const DcmTagKey& key)
+    {
+        const DcmTagKey level = privateKey(0x41, "Stelmar StructuredMF data", 2);
+        DcmItem* item = &root();
+        std::string text = textOf(*item, key);
+        for (const int index : {t, p}) {
+            if (index >= 0 && item->findAndGetSequenceItem(level, item, index).bad()) {
+                return "no frame";
+            }
+            text = item->tagExists(key) ? textOf(*item, key) : text;
+        }
+        return text;
+    }
+
+private:
+    DcmTagKey privateKey(Uint16 group, const std::string& creator, int offset)
+    {
+        Uint16 slot = 0x10;
+        while (slot < 0xff && (*this)[{group, slot}] != creator) {
+            ++slot;
+        }
+        return {group, Uint16(slot << 8 | offset)};
+    }
+
+    DcmFileFormat _file;
+};
+
+void putPrivate(DcmItem& item, Uint16 group, Uint16 element, const char* text)
+{
+    item.putAndInsertString(DcmTag(group, element, EVR_LO), text);
+}
+
+class Slicefeeder : public testing::Test
+{
+protected:
+    Slicefeeder() { startAnew(); }
+    void startAnew()
+    {
+        fs::remove_all(scratchFile("run"));
+        fs::create_directories(_in);
+        _count = 0;
+    }
+
+    /// 4 x 2 pixels at that height, all with the number of the file as their value. The first file has number 1.
+    std::string slice(double z, const Tags& tags = {}, const Change& change = {})
+    {
+        const std::string number = std::to_string(++_count);
+        Tags all = {
+            {DCM_SOPClassUID, UID_CTImageStorage},
+            {DCM_SOPInstanceUID, "1.2." + number},
+            {DCM_SeriesInstanceUID, "1.1"},
+            {DCM_InstanceNumber, number},
+            {DCM_PatientName, "Doering^Jane"},
+            {DCM_PatientID, "42"},
+            {DCM_ImagePositionPatient, "10\\20\\" + (std::ostringstream() << z).str()},
+            {DCM_ImageOrientationPatient, "1\\0\\0\\0\\1\\0"},
+            {DCM_Rows, "2"},
+            {DCM_Columns, "4"},
+            {DCM_SamplesPerPixel, "1"},
+            {DCM_BitsAllocated, "16"},
+            {DCM_PixelRepresentation, "1"},
+            {DCM_PhotometricInterpretation, "MONOCHROME2"}};
+        for (const auto& [key, text] : tags) {
+            all[key] = text;
+        }
+        DcmFileFormat file;
+        DcmDataset& data = *file.getDataset();
+        for (const auto& [key, text] : all) {
+            EXPECT_TRUE(data.putAndInsertString(key, text.c_str()).good()) << key.toString();
+        }
+        const std::vector<Uint16> pixels(64, Uint16(_count));
+        data.putAndInsertUint16Array(DCM_PixelData, pixels.data(), pixels.size());
+        if (change) {
+            change(data);
+        }
+        // Not in the order of the numbers.
+        const std::string name = _in + "/" + std::to_string(_count * 7919 % 1000) + "-" + number;
+        const bool isPlain = data.canWriteXfer(EXS_LittleEndianExplicit);
+        EXPECT_TRUE(file.saveFile(name.c_str(), isPlain ? EXS_LittleEndianExplicit : EXS_RLELossless).good());
+        return name;
+    }
+    Words stack(const std::vector<double>& heights, const Tags& tags = {}, const Change& change = {})
+    {
+        Words names;
+        for (const double z : heights) {
+            names.push_back(slice(z, tags, change));
+        }
+        return names;
+    }
+
+    Words command(Words options) const
+    {
+        options.insert(options.end(), {_in, _out});
+        return slicefeeder(options);
+    }
+    Ending feed(const Words& options = {}) const { return Running(command(options)).finish(); }
+
+    /// In the order of their names.
+    Volumes volumes() const
+    {
+        Volumes all;
+        for (const std::string& name : namesIn(_out, ".tif")) {
+            all.emplace_back();
+            for (const std::string& page : bytesOfPages(_out + '/' + name)) {
+                all.back().push_back(int16_t(uint8_t(page[0]) | page[1] << 8));
+            }
+        }
+        return all;
+    }
+    std::string firstTagFile() const { return _out + '/' + namesIn(_out, ".dcm").at(0); }
+
+    const std::string _in = scratchFile("run/Prüfung 試");
+    const std::string _out = scratchFile("run/out 試");
+    int _count = 0;
+};
+
+/// Pixel data that claim to be compressed, and are nonsense.
+void spoilPixels(DcmDataset& data)
+{
+    auto* const fragments = new DcmPixelSequence(DcmTag(DCM_PixelData, EVR_OB));
+    fragments->insert(new DcmPixelItem(DcmTag(DCM_Item, EVR_OB)));
+    auto* const fragment = new DcmPixelItem(DcmTag(DCM_Item, EVR_OB));
+    fragment->putUint8Array(reinterpret_cast<const Uint8*>("nonsense"), 8);
+    fragments->insert(fragment);
+    auto* const pixels = new DcmPixelData(DCM_PixelData);
+    pixels->putOriginalRepresentation(EXS_RLELossless, nullptr, fragments);
+    data.insert(pixels, OFTrue);
+}
+
+} // namespace
+
+// --- order -----------------------------------------------------------------------------------------------------------
+
+TEST_F(Slicefeeder, PositionsBecomeRegularBlocks)
+{
+    struct Row
+    {
+        const char* what;
+        std::vector<double> heights;
+        Words options;
+        Volumes volumes;
+        int status;
+    };
+    const Row rows[] = {
+        {"descending", {6, 4, 2, 0}, {}, {{4, 3, 2, 1}}, 0},
+        {"time series", {0, 4, 2, 0, 4, 2}, {}, {{1, 3, 2, 4, 6, 5}}, 0},
+        {"split", {0, 1, 2, 0, 1, 2}, {"-3"}, {{1, 2, 3}, {4, 5, 6}}, 0},
+        {"too short", {0, 1, 2, 0, 1, 2}, {"-mtp", "3"}, {{1, 2, 3}, {4, 5, 6}}, 0},
+        {"long enough", {0, 1, 2, 0, 1, 2}, {"-mtp", "2"}, {{1, 2, 3, 4, 5, 6}}, 0},
+        {"gaps on both sides", {0, 2, 3, 4, 5, 8, 9}, {}, {{1, 0, 2, 3, 4, 5, 0, 0, 6, 7}}, -1},
+        {"no bridges", {0, 1, 2, 3, 5, 6, 7}, {"-bm", "0"}, {{1, 2, 3, 4}, {5, 6, 7}}, -1},
+        {"widest gap", {0, 1, 2, 8}, {}, {{1, 2, 3, 0, 0, 0, 0, 0, 4}}, -1},
+        {"too wide", {0, 1, 2, 9}, {}, {{1, 2, 3}, {4}}, -1},
+        {"far off", {0, 1, 2, 4294967298.0}, {}, {{1, 2, 3}, {4}}, -1},
+        {"twice the spacing", {0, 1, 2, 3, 5, 7}, {}, {{1, 2, 3, 4, 0, 5, 0, 6}}, -1},
+        {"short of a time point", {0, 1, 2, 0, 1}, {}, {{1, 2, 3, 4, 5, 0}}, -1},
+        {"time point in pieces",
+         {0, 1, 2, 3, 4, 5, 6, 7, 8, 0, 1, 2, 4, 6, 8},
+         {"-3"},
+         {{1, 2, 3, 4, 5, 6, 7, 8, 9}, {12, 13, 14, 15}, {10, 11}},
+         -1},
+        {"nearly one place", {0, 1, 2, 2.009, 0, 1, 2.012}, {}, {{1, 2, 3, 5, 6, 4}, {7}}, -1},
+        {"rounded", {0, 0.6, 1.3, 1.9, 2.5}, {"-gt", "200"}, {{1, 2, 3, 4, 5}}, 0},
+        {"no geometry", {4, 0, 9}, {"-g"}, {{1, 2, 3}}, 0},
+        {"too few", {0, 1}, {}, {}, -4},
+        {"few allowed", {1, 0}, {"-2"}, {{2, 1}}, 0},
+        {"only listed", {0, 1, 2}, {"-l", "-deleteall"}, {}, -4},
+    };
+    for (const Row& row : rows) {
+        SCOPED_TRACE(row.what);
+        startAnew();
+        stack(row.heights);
+        const Ending ending = feed(row.options);
+        EXPECT_EQ(ending.status, row.status) << ending.output;
+        EXPECT_EQ(volumes(), row.volumes);
+        EXPECT_EQ(namesIn(_in).size(), row.heights.size());
+    }
+}
+
+TEST_F(Slicefeeder, TagsDecideWhatBelongsTogether)
+{
+    struct Row
+    {
+        const char* what;
+        Tags first, second;
+        Words options;
+        Volumes volumes;
+    };
+    const Volumes together = {{1, 2, 3, 4, 5, 6}}, apart = {{1, 2, 3}, {4, 5, 6}};
+    const Tags turned = {{DCM_ImageOrientationPatient, "0\\1\\0\\-1\\0\\0"}};
+    const Row rows[] = {
+        {"numbers, not texts", {{DCM_SeriesNumber, "10"}}, {{DCM_SeriesNumber, "9"}}, {}, {{4, 5, 6, 1, 2, 3}}},
+        {"series apart", {{DCM_SeriesNumber, "1"}}, {{DCM_SeriesNumber, "2"}}, {"-s"}, apart},
+        {"absent comes first", {}, {{DCM_SliceThickness, "2"}}, {}, apart},
+        {"nearly equal", {{DCM_SliceThickness, "2"}}, {{DCM_SliceThickness, "2.00001"}}, {}, together},
+        {"switched off", {}, {{DCM_SliceThickness, "2"}}, {"-iss"}, together},
+        {"ignored", {}, {{DCM_SliceThickness, "2"}}, {"-ignore", "(18, 50"}, together},
+        {"own rule", {{DCM_EchoTime, "5"}}, {{DCM_EchoTime, "30"}}, {"-part", "(0018,0081)"}, apart},
+        {"own order",
+         {{DCM_FlipAngle, "90"}},
+         {{DCM_FlipAngle, "8"}},
+         {"-iin", "-sort", "(0018,1314)"},
+         {{4, 5, 6, 1, 2, 3}}},
+        {"turned", turned, {}, {}, apart},
+        {"barely turned", {}, {{DCM_ImageOrientationPatient, "1\\0.0004\\0\\-0.0004\\1\\0"}}, {}, together},
+    };
+    for (const Row& row : rows) {
+        SCOPED_TRACE(row.what);
+        startAnew();
+        stack({0, 1, 2}, row.first);
+        stack({0, 1, 2}, row.second);
+        EXPECT_EQ(feed(row.options).status, 0);
+        EXPECT_EQ(volumes(), row.volumes);
+    }
+}
+
+TEST_F(Slicefeeder, TwoTimeSeriesAtOnePlaceStayTwo)
+{
+    for (const char* series : {"1", "2"}) {
+        stack({0, 1, 0, 1}, {{DCM_SeriesNumber, series}});
+    }
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4}, {5, 6, 7, 8}}));
+    fs::remove_all(_out);
+    EXPECT_TRUE(feed({"-4", "-v"}).says("valid 4d block found (2 positions, 4 timepoints) without further search"));
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4, 5, 6, 7, 8}}));
+}
+
+TEST_F(Slicefeeder, ProjectionsAreKeptTogether)
+{
+    for (const char* orientation : {"1\\0\\0\\0\\0\\1", "0\\1\\0\\0\\0\\1", "0.6\\0.8\\0\\0\\0\\1"}) {
+        slice(0, {{DCM_ImageType, "DERIVED\\SECONDARY\\MIP"}, {DCM_ImageOrientationPatient, orientation}});
+    }
+    EXPECT_EQ(feed({"-nmip"}).status, -4);
+    EXPECT_EQ(feed().status, 0);
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}}));
+}
+
+TEST_F(Slicefeeder, CopiesAndStrayFilesChangeNothing)
+{
+    const Words names = stack({0, 1, 2}, {{DCM_SOPInstanceUID, "1.2"}, {DCM_InstanceNumber, ""}});
+    fs::copy(names[1], _in + "/copy");
+    std::ofstream(_in + "/notes.txt") << "The patient was late.";
+    ASSERT_EQ(mkfifo((_in + "/pipe").c_str(), 0600), 0);
+    fs::create_directory_symlink(_in, _in + "/circle");
+    const Ending ending = feed({"-r"});
+    EXPECT_EQ(ending.status, 0);
+    EXPECT_TRUE(ending.says("# excluding 1 file with duplicate DICOM ID.\n"));
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}}));
+
+    fs::remove_all(_out);
+    EXPECT_TRUE(feed({"-a"}).says("2 files with duplicate DICOM ID!"));
+    EXPECT_EQ(volumes(), (Volumes{{1}, {2, 2}, {3}}));
+}
+
+TEST_F(Slicefeeder, CommandLinesAreUnderstoodOrRefused)
+{
+    const std::string file = scratchFile("run/options");
+    std::ofstream(file) << "-v\t-gt 2.5\n\n-dt soon -l";
+    const std::pair<Words, std::string> refused[] = {
+        {{}, "No input directory or files specified.\n"},
+        {{"in", "-v3"}, "Unknown option: '-v3'\n"},
+        {{"in", "out", "more"}, "Unknown option: 'more'\n"},
+        {{"in", "-mtp", "0"}, "Unknown option: '0'\n"},
+        {{"in", "-dt"}, "Unknown option: '-dt'\n"},
+        {{"in", "-part", "(1111,1100)"}, "Unknown option: '(1111,1100)'\n"},
+        {{"+f", "nowhere", "in"}, "Unable to open file <nowhere>.\n"},
+        {{"+f", file, "-id", "in//", "-help"}, "options: -v -gt <2.5 micron> -dt <0 sec> -l -id <in> -help \n"},
+        {{"-rules", "-part", "(0020,0011)", "-iad"},
+         "(0028,0030) PixelSpacing\n * (0020,0010) StudyID~\n * (0008,0021) SeriesDate~\n"},
+    };
+    for (const auto& [words, text] : refused) {
+        const Ending ending = Running(slicefeeder(words)).finish();
+        EXPECT_EQ(ending.status, -3) << text;
+        EXPECT_TRUE(ending.says(text) && ending.says("\nImage Partitioning Options:\n")) << ending.output;
+    }
+}
+
+// --- pixels and tags -------------------------------------------------------------------------------------------------
+
+TEST_F(Slicefeeder, SamplesOfEveryKindComeBackInEveryCompression)
+{
+    struct Row
+    {
+        Tags tags;
+        size_t pixelBytes;
+        int frames;
+    };
+    const Row rows[] = {
+        {{{DCM_BitsAllocated, "8"}, {DCM_PixelRepresentation, "0"}}, 1, 1},
+        {{{DCM_BitsStored, "12"}, {DCM_PhotometricInterpretation, "MONOCHROME1"}}, 2, 1},
+        {{{DCM_BitsAllocated, "8"},
+          {DCM_PixelRepresentation, "0"},
+          {DCM_SamplesPerPixel, "3"},
+          {DCM_PhotometricInterpretation, "RGB"}},
+         3,
+         1},
+        {{{DCM_NumberOfFrames, "3"}}, 2, 3},
+    };
+    for (Row row : rows) {
+        startAnew();
+        row.tags.insert({{DCM_Rows, "130"}, {DCM_Columns, "150"}});
+        Words pages;
+        for (int z = 0; z < 3; z += row.frames) {
+            std::string bytes;
+            while (pages.size() < size_t(z + row.frames)) {
+                std::string& page = pages.emplace_back(130 * 150 * row.pixelBytes, 0);
+                for (size_t i = 0; i < page.size(); ++i) {
+                    page[i] = char(int((i * i + pages.size()) % 13) - 6); // also signed 12 bits
+                }
+                bytes += page;
+            }
+            slice(z, row.tags, [&](DcmDataset& data) {
+                data.putAndInsertUint8Array(DCM_PixelData, reinterpret_cast<const Uint8*>(bytes.data()), bytes.size());
+            });
+        }
+        for (const auto& [option, code] : {std::pair("-p", 1), {"-plzw", 5}, {"-ppcb", 32773}}) {
+            fs::remove_all(_out);
+            const Ending ending = feed({"-2", option});
+            EXPECT_EQ(ending.status, row.frames > 1 ? -1 : 0) << ending.output;
+            EXPECT_EQ(ending.says("save compressed image"), code != 1);
+            const std::string name = _out + "/Doering_Ja_42_0001.tif";
+            EXPECT_TRUE(bytesOfPages(name) == pages) << row.pixelBytes << option;
+            TIFF* const tiff = TIFFOpen(name.c_str(), "r");
+            ASSERT_TRUE(tiff);
+            uint16_t compression = 0;
+            TIFFGetField(tiff, TIFFTAG_COMPRESSION, &compression);
+            TIFFClose(tiff);
+            EXPECT_EQ(compression, code);
+        }
+    }
+}
+
+TEST_F(Slicefeeder, TagFileGivesBackEachSliceAtItsPlace)
+{
+    for (const char* time : {"120500", "120000"}) {
+        for (const double z : {0, 2, 4, 8}) {
+            const Tags tags = {
+                {DCM_AcquisitionTime, time}, {DCM_WindowCenter, std::to_string(int(z) + 1)}, {DCM_WindowWidth, "400"}};
+            // The block that the layout would take first.
+            slice(z, tags, [](DcmDataset& data) {
+                putPrivate(data, 0x41, 0x10, "Vendor");
+                putPrivate(data, 0x41, 0x1002, "theirs");
+            });
+        }
+    }
+    EXPECT_EQ(feed({"-bm", "2"}).status, -1);
+    TagFile file(firstTagFile());
+    EXPECT_EQ(file.at(1, 0, DCM_SOPInstanceUID), "1.2.6");
+    EXPECT_EQ(file.at(4, 1, DCM_SOPInstanceUID), "1.2.4");
+    EXPECT_EQ(file.at(4, 1, DCM_ImagePositionPatient), "10\\20\\8");
+    EXPECT_EQ(file.at(4, 1, DCM_AcquisitionTime), "120500");
+    EXPECT_EQ(file.at(3, 1, DCM_ImagePositionPatient), "");
+    EXPECT_EQ(file.at(0, 0, {0x41, 0x1002}), "theirs");
+    EXPECT_EQ(file.at(0, 0, DCM_MediaStorageSOPInstanceUID), "none");
+    const Tags root = {
+        {DCM_ImagePositionPatient, "10\\20\\0"},
+        {DCM_AcquisitionTime, "120000"},
+        {DCM_NumberOfFrames, "10"},
+        {DCM_NumberOfTemporalPositions, "2"},
+        {DCM_SpacingBetweenSlices, "2"},
+        {DCM_WindowCenter, "4.5"},
+        {DCM_SmallestImagePixelValue, "1"},
+        {DCM_LargestImagePixelValue, "8"},
+        {DCM_InstanceNumber, "none"},
+        {DCM_PixelData, "none"}};
+    for (const auto& [key, text] : root) {
+        EXPECT_EQ(file[key], text) << key.toString();
+    }
+    EXPECT_LE(file[DCM_SOPInstanceUID].size(), 64u);
+    EXPECT_EQ(file.privateTag(0x21, "Stelmar SFeed: Timepoint Information", 0x71), "3 0\\3 1");
+    EXPECT_EQ(file.privateTag(0x21, "Stelmar SFeed: Timepoint Information", 0x11), "ACQUISITION");
+    EXPECT_EQ(file.privateTag(0x09, "Stelmar slicefeeder", 0x11), "-bm <2> " + _in + ' ' + _out);
+}
+
+TEST_F(Slicefeeder, PixelsAreBroughtToOneRescale)
+{
+    slice(0, {{DCM_RescaleSlope, "1"}, {DCM_RescaleIntercept, "0"}});
+    slice(1, {{DCM_RescaleSlope, "2"}, {DCM_RescaleIntercept, "-1024"}});
+    slice(2);
+    EXPECT_EQ(feed().status, -1);
+    TagFile file(firstTagFile());
+    EXPECT_EQ(file[DCM_RescaleSlope], "1");
+    EXPECT_EQ(file.at(1, -1, DCM_RescaleIntercept), "0");
+    EXPECT_EQ(file.at(2, -1, DCM_RescaleSlope), "");
+    EXPECT_EQ(feed({"-m"}).status, 0);
+
+    slice(3, {{DCM_RescaleSlope, "1e4"}, {DCM_RescaleIntercept, "0"}});
+    EXPECT_EQ(feed({"-delete"}).status, -2);
+    EXPECT_EQ(volumes(), (Volumes{{1, -1020, 3}, {1, 2, 3}, {1, -1020, 3, 32767}}));
+    EXPECT_EQ(namesIn(_in).size(), 4u);
+}
+
+TEST_F(Slicefeeder, OnlyOneKindOfScannerMovesTheOrigin)
+{
+    struct Row
+    {
+        const char *manufacturer, *modality, *uid, *newUid, *position;
+    };
+    for (const Row& row :
+         {Row{"Siemens Healthineers", "MR", "1.9.5100.4800.0", "1.9", "110\\-180\\0"},
+          Row{"SIEMENS", "CT", "1.9.7.2.3", "1.9.7.2.3", "10\\20\\0"},
+          Row{"Other", "MR", "1.9.7.2.3", "1.9.7.2.3", "10\\20\\0"},
+          Row{"SIEMENS", "MR", "1.9.7.2.4294967299", "1.9.7.2.4294967299", "10\\20\\0"}}) {
+        startAnew();
+        stack(
+            {0, 1, 2},
+            {{DCM_Manufacturer, row.manufacturer}, {DCM_Modality, row.modality}, {DCM_FrameOfReferenceUID, row.uid}});
+        feed();
+        TagFile file(firstTagFile());
+        EXPECT_EQ(file[DCM_FrameOfReferenceUID], row.newUid);
+        EXPECT_EQ(file[DCM_ImagePositionPatient], row.position);
+    }
+}
+
+TEST_F(Slicefeeder, NameBirthDateAndPrivateTagsCanBeLeftOut)
+{
+    for (const char* birth : {"19610317", "19610317", "19610318"}) {
+        slice(_count, {{DCM_PatientBirthDate, birth}}, [](DcmDataset& data) {
+            DcmItem* item = nullptr;
+            data.findOrCreateSequenceItem(DCM_OriginalAttributesSequence, item);
+            item->putAndInsertString(DCM_PatientName, "Doering^J");
+            item->putAndInsertString(DCM_PatientBirthDate, "19610317");
+            putPrivate(*item, 0x29, 0x10, "Secretive");
+        });
+    }
+    EXPECT_EQ(feed({"-fp", "-anon", "-sp"}).status, 0);
+    ASSERT_EQ(namesIn(_out), (Words{"Doe_42/Doe_42_0001.dcm", "Doe_42/Doe_42_0001.tif"}));
+    for (const char* secret : {"Doering", "1961031", "Secretive", "Prüfung"}) {
+        EXPECT_EQ(contentOf(firstTagFile()).find(secret), std::string::npos) << secret;
+    }
+    TagFile file(firstTagFile());
+    EXPECT_EQ(file[DCM_PatientName], "Doe_42");
+    EXPECT_EQ(file[DCM_PatientBirthDate], "19610101");
+    EXPECT_EQ(file.at(2, -1, DCM_InstanceNumber), "3");
+}
+
+// --- nothing is lost -------------------------------------------------------------------------------------------------
+
+TEST_F(Slicefeeder, DeletingTakesOnlyWhatIsSafe)
+{
+    const Words converted = stack({0, 1, 2, 3});
+    fs::copy(converted[0], _in + "/z copy");
+    fs::create_hard_link(converted[1], _in + "/z hard link");
+    fs::create_symlink(converted[2], _in + "/ link");
+    std::ofstream(_in + "/z other pixels") << contentOf(converted[3]).replace(fs::file_size(converted[3]) - 2, 1, "x");
+    slice(0, {{DCM_SeriesInstanceUID, "1.2"}, {DCM_Modality, "CR"}}); // a scout
+    std::set<std::string> staying = {_in + "/z other pixels"};
+    for (const char* tilted : {"0\\1\\0", "0\\2\\1", "0\\3\\2"}) {
+        staying.insert(slice(0, {{DCM_SeriesInstanceUID, "1.3"}, {DCM_ImagePositionPatient, tilted}}));
+    }
+    staying.insert(slice(0, {{DCM_SeriesInstanceUID, "1.4"}, {DCM_NumberOfFrames, "4"}}));
+    staying.insert(slice(0, {{DCM_SeriesInstanceUID, "1.5"}, {DCM_Modality, "RTPLAN"}}, [](DcmDataset& data) {
+        data.findAndDeleteElement(DCM_PixelData);
+    }));
+
+    const Words before = namesIn(_in);
+    EXPECT_EQ(feed({"-deleteall", "-dt", "100000"}).status, -4);
+    EXPECT_EQ(namesIn(_in), before);
+
+    const Ending ending = feed({"-deleteall", "-i", converted[0]});
+    EXPECT_EQ(ending.status, 0);
+    EXPECT_FALSE(ending.says("deletion failed"));
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4}}));
+    std::set<std::string> left;
+    for (const std::string& name : namesIn(_in)) {
+        left.insert(_in + '/' + name);
+    }
+    EXPECT_EQ(left, staying);
+}
+
+TEST_F(Slicefeeder, InputsStayWhenTheirDataSetIsNotWhole)
+{
+    struct Row
+    {
+        const char* what;
+        std::function<Ending()> run;
+        Volumes volumes;
+    };
+    const Words deleting = command({"-deleteall"});
+    const auto withSlice = [&](const Tags& tags, const Change& change = {}) {
+        return [=] { return slice(3, tags, change), feed({"-deleteall", "-ignore", "(0028,0010)"}); };
+    };
+    const Row rows[] = {
+        {"disk full in the TIFF file", [&] { return Running(deleting, 300).finish(); }, {}},
+        {"disk full in the tag file", [&] { return Running(deleting, 1000).finish(); }, {}},
+        {"no output folder",
+         [&] {
+             return Running(slicefeeder({"-deleteall", _in, _out + "/a/b"})).finish();
+         },
+         {}},
+        {"deeper slice", withSlice({{DCM_BitsAllocated, "32"}}), {}},
+        {"smaller slice", withSlice({{DCM_Rows, "1"}}), {}},
+        {"undecodable slice", withSlice({}, spoilPixels), {{1, 2, 3, 0}}},
+    };
+    for (const Row& row : rows) {
+        SCOPED_TRACE(row.what);
+        startAnew();
+        stack({0, 1, 2});
+        const Ending ending = row.run();
+        EXPECT_EQ(ending.status, -2) << ending.output;
+        EXPECT_EQ(namesIn(_in).size(), size_t(_count));
+        EXPECT_EQ(volumes(), row.volumes);
+        EXPECT_EQ(namesIn(_out).size(), 2 * row.volumes.size());
+    }
+}
+
+TEST_F(Slicefeeder, KilledRunLeavesItsInputsAndNoHalfTagFile)
+{
+    stack({0, 1, 2});
+    for (const rlim_t limit : {300, 1000}) {
+        EXPECT_EQ(Running(command({"-deleteall"}), limit, true).finish().status, 1000 + SIGXFSZ);
+        EXPECT_EQ(namesIn(_in).size(), 3u);
+        EXPECT_EQ(namesIn(_out, ".dcm"), Words());
+    }
+}
+
+TEST_F(Slicefeeder, TruncatedSliceIsNoticedAndItsStackKept)
+{
+    const Words names = stack({0, 1, 2});
+    fs::resize_file(names[2], fs::file_size(names[2]) - 100);
+    EXPECT_EQ(feed({"-deleteall"}).status, -4);
+    EXPECT_EQ(namesIn(_in).size(), 3u);
+    EXPECT_TRUE(feed({"-2", "-i", "nowhere"}).says("Successfully terminated with 2 warnings.\n\n"));
+}
+
+TEST_F(Slicefeeder, FileThatChangesDuringTheRunStays)
+{
+    // So long a text in the key information stops the program until the test reads on.
+    const std::string text(1 << 20, 'x');
+    const Words names = stack({0, 1, 2}, {}, [&](DcmDataset& data) {
+        data.putAndInsertString(DcmTag(DCM_ProtocolName, EVR_UT), text.c_str());
+    });
+    Running running(command({"-delete"}));
+    running.waitFor("dicom base image");
+    std::ofstream(names[1], std::ios::app) << "more";
+    EXPECT_EQ(running.finish().status, 0);
+    EXPECT_EQ(namesIn(_in), Words{fs::path(names[1]).filename()});
+}
+
+TEST_F(Slicefeeder, OwnOutputIsNoInput)
+{
+    stack({0, 1, 2});
+    const Words inPlace = slicefeeder({"-2", "-deleteall", _in, _in});
+    EXPECT_EQ(Running(inPlace).finish().status, 0);
+    EXPECT_EQ(Running(inPlace).finish().status, -4);
+    EXPECT_EQ(namesIn(_in), (Words{"Doering_Ja_42_0001.dcm", "Doering_Ja_42_0001.tif"}));
+}
+
+TEST_F(Slicefeeder, NoFileIsReplacedAlsoByRunsSideBySide)
+{
+    for (int t = 0; t < 10; ++t) {
+        stack({0, 1});
+    }
+    fs::create_directory(_out);
+    std::ofstream(_out + "/Doering_Ja_42_0002.dcm") << "mine";
+    std::vector<Running> runs;
+    while (runs.size() < 4) {
+        runs.emplace_back(command({"-3"}));
+    }
+    for (Running& run : runs) {
+        EXPECT_EQ(run.finish().status, 0);
+    }
+    EXPECT_EQ(contentOf(_out + "/Doering_Ja_42_0002.dcm"), "mine");
+    EXPECT_EQ(namesIn(_out).size(), 81u);
+    const Volumes all = volumes();
+    EXPECT_EQ(std::count(all.begin(), all.end(), Pages{19, 20}), 4);
+}
+
+TEST_F(Slicefeeder, HostileTagsDoNoHarm)
+{
+    const Tags tags = {
+        {DCM_PatientName, "../../x"},
+        {DCM_StudyDate, ".."},
+        {DCM_StudyInstanceUID, "../../" + std::string(300, '1')},
+        {DCM_WindowCenter, "1e999"},
+        {DCM_WindowWidth, "1"}};
+    for (const char* position : {"1e999\\0\\0", "1", ""}) {
+        Tags own = tags;
+        own[DCM_ImagePositionPatient] = position;
+        slice(0, own);
+    }
+    const Ending ending = feed({"-fp", "-fs", "-fsi"});
+    EXPECT_EQ(ending.status, 0) << ending.output;
+    EXPECT_TRUE(ending.says("Corrupt file(s), some vector is NULL."));
+    EXPECT_EQ(namesIn(_out, ".tif"), Words{"______x_42/_/.._.._" + std::string(122, '1') + "/______x_42_0001.tif"});
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}}));
+}
