@@ -60,9 +60,9 @@ void ImageFile::open(Use use)
         error = BasaltnewImageRead(&_image, _file, _imageSet, _formatSet);
     }
     if (!BasaltisFailure(error)) {
-        error = describe();
+        error = describe(use);
     }
-    if (!BasaltisFailure(error) && use == ForVoxels) {
+    if (!BasaltisFailure(error) && use != ForTags) {
         error = prepareReading();
     }
     if (BasaltisFailure(error)) {
@@ -87,7 +87,7 @@ void ImageFile::fail(int error) const
     throw Error(_name + ": " + (text ? text : "error " + std::to_string(error)), error);
 }
 
-int ImageFile::describe()
+int ImageFile::describe(Use use)
 {
     int dataType = 0, bytes = 0, colorSpace = 0;
     int error = BasaltgetImageSizeN(_imageSet, 3, &_dimensions, _extents);
@@ -117,7 +117,7 @@ int ImageFile::describe()
         return kBasalterrBadDataType;
     }
     // The stored values of DICOM images mean something, whichever of them is the brightest.
-    if (colorSpace == kBasaltcolorInverted && dataType != kBasaltdataFloat && !isDicom()) {
+    if (colorSpace == kBasaltcolorInverted && dataType != kBasaltdataFloat && !isDicom() && use != ForStoredVoxels) {
         return BasaltmakeImageParset2D(
             &_inverted, width(), height(), kBasaltcolorInverted, dataType, std::max(_bitDepth, 2));
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Basalt.h"
+#include "ImageTags.h"
 
 #include <stdexcept>
 #include <string>
@@ -9,10 +10,11 @@
 namespace kx {
 
 /// One image file that is open for reading.
-class ImageFile
+class ImageFile : public ImageTags
 {
 public:
-    enum Use { ForTags, ForVoxels };
+    /// Where 0 is the brightest value, voxels are inverted unless they are DICOM's or asked for as stored.
+    enum Use { ForTags, ForVoxels, ForStoredVoxels };
 
     /// Says what is wrong with a file, and has the image file library's code for it.
     struct Error : std::runtime_error
@@ -25,29 +27,28 @@ public:
     explicit ImageFile(const std::string& name, Use use = ForVoxels);
     ImageFile(const ImageFile&) = delete;
     ImageFile& operator=(const ImageFile&) = delete;
-    ~ImageFile();
+    ~ImageFile() override;
 
-    const std::string& name() const { return _name; }
+    const std::string& name() const override { return _name; }
     bool isDicom() const;
     int width() const { return _extents[0]; }
     int height() const { return _extents[1]; }
-    int frames() const { return _extents[2]; }
+    int frames() const override { return _extents[2]; }
     int planes() const { return _planes; }
     /// The kernel's number for it.
     int voxelType() const { return _voxelType; }
     /// Along x, y and z; 1 where the file doesn't say.
     std::vector<float> voxelSize() const;
 
-    /// A DICOM tag in the file, or in an item of nested sequences: pairs of a sequence and an item. Empty when absent.
-    std::vector<float> numbers(int tag, const std::vector<int>& path = {}) const;
-    std::string text(int tag) const;
+    std::vector<float> numbers(int tag, const std::vector<int>& path = {}) const override;
+    std::string text(int tag) const override;
 
     /// The planes come one after another. Throws like the constructor.
     void readFrame(int frame, void* voxels);
 
 private:
     void open(Use use);
-    int describe();
+    int describe(Use use);
     int prepareReading();
     void close();
     void unpackBits(unsigned char* voxels) const;

@@ -130,6 +130,10 @@ std::string ImageLoad::openVolume(const std::string& path)
 
 void ImageLoad::readTags()
 {
+    if (ImagePair* const pair = _volume->pair()) {
+        _tags = pair->takeTags(_volume->isRescaled());
+        return;
+    }
     const auto reader = Tagwood::Reader::create(Tagwood::Dict::singleton(nullptr));
     const auto file = Tagwood::IOParameter::create(_volume->firstFile(), false, true, true);
     const boost::shared_ptr<Tagwood::Tree> tags = reader->readMessage(file)->tags();

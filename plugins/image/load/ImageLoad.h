@@ -9,8 +9,8 @@ namespace kx {
 
 /// Gives the image of a file, or the volume of a DICOM series, with its place in the world and its DICOM tags.
 ///
-/// "filename" names a file, one of a series, or the folder of a series; setting it reads the file anew. "status" says
-/// what was found or what is wrong.
+/// "filename" names a file, either one of a pair that slicefeeder wrote, one of a series, or the folder of a series;
+/// setting it reads the file anew. "status" says what was found or what is wrong.
 ///
 /// Voxels have the values that the files store, and the tags RescaleSlope and RescaleIntercept say what they mean.
 /// Where one pair of these does not hold for all slices, the voxels are what they mean and there are no such tags.

@@ -4,13 +4,13 @@ namespace kx {
 
 namespace {
 
-std::vector<float> groupNumbers(const ImageFile& file, int frame, DicomTag sequence, DicomTag tag)
+std::vector<float> groupNumbers(const ImageTags& file, int frame, DicomTag sequence, DicomTag tag)
 {
     const std::vector<float> own = file.numbers(tag, {PerFrameFunctionalGroups, frame, sequence, 0});
     return own.empty() ? file.numbers(tag, {SharedFunctionalGroups, 0, sequence, 0}) : own;
 }
 
-void readPosition(const ImageFile& file, const std::vector<float>& frameOffsets, ImageSlice& slice)
+void readPosition(const ImageTags& file, const std::vector<float>& frameOffsets, ImageSlice& slice)
 {
     std::vector<float> position = groupNumbers(file, slice.frame, PlanePositionSequence, ImagePosition);
     double offset = 0;
@@ -25,7 +25,7 @@ void readPosition(const ImageFile& file, const std::vector<float>& frameOffsets,
     }
 }
 
-void readOrientation(const ImageFile& file, ImageSlice& slice)
+void readOrientation(const ImageTags& file, ImageSlice& slice)
 {
     const std::vector<float> cosines = frameNumbers(file, slice.frame, PlaneOrientationSequence, ImageOrientation);
     if (cosines.size() != 6) {
@@ -43,13 +43,13 @@ void readOrientation(const ImageFile& file, ImageSlice& slice)
 
 } // namespace
 
-std::vector<float> frameNumbers(const ImageFile& file, int frame, DicomTag sequence, DicomTag tag)
+std::vector<float> frameNumbers(const ImageTags& file, int frame, DicomTag sequence, DicomTag tag)
 {
     const std::vector<float> numbers = groupNumbers(file, frame, sequence, tag);
     return numbers.empty() ? file.numbers(tag) : numbers;
 }
 
-std::vector<ImageSlice> ImageSlice::allOf(const ImageFile& file)
+std::vector<ImageSlice> ImageSlice::allOf(const ImageTags& file)
 {
     const std::vector<float> frameOffsets = file.numbers(GridFrameOffsetVector);
     std::vector<ImageSlice> slices(size_t(file.frames()));

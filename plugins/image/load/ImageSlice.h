@@ -17,6 +17,9 @@ enum DicomTag {
     ImageOrientation = 0x00200037,
     PlanePositionSequence = 0x00209113,
     PlaneOrientationSequence = 0x00209116,
+    NumberOfFrames = 0x00280008,
+    Rows = 0x00280010,
+    Columns = 0x00280011,
     PixelSpacing = 0x00280030,
     RescaleIntercept = 0x00281052,
     RescaleSlope = 0x00281053,
@@ -31,7 +34,7 @@ enum DicomTag {
 struct ImageSlice
 {
     /// One for each frame.
-    static std::vector<ImageSlice> allOf(const ImageFile& file);
+    static std::vector<ImageSlice> allOf(const ImageTags& file);
 
     Tvec3 normal() const;
     /// Whether rows and columns run the same way, but for the rounding of a scanner.
@@ -50,7 +53,7 @@ struct ImageSlice
 };
 
 /// A tag of a frame: that of the frame itself or of all frames, where they stand in that sequence, or else the file's.
-std::vector<float> frameNumbers(const ImageFile& file, int frame, DicomTag sequence, DicomTag tag);
+std::vector<float> frameNumbers(const ImageTags& file, int frame, DicomTag sequence, DicomTag tag);
 
 inline double firstOr(const std::vector<float>& numbers, double absent)
 {

@@ -75,6 +75,8 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope)
 {
     if (std::filesystem::is_directory(path)) {
         takeSeries(path, nullptr);
+    } else if ((_pair = ImagePair::open(path, _notice))) {
+        takePair();
     } else {
         const ImageFile file(path);
         if (scope == WholeSeries && file.frames() == 1 && !file.text(SeriesInstanceUID).empty()) {
@@ -83,22 +85,30 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope)
             _slices = ImageSlice::allOf(file);
         }
     }
-    sortSlices();
+    const bool isGrid = _pair && _pair->isGrid();
+    if (!isGrid) {
+        sortSlices();
+    }
+    if (!_pair) {
+        _open = std::make_unique<ImageFile>(firstFile());
+    }
 
-    _open = std::make_unique<ImageFile>(firstFile());
+    const ImageTags& tags = _pair ? static_cast<const ImageTags&>(*_pair) : *_open;
     _extent.x = _open->width();
     _extent.y = _open->height();
     _extent.c = _open->planes();
     _storedType = _open->voxelType();
-    _isDicom = _open->isDicom();
-    const double slope = firstOr(_open->numbers(RescaleSlope), 1);
-    const double intercept = firstOr(_open->numbers(RescaleIntercept), 0);
+    _isDicom = _pair || _open->isDicom();
+    const double slope = firstOr(tags.numbers(RescaleSlope), 1);
+    const double intercept = firstOr(tags.numbers(RescaleIntercept), 0);
     _isRescaled = std::any_of(_slices.begin(), _slices.end(), [&](const ImageSlice& slice) {
         return slice.slope != slope || slice.intercept != intercept;
     });
-    placeSlices(*_open);
-    checkDistances();
-    if (_open->text(ImageType).find("MOSAIC") != std::string::npos) {
+    placeSlices(tags);
+    if (!isGrid) {
+        checkDistances();
+    }
+    if (tags.text(ImageType).find("MOSAIC") != std::string::npos) {
         _notice += "; a mosaic: the slices lie side by side in one picture";
     }
 }
@@ -139,6 +149,16 @@ void ImageVolume::takeSeries(const std::string& folder, const ImageFile* wanted)
     }
     if (numDamaged) {
         _notice += "; unreadable files in the folder: " + std::to_string(numDamaged);
+    }
+}
+
+void ImageVolume::takePair()
+{
+    _open = std::make_unique<ImageFile>(_pair->name(), ImageFile::ForStoredVoxels);
+    _slices = _pair->slices(*_open);
+    _extent = ImageVector(1, 1, _pair->positions(), 1, _pair->timePoints(), 1);
+    if (const size_t empty = _pair->emptyFrames()) {
+        _notice += "; empty frames in the place of missing slices: " + std::to_string(empty);
     }
 }
 
@@ -185,10 +205,10 @@ void ImageVolume::sortSlices()
     _extent = ImageVector(1, 1, KXint64(places.size()), 1, KXint64(times), 1);
 }
 
-void ImageVolume::placeSlices(const ImageFile& first)
+void ImageVolume::placeSlices(const ImageTags& first)
 {
     if (!_isDicom) {
-        const std::vector<float> size = first.voxelSize();
+        const std::vector<float> size = _open->voxelSize();
         for (size_t i = 0; i < 3; ++i) {
             _toWorld[i][i] = double(size[i]);
         }

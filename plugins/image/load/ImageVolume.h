@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ImageSlice.h"
+#include "ImagePair.h"
 #include "kxMath.h"
 #include "kxSubImgBox.h"
 
@@ -14,8 +14,8 @@ class ImageVolume
 public:
     enum Scope { WholeSeries, FileAlone };
 
-    /// The path of an image file, of any file of a series, or of the folder that holds one. Throws a
-    /// std::runtime_error.
+    /// The path of an image file, of either file of a pair, of any file of a series, or of the folder that holds one.
+    /// Throws a std::runtime_error.
     ImageVolume(const std::string& path, Scope scope);
 
     const ImageVector& extent() const { return _extent; }
@@ -27,18 +27,22 @@ public:
     /// What users should know of how the volume was put together.
     const std::string& notice() const { return _notice; }
     bool isDicom() const { return _isDicom; }
-    const std::string& firstFile() const { return _slices.front().file; }
+    const std::string& firstFile() const { return _pair ? _pair->tagFile() : _slices.front().file; }
+    /// Null unless the volume is a TIFF file with a DICOM file of tags.
+    ImagePair* pair() const { return _pair.get(); }
 
     /// All channels of a slice, one after another.
     void readSlice(KXint64 z, KXint64 t, void* voxels);
 
 private:
     void takeSeries(const std::string& folder, const ImageFile* wanted);
+    void takePair();
     void sortSlices();
-    void placeSlices(const ImageFile& first);
+    void placeSlices(const ImageTags& first);
     void checkDistances();
     void open(const ImageSlice& slice);
 
+    std::unique_ptr<ImagePair> _pair;
     std::vector<ImageSlice> _slices;
     ImageVector _extent;
     int _storedType = 1;

@@ -1,3 +1,4 @@
+#include "Feeding.h"
 #include "kxDicomTree.h"
 #include "KXHandles.h"
 #include "kxMath.h"
@@ -88,6 +89,15 @@ protected:
         _module.set("filename", path);
         return _module.value("status");
     }
+    /// What the import tool makes of the folder: the path of its two files, without their extensions.
+    std::string makePair(std::vector<std::string> options = {})
+    {
+        std::filesystem::remove_all(_folder + "pair");
+        options.insert(options.end(), {"-2", _folder, _folder + "pair"});
+        const Ending ending = Running(slicefeeder(options)).finish();
+        EXPECT_GE(ending.status, -1) << ending.output;
+        return _folder + "pair/PAT_000_0001";
+    }
     void* output() const { return _module.field("output0"); }
 
     /// Of the first `width` columns and `height` rows; nothing when there is no image.
@@ -135,6 +145,92 @@ protected:
 };
 
 } // namespace
+
+TEST_F(KXImageLoad, eitherFileOfAPairGivesTheVolumeAtItsPlace)
+{
+    // Oblique and tilted, the fourth position missing. The last has no second time point.
+    const auto positionOf = [](int p) { return kx::Tvec3(100 + 3 * p, -20 - p, 5 + p); };
+    for (const int number : {10, 11, 12, 14, 20, 21, 22}) {
+        const kx::Tvec3 at = positionOf(number % 10);
+        writeDicom(
+            std::to_string(number), {Uint16(number)},
+            {{DCM_InstanceNumber, std::to_string(number)},
+             {DCM_PhotometricInterpretation, "MONOCHROME1"},
+             {DCM_RescaleSlope, number % 2 ? "2" : "2.0"},
+             {DCM_RescaleIntercept, "-5"},
+             {DCM_PixelSpacing, "3\\0.5"},
+             {DCM_ImageOrientationPatient, "0.6\\0.8\\0\\0\\0\\1"},
+             {DCM_ImagePositionPatient, (std::ostringstream() << at[0] << '\\' << at[1] << '\\' << at[2]).str()}});
+    }
+    const std::string pair = makePair({"-iad"});
+    for (const char* extension : {".dcm", ".tif"}) {
+        const std::string status = load(pair + extension);
+        EXPECT_EQ(status.find("2 x 1 x 5 unsigned int16, 2 time points"), 0u) << status;
+        EXPECT_NE(status.find("empty frames in the place of missing slices: 3"), std::string::npos) << status;
+        EXPECT_EQ(voxels(), (Values{10, 11, 12, 0, 14, 20, 21, 22, 0, 0}));
+        expectMiddleAt({0, 0, 0}, positionOf(0));
+        expectMiddleAt({0, 0, 4}, positionOf(4));
+        expectMiddleAt({1, 1, 0}, {100.3, -19.6, 8});
+        EXPECT_EQ(tag("RescaleSlope"), "2.0");
+        EXPECT_EQ(tag("NumberOfTemporalPositions"), "2");
+    }
+}
+
+TEST_F(KXImageLoad, aPairWhoseSlicesDifferInRescaleGivesWhatTheyMean)
+{
+    for (const std::string number : {"1", "2"}) {
+        writeDicom(
+            number, {10},
+            {{DCM_RescaleSlope, number},
+             {DCM_RescaleIntercept, "1"},
+             {DCM_ImageOrientationPatient, "1\\0\\0\\0\\1\\0"},
+             {DCM_ImagePositionPatient, "0\\0\\" + number}});
+    }
+    load(makePair({"-m"}) + ".dcm");
+    EXPECT_EQ(voxels(), (Values{11, 21}));
+    EXPECT_EQ(tag("RescaleIntercept"), "none");
+    load(makePair() + ".dcm");
+    EXPECT_EQ(voxels(), (Values{10, 20}));
+    EXPECT_EQ(tag("RescaleIntercept"), "1");
+}
+
+TEST_F(KXImageLoad, aPairOfOneMultiFrameFileLoadsLikeThatFile)
+{
+    const std::string source = writeDicom("frames", {1, 2, 3, 4}, {}, [](DcmItem& data) {
+        for (int frame = 0; frame < 4; ++frame) {
+            putGroup(
+                data, DCM_PerFrameFunctionalGroupsSequence, frame, DCM_PlanePositionSequence,
+                {{DCM_ImagePositionPatient, frame % 2 ? "1\\2\\3" : "1\\2\\7"}});
+        }
+    });
+    const std::string status = load(source);
+    EXPECT_EQ(load(makePair() + ".tif"), status);
+    EXPECT_EQ(voxels(), (Values{2, 1, 4, 3}));
+    expectMiddleAt({0, 0, 1}, {1, 2, 7});
+}
+
+TEST_F(KXImageLoad, whatIsWrongWithAPairIsSaid)
+{
+    namespace fs = std::filesystem;
+    const auto expectStatus = [&](const std::string& path, const char* text) {
+        const std::string status = load(path);
+        EXPECT_NE(status.find(text), std::string::npos) << status;
+    };
+    writeDicom("1", {1}, {});
+    fs::rename(makePair() + ".tif", _folder + "thin.tif");
+    writeDicom("2", {2}, {});
+    const std::string pair = makePair();
+    fs::rename(_folder + "thin.tif", pair + ".tif");
+    expectStatus(pair + ".tif", "the tags describe 2 x 1 x 2 voxels, the TIFF file has 2 x 1 x 1");
+    EXPECT_EQ(voxels(), Values());
+
+    fs::rename(pair + ".tif", _folder + "thin.tif");
+    expectStatus(pair + ".dcm", "the TIFF file with its voxels is missing");
+
+    fs::resize_file(pair + ".dcm", 501);
+    fs::rename(_folder + "thin.tif", pair + ".tif");
+    expectStatus(pair + ".tif", "the tag file beside it cannot be read");
+}
 
 TEST_F(KXImageLoad, everySliceOfARealSeriesHasItsPixelsAndItsPlace)
 {
