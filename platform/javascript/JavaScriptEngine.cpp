@@ -15,13 +15,16 @@ constexpr int mostFrames = 50;
 const char* const setupSource = R"js((function (objects) {
 const {caught, ended, print, throwing} = objects;
 const global = this;
+const define = Reflect.defineProperty, Error = this.Error; // scripts may replace them
 const write = function () { print(Array.prototype.map.call(arguments, String).join(' ')); };
 this.print = write;
 this.console = {log: write, info: write, debug: write, warn: write, error: write};
 Object.defineProperty(this, '__thrown', {set: function (value) { throwing(new Error().stack); }});
 Object.defineProperty(this, '__ended', {value: function (declarations) {
-    for (const [name, get, set] of declarations)
-        Reflect.defineProperty(global, name, {get: get, set: set, configurable: true, enumerable: true});
+    for (let i = 0; i < declarations.length; ++i) {
+        const entry = declarations[i];
+        define(global, entry[0], {get: entry[1], set: entry[2], configurable: true, enumerable: true});
+    }
     ended();
 }});
 return caught;
@@ -129,7 +132,7 @@ QJSValue JavaScriptEngine::evaluate(const QString& code, const QString& scriptNa
         return result;
     }
     findPlace(result, QString());
-    // A missing bracket is noticed in what was appended.
+    // A missing bracket is noticed behind the last line.
     if (!_frames.isEmpty() && result.errorType() == QJSValue::SyntaxError && _frames.first().scriptName == scriptName) {
         const int lastLine = firstLine + code.count(QLatin1Char('\n')) - (code.endsWith(QLatin1Char('\n')) ? 1 : 0);
         _frames.first().line = qMin(_frames.first().line, lastLine);

@@ -42,6 +42,15 @@ void TestJavaScript::scriptsShareTheirNames_data()
                                          << "o.throw (1) + o.p.throw" << QVariant("1 throw up");
     QTest::newRow("behind texts") << "var x = '{', y = `${`{`}{`, z = /[/]{/; const a = 1 / 2 / 1;"
                                   << "a" << QVariant(0.5);
+    QTest::newRow("class expressions") << "class Base {}; var A = class extends Base {}, B = class C {}; let a = 3"
+                                       << "a + typeof C" << QVariant("3undefined");
+    QTest::newRow("divisions") << "var n = 5; Math.floor(n-- / 2);\nconst a = n++ / 2"
+                               << "a" << QVariant(2);
+    QTest::newRow("regular expressions") << "if (true) /[{]/.test('');\n{} /'/.test(''); const a = 1"
+                                         << "a" << QVariant(1);
+    QTest::newRow("keywords as names")
+        << "var o = {class: 1, const: 2}; o.class\nvar b = o.const\nvar Reflect = 0; let a = b"
+        << "a" << QVariant(2);
 }
 
 void TestJavaScript::scriptsShareTheirNames()
