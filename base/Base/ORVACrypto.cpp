@@ -19,7 +19,7 @@ const QLatin1String utf8Mark("utf8:");
 
 QString orDefaultPassphrase(const QString& passphrase)
 {
-    return passphrase.isEmpty() ? qEnvironmentVariable("ORVANE_PASSPHRASE") : passphrase;
+    return passphrase.isEmpty() ? QString::fromUtf8(qgetenv("ORVANE_PASSPHRASE")) : passphrase;
 }
 
 const CryptoPP::byte* cryptoBytes(const QByteArray& bytes)

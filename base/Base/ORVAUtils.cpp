@@ -338,17 +338,17 @@ QString ORVAUtils::getCommonStelmarAppDataPath()
 
 QString ORVAUtils::getEnv(const QString& name)
 {
-    const QString value = qEnvironmentVariable(name.toLocal8Bit().constData());
+    const QString value = QString::fromUtf8(qgetenv(name.toUtf8().constData()));
     return value.isEmpty() ? QString() : value;
 }
 
 void ORVAUtils::setEnv(const QString& name, const QString& value, bool overwrite)
 {
-    const QByteArray variable = name.toLocal8Bit();
+    const QByteArray variable = name.toUtf8();
     if (value.isNull()) {
         qunsetenv(variable.constData());
     } else if (overwrite || !qEnvironmentVariableIsSet(variable.constData())) {
-        qputenv(variable.constData(), value.toLocal8Bit());
+        qputenv(variable.constData(), value.toUtf8());
     }
 }
 

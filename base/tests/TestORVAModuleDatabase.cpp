@@ -185,6 +185,29 @@ private slots:
         QCOMPARE(parsedNames(), QStringList({"Made1", "Made3"}));
     }
 
+    void theCacheDoesNotChangeWhoHasAName()
+    {
+        const auto genreAtNextStart = [this] {
+            restart(true);
+            restart();
+            // Reading a file for one module must not bring its others to the front.
+            database()->findUpdatedModule("Blur");
+            const ORVATree* twin = database()->findUpdatedModule("Twin");
+            return twin ? twin->findLocal("genre")->getValue() : QString();
+        };
+        const QString last = _environment->write("Modules/z.def", "KXModule Twin { genre = Last }");
+        QCOMPARE(genreAtNextStart(), "Last");
+        _environment->edit("Modules/Core/Blur.def", "KXModule Blur { genre = Filter } KXModule Twin { genre = First }");
+        QCOMPARE(genreAtNextStart(), "Last");
+        QVERIFY(QFile::remove(last));
+        QCOMPARE(genreAtNextStart(), "First");
+
+        _environment->write("Mine/twin.def", "KXModule Twin { genre = Mine }");
+        orvaPrefs->setRegistryValue("UserModulePath", _environment->home() + "/Mine");
+        orvaPrefs->writeRegistry();
+        QCOMPARE(genreAtNextStart(), "Mine");
+    }
+
     void validatedTreesOutliveAReload()
     {
         _environment->write(

@@ -241,6 +241,8 @@ void TestORVAODLParser::encodings_data()
     row("unknown encoding", "// ODL v1 utf16\na = \xFC", umlaut, "unkown encoding utf16, using latin1");
     row("unknown version", "// ODL v2 utf8\na = \xFC", umlaut, "unkown odl version v2, using v1");
     row("other comment", "// about utf8\na = \xFC", umlaut);
+    row("UTF-8 without header", "a = \xC3\xBC", umlaut);
+    row("the header decides", "// ODL v1 latin1\na = \xC3\xBC", QString::fromUtf8("Ã¼"));
 }
 
 void TestORVAODLParser::encodings()
@@ -254,7 +256,10 @@ void TestORVAODLParser::encodings()
     QCOMPARE(parser.getTree()->getChild(0)->getValue(), value);
     QVERIFY(log.take().join("\n").contains(message));
 
-    // The same file as a text with one character for each byte.
+    // The same file as a text with one character for each byte, which only a header can tell from a text proper.
+    if (QTest::currentDataTag() == QByteArray("UTF-8 without header")) {
+        return;
+    }
     parser.clear();
     QVERIFY(parser.parseORVAODLString(QString::fromLatin1(bytes)));
     QCOMPARE(parser.getTree()->getChild(0)->getValue(), value);

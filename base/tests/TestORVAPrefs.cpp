@@ -18,7 +18,7 @@ private slots:
         _environment->write("orvane.prefs", R"(
             Settings {
                 Colour = blue  Size = 3  Reach = $(HOME)/data  Shade = dark
-                SetEnv { ORVANE_TEST_VARIABLE = on }
+                SetEnv { ORVANE_TEST_VARIABLE = пароль }
                 ExternalCommands { Extension = "txt" { } }
             })");
         qputenv("ORVANE_PREFS", _environment->write("more.prefs", "Settings { Colour = red }").toLocal8Bit());
@@ -29,7 +29,7 @@ private slots:
         QCOMPARE(orvaPrefs->variableToInt("Size", 0), 3);
         QCOMPARE(orvaPrefs->variable("Reach"), _environment->home() + "/data");
         QVERIFY(!orvaPrefs->hasVariable("SetEnv"));
-        QCOMPARE(qgetenv("ORVANE_TEST_VARIABLE"), QByteArray("on"));
+        QCOMPARE(qgetenv("ORVANE_TEST_VARIABLE"), QByteArray("пароль"));
 
         orvaPrefs->setRegistryValue("Colour", "green");
         orvaPrefs->setRegistryValue("Shade", "");
@@ -97,6 +97,14 @@ private slots:
         QCOMPARE(orvaPrefs->expandFilename(shortened, map), QDir::cleanPath(file));
     }
 
+    void rememberedFoldersAbbreviateNothing()
+    {
+        _environment->start();
+        const QString file = _environment->home() + "/scans/ct.dcm";
+        QCOMPARE(orvaPrefs->unexpandFilename(file, {}), QString("$(HOME)/scans/ct.dcm"));
+        QCOMPARE(orvaPrefs->expandFilename("$(ScreenShotGallerySaveAsPath)/scans/ct.dcm"), file);
+    }
+
     void unknownVariablesStayInFileNames()
     {
         QCOMPARE(orvaPrefs->expandFilename("$(Nothing)/a//b"), QString("$(Nothing)/a/b"));
@@ -110,6 +118,8 @@ private slots:
         QCOMPARE(kx::ApplicationProperties::getInt("TextureMemoryInMB", 1), 128);
         QCOMPARE(kx::ApplicationProperties::getString("TextureMemoryInMB", nullptr), "128");
         QVERIFY(kx::ApplicationProperties::getBool("Fast", false));
+        orvaPrefs->setVariable("Folder", "папка");
+        QCOMPARE(kx::ApplicationProperties::getString("Folder", nullptr), "папка");
         QCOMPARE(kx::ApplicationProperties::getDouble("Absent", 2.5), 2.5);
         QVERIFY(!kx::ApplicationProperties::getString("OverrideCursorDirectory", nullptr));
         ORVAPrefs::cleanup();

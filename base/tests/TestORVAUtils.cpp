@@ -113,11 +113,13 @@ void TestORVAUtils::filesAreFoundInOrder()
     make("html/z.def");
     make(".svn/z.def");
     QVERIFY(QFile::link(path("."), path("b/loop")));
+    QVERIFY(QFile::link(path("A"), path("b/toA")));
     QStringList definitions;
     QStringList libraries;
     ORVAUtils::findFiles(path(""), ".def", definitions, ".so", libraries);
     QCOMPARE(definitions, (QStringList{a, b, c}));
     QCOMPARE(libraries, QStringList{library});
+    QVERIFY(QFile::remove(path("b/toA")));
 
     QStringList some;
     ORVAUtils::findFiles(some, path(""), ".def , .so", "a", "", true);

@@ -111,12 +111,16 @@ struct ORVAModuleDatabase::Private
         QSet<QString> broken;
         /// The date of the file when it was last read again for an entry, which is invalid from then on.
         QHash<const ORVAModuleEntry*, std::optional<qint64>> readAgainAt;
+        /// Module paths and their definition files, in the order of their loading.
+        std::vector<std::pair<QString, QStringList>> paths;
     };
 
     std::unique_ptr<Contents> contents = std::make_unique<Contents>();
     std::unique_ptr<Contents> previous;
     /// Files of the module path being loaded that are parsed at every start, in the order of their loading.
     QStringList requiredFiles;
+    /// So are files that define a name which another file defines, too: the cache knows one module of each name.
+    QSet<QString> rivalFiles;
 
     QMap<QString, ORVATree*> allModules;
     QStringList recentModules;
@@ -132,6 +136,8 @@ struct ORVAModuleDatabase::Private
     static bool readModuleCache(const QString& path, bool withDates, ORVAModuleCache& cache);
     void writeModuleCache(const QString& path, ORVAModuleCache& cache) const;
     bool readAgain(ORVAModuleDatabase& database, const ORVAModuleEntry* entry);
+    bool isLoadedLater(const QString& file, const QString& other) const;
+    bool winsName(const ORVATree* newcomer, const ORVATree* holder);
     void addModule(ORVATree* tree, bool parsed);
     void overwriteModule(ORVAModuleEntry* entry, ORVATree* tree);
     void addDeprecatedNames(ORVAModuleEntry* entry);
@@ -219,12 +225,22 @@ void ORVAModuleDatabase::loadModulesAtPath(const QString& givenPath, const QStri
         filesToParse = cache.requiredFiles;
     }
 
+    QStringList allFiles = cached && !checkDates ? cache.requiredFiles : QStringList();
+    for (const ORVAModuleCache::File& file : current.files) {
+        allFiles += file.path;
+    }
+    _p->contents->paths.emplace_back(path, allFiles);
     _p->requiredFiles.clear();
+    _p->rivalFiles.clear();
     if (cached) {
         _p->addCachedModules(cache, changedFiles);
     }
     parseFiles(filesToParse);
-    current.requiredFiles = std::exchange(_p->requiredFiles, {});
+    for (const QString& file : std::as_const(allFiles)) {
+        if (_p->requiredFiles.contains(file) || _p->rivalFiles.contains(file)) {
+            current.requiredFiles += file;
+        }
+    }
 
     const bool outdated =
         !changedFiles.isEmpty() || current.libraries != cache.libraries || current.requiredFiles != cache.requiredFiles;
@@ -282,8 +298,9 @@ void ORVAModuleDatabase::Private::addCachedModules(const ORVAModuleCache& cache,
             continue;
         }
         if (const ORVAModuleEntry* old = contents->modules.value(module->getValue())) {
-            orvaSemanticWarning(old->tree()) << "module overwritten";
-            orvaSemanticWarning(module) << "module overwrites above module";
+            if (!winsName(module, old->tree())) {
+                continue;
+            }
             removeDeprecatedNames(old);
         }
         addModule(module, false);
@@ -378,17 +395,48 @@ void ORVAModuleDatabase::Private::addModule(ORVATree* tree, bool parsed)
     addDeprecatedNames(entry);
 }
 
+/// False where the module paths don't tell.
+bool ORVAModuleDatabase::Private::isLoadedLater(const QString& file, const QString& other) const
+{
+    const auto placeOf = [this](const QString& name) {
+        for (int i = int(contents->paths.size()) - 1; i >= 0; --i) {
+            const auto& [path, files] = contents->paths[size_t(i)];
+            if (orvaIsBelowDirectory(name, path)) {
+                return std::pair(i, files.indexOf(name));
+            }
+        }
+        return std::pair(-1, -1);
+    };
+    const auto place = placeOf(file), otherPlace = placeOf(other);
+    const bool isKnown = place.first == otherPlace.first ? otherPlace.second >= 0 : otherPlace.first >= 0;
+    return isKnown && place > otherPlace;
+}
+
+/// The file that a start without a cache reads last has the name, in whichever order files are really read.
+bool ORVAModuleDatabase::Private::winsName(const ORVATree* newcomer, const ORVATree* holder)
+{
+    const bool wins = !isLoadedLater(holder->getFile(), newcomer->getFile());
+    orvaSemanticWarning(wins ? holder : newcomer) << "module overwritten";
+    orvaSemanticWarning(wins ? newcomer : holder) << "module overwrites above module";
+    const QString path = contents->paths.empty() ? QString() : contents->paths.back().first;
+    if (orvaIsBelowDirectory(holder->getFile(), path)) {
+        rivalFiles += {holder->getFile(), newcomer->getFile()};
+    }
+    return wins;
+}
+
 void ORVAModuleDatabase::Private::overwriteModule(ORVAModuleEntry* entry, ORVATree* tree)
 {
-    removeDeprecatedNames(entry);
     if (entry->tree()->getFile() != tree->getFile()) {
-        orvaSemanticWarning(entry->tree()) << "module overwritten";
-        orvaSemanticWarning(tree) << "module overwrites above module";
+        if (!winsName(tree, entry->tree())) {
+            return;
+        }
         if (contents->hasByFile) {
             contents->byFile.remove(entry->tree()->getFile(), entry);
             contents->byFile.insert(tree->getFile(), entry);
         }
     }
+    removeDeprecatedNames(entry);
     entry->update(tree);
     addDeprecatedNames(entry);
 }
@@ -488,11 +536,16 @@ bool ORVAModuleDatabase::expandTree(ORVATree* tree)
     }
     if (!ORVAFile::exists(external->getValue())) {
         orvaSemanticError(external) << "file does not exist";
+        _p->contents->broken.insert(external->getValue());
         return false;
     }
     ORVAODLParser parser(tree);
     parser.setLookupVariableCB(ORVAPrefs::lookupVariableCB, orvaPrefs);
-    parser.parseORVAODL(external->getValue());
+    if (parser.parseORVAODL(external->getValue())) {
+        _p->contents->broken.remove(external->getValue());
+    } else {
+        _p->contents->broken.insert(external->getValue());
+    }
     return true;
 }
 

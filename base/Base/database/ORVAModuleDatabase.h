@@ -35,7 +35,7 @@ public:
     /// From here to endReload() the contents before are kept aside, to come back when the new ones are of no use.
     void beginReload();
     void endReload(bool keepNew);
-    /// Whether the last parse of a definition file since the last reload ended with errors.
+    /// Whether the last parse of a definition file, also an external one, since the last reload ended with errors.
     bool hadErrors(const QString& file) const;
     void loadModulesAtPath(const QString& path, const QString& libraryDirectory, bool forceScan);
     void parseFileAndUpdateModules(const QString& file, bool addToGlobalTree, bool validate);

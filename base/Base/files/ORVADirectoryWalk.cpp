@@ -1,6 +1,7 @@
 #include "ORVADirectoryWalk.h"
 
 #include <QDir>
+#include <QSet>
 
 namespace {
 
@@ -10,15 +11,26 @@ bool leadsUpwards(const QFileInfo& directory)
                                         .startsWith(directory.canonicalFilePath() + QLatin1Char('/'));
 }
 
-} // namespace
-
-void orvaWalkDirectory(const QString& directory, const std::function<bool(const QFileInfo&)>& visit)
+void walk(const QString& directory, const std::function<bool(const QFileInfo&)>& visit, QSet<QString>& entered)
 {
+    const QString identity = QFileInfo(directory).canonicalFilePath();
+    if (entered.contains(identity)) {
+        return;
+    }
+    entered += identity;
     const QFileInfoList entries =
         QDir(directory).entryInfoList(QDir::Dirs | QDir::Files | QDir::NoDotAndDotDot, QDir::Name | QDir::IgnoreCase);
     for (const QFileInfo& entry : entries) {
         if (visit(entry) && entry.isDir() && !leadsUpwards(entry)) {
-            orvaWalkDirectory(entry.filePath(), visit);
+            walk(entry.filePath(), visit, entered);
         }
     }
+}
+
+} // namespace
+
+void orvaWalkDirectory(const QString& directory, const std::function<bool(const QFileInfo&)>& visit)
+{
+    QSet<QString> entered;
+    walk(directory, visit, entered);
 }

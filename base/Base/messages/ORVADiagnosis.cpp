@@ -141,7 +141,7 @@ void ORVADiagnosis::handleError(int, int messageType, const char*, int line, con
 {
     const ORVADiagnosisLine text(messageType, line, parts);
     if (text.isError) {
-        _hadError = true;
+        _errorSources |= text.source;
     }
     if (text.isWarning) {
         _hadWarning = true;
@@ -151,11 +151,13 @@ void ORVADiagnosis::handleError(int, int messageType, const char*, int line, con
     std::unique_ptr<LogFile> brokenLog;
     {
         const std::lock_guard lock(_mutex);
-        if (_consoleOutput) {
+        const bool isForErrorOutput = _errorOutput && (text.isError || text.isWarning);
+        if (_consoleOutput || isForErrorOutput) {
+            FILE* const stream = isForErrorOutput ? stderr : stdout;
             std::string plain;
             ORVADiagnosisLine::appendPlainText(plain, text.html);
-            std::fputs(plain.c_str(), stdout);
-            std::fflush(stdout);
+            std::fputs(plain.c_str(), stream);
+            std::fflush(stream);
         }
         if (_log && !_log->write(text.html)) {
             brokenLog = std::move(_log);
@@ -246,7 +248,7 @@ void ORVADiagnosis::openLog(const QString& fileName, bool html, bool withCollect
 
 void ORVADiagnosis::clearErrorState()
 {
-    _hadError = false;
+    _errorSources = 0;
     _hadWarning = false;
 }
 

@@ -20,6 +20,14 @@ class ORVABASE_EXPORT ORVADiagnosis : public QObject
     Q_OBJECT
 
 public:
+    enum ErrorSource {
+        /// Definitions, scripts, networks.
+        FromEnvironment = 1,
+        FromKernel = 2,
+        /// Whatever a library writes to the error stream.
+        FromStandardError = 4
+    };
+
     static void init();
     static void cleanup();
     /// Null before init() and after cleanup().
@@ -41,10 +49,13 @@ public:
     void setLogfile(const QString& fileName, bool html);
 
     void enableConsoleOutput(bool on) { _consoleOutput = on; }
+    /// Errors and warnings go to standard error, and not to the console's standard output as well.
+    void enableErrorOutput(bool on) { _errorOutput = on; }
 
-    bool hadError() const { return _hadError; }
+    bool hadError() const { return _errorSources != 0; }
+    bool hadErrorFrom(int sources) const { return _errorSources & sources; }
     bool hadWarning() const { return _hadWarning; }
-    void setHadError(bool on) { _hadError = on; }
+    void setHadError(bool on) { _errorSources = on ? FromEnvironment : 0; }
     void setHadWarning(bool on) { _hadWarning = on; }
     void clearErrorState();
 
@@ -72,7 +83,8 @@ private:
     static ORVADiagnosis* _self;
 
     std::atomic<bool> _consoleOutput;
-    std::atomic<bool> _hadError{false};
+    std::atomic<bool> _errorOutput{false};
+    std::atomic<int> _errorSources{0};
     std::atomic<bool> _hadWarning{false};
     bool _diagnosisGUIEnabled = true;
     bool _delivering = false;

@@ -129,8 +129,9 @@ std::shared_ptr<const SourcePlace> sourcePlace(const char* const* parts, int lin
 /// Errors and warnings of the environment, by the beginning of their label.
 bool isAlarm(std::string_view label)
 {
-    static const std::string_view alarms[] = {"ORVAError",       "ORVAWarning",         "ORVAScriptError",
-                                              "ORVAParserError", "ORVASemanticWarning", "ORVASemanticError"};
+    static const std::string_view alarms[] = {"ORVAError",        "ORVAWarning",         "ORVAScriptError",
+                                              "ORVAParserError",  "ORVASemanticWarning", "ORVASemanticError",
+                                              "ORVAScriptWarning"};
     return std::any_of(
         std::begin(alarms), std::end(alarms), [label](std::string_view word) { return startsWith(label, word); });
 }
@@ -223,6 +224,7 @@ void ORVADiagnosisLine::addKernelMessage(int messageType, int line, const char* 
 {
     const KernelType type = kernelType(messageType);
     isError = type.isError;
+    source = type.bit == KX_CERR ? ORVADiagnosis::FromStandardError : ORVADiagnosis::FromKernel;
     append(html, {"<font color=", type.color, ">", htmlEscaped(parts[LibraryPart]), " ", type.name, "</font>: "});
 
     std::string_view message = parts[TextPart];

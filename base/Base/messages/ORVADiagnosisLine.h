@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ORVADiagnosis.h"
+
 #include <string>
 #include <string_view>
 
@@ -10,6 +12,7 @@ struct ORVADiagnosisLine
     std::string html;
     bool isError = false;
     bool isWarning = false;
+    ORVADiagnosis::ErrorSource source = ORVADiagnosis::FromEnvironment;
 
     /// The arguments are those of ORVADiagnosis::handleError.
     ORVADiagnosisLine(int messageType, int line, const char* const* parts);

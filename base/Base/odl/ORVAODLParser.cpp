@@ -37,20 +37,20 @@ bool hasByteOrderMark(const char* begin, const char* end)
     return end - begin >= 3 && std::memcmp(begin, byteOrderMark, 3) == 0;
 }
 
-/// The first line of a file may be "// ODL v1 latin1" or "// ODL v1 utf8".
-bool declaresUtf8(const char* begin, const char* end)
+/// The first line of a file may be "// ODL v1 latin1" or "// ODL v1 utf8". Nothing without such a line.
+std::optional<bool> declaresUtf8(const char* begin, const char* end)
 {
     constexpr int shortestHeader = 9;
     constexpr int longestHeader = 80;
     if (end - begin < shortestHeader || begin[0] != '/' || begin[1] != '/') {
-        return false;
+        return std::nullopt;
     }
     const char* const lineEnd = std::find(begin, std::min(begin + longestHeader, end), '\n');
     const QStringList words = QString::fromLatin1(begin + 2, static_cast<int>(lineEnd - begin) - 2)
                                   .remove(QLatin1Char('\r'))
                                   .split(QLatin1Char(' '), Qt::SkipEmptyParts);
     if (words.value(0).toLower() != QLatin1String("odl")) {
-        return false;
+        return std::nullopt;
     }
     if (words.value(1).toLower() != QLatin1String("v1")) {
         orvaError("ORVAODL").escaped(QLatin1String("unkown odl version ") + words.value(1)) << ", using v1";
@@ -61,6 +61,15 @@ bool declaresUtf8(const char* begin, const char* end)
         orvaError("ORVAODL").escaped(QLatin1String("unkown encoding ") + words.value(2)) << ", using latin1";
     }
     return encoding == QLatin1String("utf8");
+}
+
+bool isUtf8(const char* begin, const char* end)
+{
+    if (const std::optional<bool> declared = declaresUtf8(begin, end)) {
+        return *declared;
+    }
+    const char* const beyondAscii = std::find_if(begin, end, [](char byte) { return byte & 0x80; });
+    return beyondAscii != end && orvaDecodeUtf8(beyondAscii, static_cast<int>(end - beyondAscii));
 }
 
 template <class Value> bool compareOperands(const Value& left, const QString& comparison, const Value& right)
@@ -220,7 +229,7 @@ bool ORVAODLParser::parseORVAODL(const ORVAodlFileRead& reader, bool reset)
     const char* const begin = bytes.constData() + reader.tell();
     const char* const end = bytes.constData() + bytes.size();
     const bool mark = hasByteOrderMark(begin, end);
-    return parseText(mark ? begin + 3 : begin, end, mark || declaresUtf8(begin, end));
+    return parseText(mark ? begin + 3 : begin, end, mark || isUtf8(begin, end));
 }
 
 bool ORVAODLParser::parseORVAODLString(const QString& text, bool reset)
@@ -235,7 +244,7 @@ bool ORVAODLParser::parseORVAODLString(const QString& text, bool reset)
     const char* const end = begin + bytes.size();
     const bool mark = hasByteOrderMark(begin, end);
     // The text of a UTF-8 file is often handed over with one character for each byte.
-    const bool isUtf8File = (mark || declaresUtf8(begin, end)) && orvaDecodeUtf8(begin, bytes.size());
+    const bool isUtf8File = (mark || declaresUtf8(begin, end).value_or(false)) && orvaDecodeUtf8(begin, bytes.size());
     return parseText(mark ? begin + 3 : begin, end, !isLatin1 || isUtf8File);
 }
 

@@ -79,11 +79,17 @@ QString settingsDefaultDir()
     return orvaExecutablePath() + QStringLiteral("/OrvaneSettings");
 }
 
+/// Such a setting follows the user about, and a name that began with it would soon mean another file.
+bool onlyRemembersFolder(const QString& key)
+{
+    return key.contains(QLatin1Char('/')) || key == QLatin1String("ScreenShotGallerySaveAsPath");
+}
+
 /// The first $(KEY) of the table, in key order, whose directory holds the file; null without one.
 QString abbreviated(const QString& file, const QMap<QString, QString>& table)
 {
     for (auto entry = table.begin(); entry != table.end(); ++entry) {
-        if (entry.key().contains(QLatin1Char('/')) || !QDir::isAbsolutePath(entry.value())) {
+        if (onlyRemembersFolder(entry.key()) || !QDir::isAbsolutePath(entry.value())) {
             continue;
         }
         const QString directory = ORVAUtils::cleanupPath(entry.value());
@@ -226,7 +232,8 @@ QString ORVAPrefs::unexpandFilename(const QString& file, const QMap<QString, QSt
     const QString path = ORVAUtils::cleanupPath(file);
     for (const auto* table : {&map, &std::as_const(_p->stored), &std::as_const(_p->variables)}) {
         const QString result = abbreviated(path, *table);
-        if (!result.isNull()) {
+        // A stored setting may hide the variable.
+        if (!result.isNull() && ORVAUtils::cleanupPath(expandFilename(result, map)) == path) {
             return result;
         }
     }
@@ -254,7 +261,7 @@ void ORVAPrefs::Private::installPropertiesHook(ORVAPrefs* prefs)
 {
     static const auto find = [](void* userData, const char* name, short* found) {
         auto* self = static_cast<ORVAPrefs*>(userData);
-        const QString variable = QString::fromLocal8Bit(name);
+        const QString variable = QString::fromUtf8(name);
         *found = self->hasVariable(variable);
         return std::pair(self, variable);
     };
@@ -267,7 +274,7 @@ void ORVAPrefs::Private::installPropertiesHook(ORVAPrefs* prefs)
             return nullptr;
         }
         QByteArray& text = self->_p->propertyTexts[name];
-        text = value.toLatin1();
+        text = value.toUtf8();
         return text.constData();
     };
     hook.getInt = [](void* userData, const char* name, short* found) {
@@ -549,7 +556,7 @@ void ORVAPrefs::Private::readPrefsFile(ORVAPrefs& prefs, const QString& file)
     }
     if (const ORVATree* environment = settings->findLocal(QStringLiteral("SetEnv"))) {
         for (const ORVATree* entry : environment->children()) {
-            qputenv(entry->getName().toLatin1().constData(), entry->getValue().toLatin1());
+            qputenv(entry->getName().toUtf8().constData(), entry->getValue().toUtf8());
         }
     }
 }
