@@ -70,6 +70,16 @@ int BasaltimageIO::queryModule(bool isRandom, Ints& blockSize, Ints& strides, In
     return isOrdered && isRandom ? int(kBasalterrNoRandomAccess) : 0;
 }
 
+/// A format that dictates the order of its blocks appends them: it can't go back to the first.
+bool BasaltimageIO::canStartAgain() const
+{
+    if (_unitsWritten == 0) {
+        return true;
+    }
+    Ints block(_extents.size()), strides(_extents.size()), order;
+    return queryModule(true, block, strides, order) != kBasalterrNoRandomAccess;
+}
+
 int BasaltimageIO::getBufferLayout(bool isRandom, int* blockSize, int* strides, int* order)
 {
     const size_t count = _extents.size();
@@ -161,6 +171,9 @@ int BasaltimageIO::setBufferLayout(bool isRandom, const int* blockSize, const in
     }
     if (_sampleSize == 0 && blockSize[0] % 8 != 0 && blockSize[0] < _extents[0]) {
         return kBasalterrBadBlockSize;
+    }
+    if (!canStartAgain()) {
+        return kBasalterrBadBlockPosition;
     }
     const Ints block(blockSize, blockSize + _extents.size());
     _bufferStrides.assign(strides, strides + _extents.size());
@@ -275,7 +288,7 @@ int BasaltimageIO::transferBlock(void* data, const int* position, const int* siz
     }
     if (!_isRandom) {
         const int64_t index = indexOf(position);
-        if (index != 0 && index != _nextUnit) {
+        if (index != _nextUnit && (index != 0 || !canStartAgain())) {
             return kBasalterrBadBlockPosition;
         }
         _nextUnit = index;
@@ -295,6 +308,7 @@ int BasaltimageIO::transferBlock(void* data, const int* position, const int* siz
         error =
             _module->setConditionError(Basaltguard([&] { return transferUnit(static_cast<char*>(data) + offset); }));
         ++_nextUnit;
+        _unitsWritten += _isWriting;
     } while (!error && _counter.increment());
     if (_isWriting && !_writeError) {
         _writeError = error;

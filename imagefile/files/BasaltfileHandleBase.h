@@ -35,8 +35,11 @@ public:
     int getAccessMode() const { return _accessMode; }
     /// What was written is of no use: a named file keeps what it had before.
     void fail() { _status = Failed; }
+    /// While an image lacks blocks, closing a named file does not replace one that was there before.
+    void setIncomplete(bool isIncomplete) { _isIncomplete = isIncomplete; }
 
 protected:
+    bool isIncomplete() const { return _isIncomplete; }
     void setStatus(int status) { _status = status; }
     void setAccessMode(int mode) { _accessMode = mode; }
     int testRead() const;
@@ -47,4 +50,5 @@ protected:
 private:
     int _accessMode = 0;
     int _status = Closed;
+    bool _isIncomplete = false;
 };

@@ -188,7 +188,9 @@ int BasaltfileHandleName::close()
     if (_newFile.empty()) {
         return error;
     }
-    if (error || std::rename(_newFile.c_str(), _target.c_str()) != 0) {
+    if (!error && isIncomplete() && access(_target.c_str(), F_OK) == 0) {
+        unlink(_newFile.c_str());
+    } else if (error || std::rename(_newFile.c_str(), _target.c_str()) != 0) {
         unlink(_newFile.c_str());
         error = kBasalterrWriteFailure;
     }

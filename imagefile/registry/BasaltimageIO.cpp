@@ -304,6 +304,7 @@ int BasaltimageIO::writeHeader()
         return error;
     }
     _isFileOpened = true;
+    _file->setIncomplete(true);
     _module->setFileHandle(_file);
     const int error = _module->writeHeader();
     _isHeaderWritten = !error;
@@ -320,9 +321,12 @@ int BasaltimageIO::end()
     }
     int error = 0;
     if (_isWriting) {
-        if (_isHeaderWritten && !_isRandom && _nextUnit != totalUnits()) {
+        // Blocks in any order may have come twice, but too few are too few.
+        const bool isIncomplete = _isRandom ? _unitsWritten < totalUnits() : _nextUnit != totalUnits();
+        if (_isHeaderWritten && !_isRandom && isIncomplete) {
             _module->setCondition(BasaltmoduleBase::ImageIncomplete);
         }
+        _file->setIncomplete(isIncomplete);
         error = _isHeaderWritten ? _writeError : int(kBasalterrNotInitialized);
         if (!error) {
             error = Basaltguard([&] { return _module->endWrite(); });

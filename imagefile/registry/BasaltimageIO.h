@@ -77,6 +77,7 @@ private:
     int chooseUnit(Ints& unit, Ints& unitStrides, const Ints& callerBlock) const;
     int applyLayout(bool isRandom, const Ints& blockSize, Ints unit, Ints unitStrides);
     bool fits(const int* start, const int* size, const Ints& unit, const Ints& order, bool isRandom) const;
+    bool canStartAgain() const;
     int64_t unitCount(int dimension) const;
     int64_t totalUnits() const;
     int64_t indexOf(const int* position) const;
@@ -102,4 +103,5 @@ private:
     BasaltblockCounter _counter;
     std::unique_ptr<BasaltblockReorder> _reorder;
     int64_t _nextUnit = 0;
+    int64_t _unitsWritten = 0;
 };

@@ -228,6 +228,17 @@ TEST(BasaltLibrary, FilesReportWhatHappened)
 }
 
 /// A file keeps what it had until a new one is complete.
+TEST(BasaltLibrary, AFullDiskIsMetWhenTheFileIsClosed)
+{
+    Basalthandle handle = nullptr;
+    ASSERT_EQ(BasaltnewFileByName(&handle, "/dev/full", kBasaltaccessWrite), 0);
+    auto& file = *static_cast<BasaltfileHandleBase*>(handle);
+    ASSERT_EQ(file.open(), 0);
+    EXPECT_EQ(file.write("few", 3, nullptr), 0);
+    EXPECT_EQ(file.close(), kBasalterrWriteFailure);
+    BasaltcloseDeleteFile(handle);
+}
+
 TEST(BasaltLibrary, FailedWritingDamagesNoFile)
 {
     const std::string folder = scratchFile("images"), name = folder + "/image.mem";

@@ -1,5 +1,6 @@
 #include "DicomPixels.h"
 
+#include "dcmtk/dcmdata/dccodec.h"
 #include "DicomFragments.h"
 #include "DicomInput.h"
 
@@ -161,6 +162,10 @@ int DicomPixels::check() const
 {
     if (frameSize() > INT32_MAX - 1) {
         return kBasalterrBadSize;
+    }
+    if (_fragments && !_isJpeg2000 &&
+        !DcmCodecList::canChangeCoding(_dataSet->getOriginalXfer(), EXS_LittleEndianExplicit)) {
+        return kBasalterrNotSupported;
     }
     // Behind the table of offsets each frame has at least one fragment.
     if (_fragments) {

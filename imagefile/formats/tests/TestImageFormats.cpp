@@ -1,3 +1,4 @@
+#include "BasaltfileHandleBase.h"
 #include "ImageFiles.h"
 #include "TestFiles.h"
 #include "TiffByHand.h"
@@ -449,6 +450,126 @@ TEST_F(ImageFormats, TiffFilesOfOthersAreRead)
         BasaltcloseDeleteFile(file);
         EXPECT_TRUE(kind.read(name, samples.data()));
         EXPECT_TRUE(samples == pixels);
+    }
+}
+
+TEST_F(ImageFormats, NoSliceOfATiffFileIsLeftOutInSilence)
+{
+    struct Page
+    {
+        int width = 40, rowsInStrip = 20, tile = 0, compression = COMPRESSION_NONE;
+        bool isPlanar = false;
+        int type = 0;
+    };
+    const Page plain, strips{40, 3}, packed{40, 20, 0, COMPRESSION_LZW}, tiles{40, 0, 16},
+        planar{40, 7, 0, COMPRESSION_NONE, true};
+    const Page small{8}, thumbnail{8, 20, 0, COMPRESSION_NONE, false, FILETYPE_REDUCEDIMAGE};
+    const std::pair<std::vector<Page>, int> cases[] = {
+        {{plain, packed, plain}, 0},
+        {{planar, plain, strips, tiles, packed}, 0},
+        {{thumbnail, plain, thumbnail, plain}, 0},
+        {{small, plain, small, plain}, kBasalterrImageIncomplete},
+    };
+    const std::string name = folder + "pages.tif";
+    for (const auto& [pages, result] : cases) {
+        std::vector<unsigned char> expected, samples;
+        TIFF* const tiff = TIFFOpen(name.c_str(), "w");
+        for (const Page& page : pages) {
+            const auto sampleAt = [&](int x, int y, int plane) {
+                return static_cast<unsigned char>(x + 3 * y + 50 * plane + 7 * (&page - pages.data()));
+            };
+            TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, page.type);
+            TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, page.width);
+            TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 20);
+            TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+            TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, 3);
+            TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB);
+            TIFFSetField(tiff, TIFFTAG_COMPRESSION, page.compression);
+            TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, page.isPlanar ? PLANARCONFIG_SEPARATE : PLANARCONFIG_CONTIG);
+            if (page.tile) {
+                TIFFSetField(tiff, TIFFTAG_TILEWIDTH, page.tile);
+                TIFFSetField(tiff, TIFFTAG_TILELENGTH, page.tile);
+            } else {
+                TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, page.rowsInStrip);
+            }
+            const int width = page.tile ? page.tile : page.width, height = page.tile ? page.tile : page.rowsInStrip;
+            const int across = (page.width + width - 1) / width, down = (20 + height - 1) / height,
+                      planes = page.isPlanar ? 1 : 3;
+            for (int block = 0; block < across * down * 3 / planes; ++block) {
+                const int left = block % across * width, top = block / across % down * height;
+                std::vector<unsigned char> data;
+                for (int i = 0; i < width * (page.tile ? height : std::min(height, 20 - top)) * planes; ++i) {
+                    data.push_back(sampleAt(
+                        left + i / planes % width, top + i / planes / width, i % planes + block / across / down));
+                }
+                (page.tile ? TIFFWriteEncodedTile
+                           : TIFFWriteEncodedStrip)(tiff, uint32_t(block), data.data(), tmsize_t(data.size()));
+            }
+            TIFFWriteDirectory(tiff);
+            for (int i = 0; page.width == 40 && i < 40 * 20 * 3; ++i) {
+                expected.push_back(sampleAt(i / 3 % 40, i / 3 / 40, i % 3));
+            }
+        }
+        TIFFClose(tiff);
+        const OpenImage image(name);
+        ASSERT_EQ(image.result, result) << pages.size();
+        ASSERT_EQ(image.read(samples), 0);
+        EXPECT_TRUE(samples == expected) << pages.size();
+    }
+}
+
+TEST_F(ImageFormats, AStackBehindOneDirectoryHasAllItsSlices)
+{
+    // High bytes first: a directory with six entries, the description, and three slices of two 16-bit pixels.
+    const auto entry = [](char tag, char type, char count, char value) {
+        return std::string{1, tag, 0, type, 0, 0, 0, count, 0, 0, 0, value};
+    };
+    const char text = 2, number = 4;
+    const std::string stack = std::string("MM\0*\0\0\0\x08\0\6", 10) + entry(0, number, 1, 2) + entry(1, number, 1, 1) +
+                              entry(2, number, 1, 16) + entry(14, text, 10, 86) + entry(17, number, 1, 96) +
+                              entry(23, number, 1, 4) + std::string(4, 0) + std::string("images=3\n", 10) +
+                              "AaBbCcDdEeFf";
+    const std::string name = folder + "stack.tif";
+    std::ofstream(name) << stack;
+    std::vector<unsigned char> samples;
+    ASSERT_EQ(OpenImage(name).read(samples), 0);
+    EXPECT_EQ(std::string(samples.begin(), samples.end()), "aAbBcCdDeEfF");
+    fs::resize_file(name, stack.size() - 1);
+    EXPECT_EQ(OpenImage(name).result, kBasalterrImageIncomplete);
+}
+
+TEST_F(ImageFormats, OnlyAWholeImageTakesAFilesPlace)
+{
+    const std::vector<unsigned char> small(100, 1);
+    std::vector<unsigned char> half(1024 * 64, 5), samples;
+    for (const char* const type : {"tif", "pgm"}) {
+        for (const std::string way : {"ended", "given up", "begun again"}) {
+            SCOPED_TRACE(type + (' ' + way));
+            const std::string name = folder + "old." + type;
+            ASSERT_EQ(BasaltwriteImage2D(name.c_str(), small.data(), 10, 10, 0, 0, 8), 0);
+            Basalthandle set = nullptr, format = nullptr, file = nullptr, image = nullptr;
+            BasaltmakeImageParset2D(&set, 1024, 128, 0, 0, 8);
+            BasaltmakeFormatParset(&format, type);
+            BasaltnewFileByName(&file, name.c_str(), kBasaltaccessWrite);
+            ASSERT_EQ(BasaltnewImageWrite(&image, file, set, format), 0);
+            const int block[] = {1024, 64, 1}, strides[] = {1, 1024, 1}, first[] = {0, 0, 0}, second[] = {0, 64, 0};
+            ASSERT_EQ(BasaltsetBufferLayout(image, 0, block, strides), 0);
+            ASSERT_EQ(BasaltwriteImageHeader(image), 0);
+            ASSERT_EQ(BasaltwriteImageBlock(image, half.data(), first, block), 0);
+            if (way == "begun again") {
+                EXPECT_EQ(BasaltwriteImageBlock(image, half.data(), first, block), kBasalterrBadBlockPosition);
+                EXPECT_EQ(BasaltsetBufferLayout(image, 0, block, strides), kBasalterrBadBlockPosition);
+                EXPECT_EQ(BasaltwriteImageBlock(image, half.data(), second, block), 0);
+            } else if (way == "given up") {
+                static_cast<BasaltfileHandleBase*>(file)->close();
+            }
+            EXPECT_EQ(BasaltendImageWrite(image) == 0, way == "begun again");
+            BasaltcloseDeleteFile(file);
+            BasaltdeleteFormatParset(format);
+            BasaltdeleteImageParset(set);
+            ASSERT_EQ(OpenImage(name).read(samples), 0);
+            EXPECT_TRUE(samples == (way == "begun again" ? std::vector<unsigned char>(1024 * 128, 5) : small));
+        }
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 #include <tuple>
 
@@ -45,6 +46,20 @@ bool readPixelSize(TIFF* tiff, float size[2])
     return true;
 }
 
+/// Microscopy programs write a line "images=5" into the description of a stack. 0 without one.
+int announcedImages(TIFF* tiff)
+{
+    const char* text = nullptr;
+    if (TIFFGetField(tiff, TIFFTAG_IMAGEDESCRIPTION, &text) != 1 || !text) {
+        return 0;
+    }
+    const std::string lines = '\n' + std::string(text), key = "\nimages=";
+    const size_t at = lines.find(key);
+    return at == lines.npos
+               ? 0
+               : int(std::clamp<long long>(std::strtoll(&lines[at + key.size()], nullptr, 10), 0, INT32_MAX));
+}
+
 bool isTiff(BasaltfileHandleBase& file)
 {
     char start[4] = {};
@@ -58,14 +73,17 @@ bool isTiff(BasaltfileHandleBase& file)
 
 } // namespace
 
-bool TiffModule::Format::operator==(const Format& other) const
+bool TiffModule::Format::isLike(const Format& other) const
 {
-    const auto all = [](const Format& f) {
-        return std::tie(
-            f.width, f.height, f.tileWidth, f.tileHeight, f.bits, f.planes, f.sampleFormat, f.photometric,
-            f.configuration, f.compression);
+    const auto kind = [](const Format& f) {
+        return std::tie(f.width, f.height, f.bits, f.planes, f.sampleFormat, f.photometric);
     };
-    return all(*this) == all(other);
+    return kind(*this) == kind(other);
+}
+
+bool TiffModule::Format::hasBlocksOf(const Format& other) const
+{
+    return tileWidth == other.tileWidth && tileHeight == other.tileHeight && isPlanar() == other.isPlanar();
 }
 
 int TiffModule::checkWriteParsets()
@@ -305,12 +323,27 @@ int TiffModule::readHeader()
     if (!_file->get()) {
         return _file->error();
     }
-    if (const int error = readFormat(_format)) {
+    std::vector<Page> pages;
+    if (const int error = listPages(pages)) {
         return error;
     }
-    if (const int error = findPages()) {
+    choosePages(std::move(pages));
+    for (const Page& page : _pages) {
+        if (page.error) {
+            return page.error;
+        }
+    }
+    int64_t fileSize = 0;
+    if (const int error = getFileHandle()->getSize(&fileSize)) {
         return error;
     }
+    if (const int error = checkSizes(fileSize)) {
+        return error;
+    }
+    if (!openPage(0)) {
+        return _file->error();
+    }
+    findStack(fileSize);
 
     static const int colorSpaces[] = {kBasaltcolorInverted, kBasaltcolorLuminance, kBasaltcolorRGB};
     if (_format.photometric > PHOTOMETRIC_RGB) {
@@ -381,6 +414,9 @@ int TiffModule::readFormat(Format& format) const
     if (format.planes < 1 || format.tileHeight < 1 || (TIFFIsTiled(tiff) && format.tileWidth < 1)) {
         return kBasalterrBadImageFormat;
     }
+    if (!TIFFIsCODECConfigured(format.compression)) {
+        return kBasalterrNotSupported;
+    }
     const int type = dataTypeOf(format.sampleFormat);
     if (type < 0) {
         return kBasalterrBadDataType;
@@ -390,41 +426,103 @@ int TiffModule::readFormat(Format& format) const
     return (isWhole && (type != kBasaltdataFloat || format.bits >= 32)) || isBit ? 0 : int(kBasalterrBadBitDepth);
 }
 
-/// The first page and those that follow and are like it.
-int TiffModule::findPages()
+int TiffModule::listPages(std::vector<Page>& pages)
 {
     TIFF* const tiff = _file->get();
-    for (Format format = _format; format == _format;) {
-        _pages.push_back(TIFFCurrentDirOffset(tiff));
+    for (;;) {
+        Page& page = pages.emplace_back();
+        page.directory = TIFFCurrentDirOffset(tiff);
+        page.error = readFormat(page.format);
+        uint32_t type = 0;
+        TIFFGetField(tiff, TIFFTAG_SUBFILETYPE, &type);
+        page.isSlice = !(type & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK));
         if (TIFFLastDirectory(tiff)) {
-            break;
+            return 0;
         }
         // A volume that was cut off must not pass for a thinner one.
         if (TIFFReadDirectory(tiff) != 1) {
             return _file->error();
         }
-        format = Format();
-        if (readFormat(format) != 0) {
-            break;
-        }
     }
+}
+
+void TiffModule::choosePages(std::vector<Page> pages)
+{
+    const auto isNoSlice = [](const Page& page) { return !page.isSlice; };
+    if (!std::all_of(pages.begin(), pages.end(), isNoSlice)) {
+        pages.erase(std::remove_if(pages.begin(), pages.end(), isNoSlice), pages.end());
+    }
+    std::vector<std::pair<Format, double>> kinds; // with their pixels
+    for (const Page& page : pages) {
+        auto kind =
+            std::find_if(kinds.begin(), kinds.end(), [&](const auto& one) { return one.first.isLike(page.format); });
+        if (kind == kinds.end()) {
+            kind = kinds.insert(kind, {page.format, 0});
+        }
+        kind->second += double(page.format.width) * page.format.height;
+    }
+    _format = std::max_element(kinds.begin(), kinds.end(), [](const auto& one, const auto& other) {
+                  return one.second < other.second;
+              })->first;
+    if (kinds.size() > 1) {
+        setCondition(ImageIncomplete);
+    }
+    std::copy_if(pages.begin(), pages.end(), std::back_inserter(_pages), [this](const Page& page) {
+        return page.format.isLike(_format);
+    });
     _numPages = int(_pages.size());
 
-    int64_t fileSize = 0;
-    if (const int error = getFileHandle()->getSize(&fileSize)) {
-        return error;
+    _isMixed = !std::all_of(
+        _pages.begin(), _pages.end(), [this](const Page& page) { return page.format.hasBlocksOf(_format); });
+    if (_isMixed) {
+        _format.tileWidth = 0;
+        _format.tileHeight = _format.height;
+        _format.configuration = PLANARCONFIG_CONTIG;
     }
+}
+
+int TiffModule::checkSizes(int64_t fileSize) const
+{
+    const bool isCompressed = std::any_of(
+        _pages.begin(), _pages.end(), [](const Page& page) { return page.format.compression != COMPRESSION_NONE; });
     const double bytes = double(_format.width) * _format.height * _format.planes * _format.bits / 8 * _numPages;
-    const double most = double(fileSize) * (_format.compression == COMPRESSION_NONE ? 1 : double(maxExpansion));
+    const double most = double(fileSize) * (isCompressed ? double(maxExpansion) : 1);
     if (bytes > most) {
         return kBasalterrEndOfFile;
     }
-    const double blockBytes = double(_format.rowBytes()) * _format.tileHeight;
-    if (blockBytes > INT32_MAX || blockBytes * _format.planes / _format.planesInBlock() > most + (1 << 24)) {
-        return kBasalterrBadSize;
+    const auto fits = [most](const Format& format) {
+        const double blockBytes = double(format.rowBytes()) * format.tileHeight;
+        return blockBytes <= INT32_MAX && blockBytes * format.planes / format.planesInBlock() <= most + (1 << 24);
+    };
+    const bool allFit =
+        fits(_format) && std::all_of(_pages.begin(), _pages.end(), [&](const Page& page) { return fits(page.format); });
+    return allFit ? 0 : int(kBasalterrBadSize);
+}
+
+/// The slices of a stack may lie behind the first one without directories of their own. That page is open.
+void TiffModule::findStack(int64_t fileSize)
+{
+    TIFF* const tiff = _file->get();
+    const int images = announcedImages(tiff);
+    if (images <= _numPages) {
+        return;
     }
-    _page = -1;
-    return openPage(0) ? 0 : _file->error();
+    bool isStack = _numPages == 1 && !_format.tileWidth && _format.compression == COMPRESSION_NONE;
+    const uint64_t start = TIFFGetStrileOffset(tiff, 0);
+    const int64_t stride = _format.rowBytes() * _format.height * _format.planes / _format.planesInBlock();
+    uint64_t next = start;
+    for (uint32_t strip = 0; isStack && strip < TIFFNumberOfStrips(tiff); ++strip) {
+        isStack = TIFFGetStrileOffset(tiff, strip) == next;
+        next += TIFFGetStrileByteCount(tiff, strip);
+    }
+    const double end = double(start) + double(stride) * images;
+    const uint64_t directory = _pages[0].directory;
+    if (!isStack || end > double(fileSize) || (directory >= start && double(directory) < end)) {
+        setCondition(ImageIncomplete);
+        return;
+    }
+    _stackStride = stride;
+    _numPages = images;
 }
 
 bool TiffModule::openPage(int page)
@@ -433,11 +531,12 @@ bool TiffModule::openPage(int page)
         return true;
     }
     _page = -1;
-    if (TIFFSetSubDirectory(_file->get(), _pages[size_t(page)]) != 1) {
+    const Page& wanted = _pages[size_t(page)];
+    if (TIFFSetSubDirectory(_file->get(), wanted.directory) != 1) {
         return false;
     }
     Format format;
-    if (readFormat(format) != 0 || !(format == _format)) {
+    if (readFormat(format) != 0 || !format.isLike(wanted.format) || !format.hasBlocksOf(wanted.format)) {
         return false;
     }
     _page = page;
@@ -452,19 +551,74 @@ int TiffModule::getReadBlockLayout(bool /*isRandom*/, int* blockSize, int* strid
 
 int TiffModule::readBlock(void* data, const int* position, const int* size, const int* strides)
 {
-    if (!openPage(_dimensions == 3 ? position[2] : 0)) {
+    const int page = _dimensions == 3 ? position[2] : 0;
+    if (!openPage(_stackStride ? 0 : page)) {
         return _file->error();
+    }
+    if (_isMixed) {
+        return assemblePage(page, static_cast<char*>(data), strides[1]) ? 0 : _file->error();
     }
     for (int plane = 0; plane < (_format.isPlanar() ? size[_dimensions] : 1); ++plane) {
         char* const rows = static_cast<char*>(data) + int64_t(plane) * strides[_dimensions];
-        if (!readRows(blockAt(position, plane), rows, size, strides[1])) {
+        if (!readRows(page, blockAt(position, plane), rows, size, strides[1])) {
             return _file->error();
         }
     }
     return 0;
 }
 
-bool TiffModule::readRows(uint32_t block, char* rows, const int* size, int64_t stride)
+bool TiffModule::decodeBlock(int page, uint32_t block, char* target, tmsize_t bytes)
+{
+    TIFF* const tiff = _file->get();
+    if (!_stackStride) {
+        return (TIFFIsTiled(tiff) ? TIFFReadEncodedTile : TIFFReadEncodedStrip)(tiff, block, target, bytes) == bytes;
+    }
+    std::vector<char> stored(static_cast<size_t>(bytes));
+    const int64_t position = int64_t(TIFFGetStrileOffset(tiff, block)) + page * _stackStride;
+    return getFileHandle()->seek(position, BasaltfileHandleBase::FromStart) == 0 &&
+           getFileHandle()->readAll(stored.data(), bytes) == bytes &&
+           TIFFReadFromUserBuffer(tiff, block, stored.data(), bytes, target, bytes) == 1;
+}
+
+/// Puts all blocks of the open page together, the samples of a pixel side by side.
+bool TiffModule::assemblePage(int page, char* rows, int64_t stride)
+{
+    TIFF* const tiff = _file->get();
+    const Format& own = _pages[size_t(page)].format;
+    const size_t sample = own.bits / 8u;
+    const auto place = [&](uint32_t x, uint32_t y, uint16_t plane) {
+        const uint32_t width = std::min(own.blockWidth(), own.width - x),
+                       height = std::min(own.tileHeight, own.height - y);
+        _block.resize(size_t(own.tileWidth ? own.blockBytes() : own.rowBytes() * height));
+        const uint32_t block = own.tileWidth ? TIFFComputeTile(tiff, x, y, 0, plane) : TIFFComputeStrip(tiff, y, plane);
+        if (!decodeBlock(page, block, _block.data(), tmsize_t(_block.size()))) {
+            return false;
+        }
+        for (uint32_t row = 0; row < height; ++row) {
+            const char* const from = &_block[size_t(own.rowBytes() * row)];
+            char* const to = rows + (y + row) * stride + _format.bytesOf(x);
+            if (!own.isPlanar()) {
+                std::memcpy(to, from, size_t(own.bytesOf(width)));
+                continue;
+            }
+            for (size_t i = 0; i < width; ++i) {
+                std::memcpy(to + (i * own.planes + plane) * sample, from + i * sample, sample);
+            }
+        }
+        return true;
+    };
+    bool isRead = true;
+    for (uint16_t plane = 0; plane < own.planes / own.planesInBlock(); ++plane) {
+        for (uint32_t y = 0; isRead && y < own.height; y += own.tileHeight) {
+            for (uint32_t x = 0; isRead && x < own.width; x += own.blockWidth()) {
+                isRead = place(x, y, plane);
+            }
+        }
+    }
+    return isRead;
+}
+
+bool TiffModule::readRows(int page, uint32_t block, char* rows, const int* size, int64_t stride)
 {
     const int64_t rowBytes = _format.rowBytes();
     const bool isWhole = stride == rowBytes && uint32_t(size[0]) == _format.blockWidth() &&
@@ -473,8 +627,7 @@ bool TiffModule::readRows(uint32_t block, char* rows, const int* size, int64_t s
     if (!isWhole) {
         _block.resize(size_t(bytes));
     }
-    const auto read = _format.tileWidth ? TIFFReadEncodedTile : TIFFReadEncodedStrip;
-    if (read(_file->get(), block, isWhole ? rows : _block.data(), bytes) != bytes) {
+    if (!decodeBlock(page, block, isWhole ? rows : _block.data(), bytes)) {
         return false;
     }
     for (int y = 0; !isWhole && y < size[1]; ++y) {

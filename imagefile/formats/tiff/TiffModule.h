@@ -7,6 +7,9 @@
 #include <vector>
 
 /// One TIFF file. The third dimension of an image are its pages.
+///
+/// Of pages that differ in size, samples or colour, the kind with the most pixels is read, and the header gives the
+/// warning "Image incomplete". Pages that are marked as reduced copies or as masks are no slices.
 class TiffModule : public BasaltmoduleBase
 {
 public:
@@ -36,7 +39,9 @@ private:
         uint16_t configuration = PLANARCONFIG_CONTIG;
         uint16_t compression = COMPRESSION_NONE;
 
-        bool operator==(const Format& other) const;
+        /// The same size, samples and colour: slices of one volume.
+        bool isLike(const Format& other) const;
+        bool hasBlocksOf(const Format& other) const;
         bool isPlanar() const { return planes > 1 && configuration == PLANARCONFIG_SEPARATE; }
         uint32_t blockWidth() const { return tileWidth ? tileWidth : width; }
         int planesInBlock() const { return isPlanar() ? 1 : planes; }
@@ -45,22 +50,39 @@ private:
         int64_t blockBytes() const { return rowBytes() * tileHeight; }
     };
 
+    struct Page
+    {
+        uint64_t directory = 0;
+        Format format;
+        int error = 0; ///< why it can't be read
+        bool isSlice = true;
+    };
+
     int describe(int colorSpace);
     int readFormat(Format& format) const;
-    int findPages();
+    int listPages(std::vector<Page>& pages);
+    void choosePages(std::vector<Page> pages);
+    void findStack(int64_t fileSize);
+    int checkSizes(int64_t fileSize) const;
     void layOut(int* blockSize, int* strides) const;
     /// The number of a tile or strip; of planar files that of the plane so far behind the position.
     uint32_t blockAt(const int* position, int plane) const;
-    bool readRows(uint32_t block, char* rows, const int* size, int64_t stride);
+    bool decodeBlock(int page, uint32_t block, char* target, tmsize_t bytes);
+    bool readRows(int page, uint32_t block, char* rows, const int* size, int64_t stride);
+    bool assemblePage(int page, char* rows, int64_t stride);
     bool writeRows(uint32_t block, const char* rows, const int* size, int64_t stride);
     bool openPage(int page);
     void setFields();
 
     std::unique_ptr<TiffFile> _file;
-    Format _format;
+    Format _format; ///< as the caller gets the blocks
     int _dimensions = 2;
     int _numPages = 1;
-    std::vector<uint64_t> _pages; ///< where they are, when reading
+    std::vector<Page> _pages; ///< when reading
+    /// The pages have blocks of different shapes, so the caller gets whole pages.
+    bool _isMixed = false;
+    /// Not 0 when one directory stands for all pages, which follow one another at this distance.
+    int64_t _stackStride = 0;
     int _page = -1;
     std::vector<char> _block; ///< for blocks that reach beyond the image
 };
