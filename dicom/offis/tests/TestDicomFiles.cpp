@@ -3,6 +3,7 @@
 #include "TagwoodException.h"
 #include "TagwoodReader.h"
 #include "TagwoodStructuredMF.h"
+#include "TagwoodUtils.h"
 #include "TagwoodWriter.h"
 
 #include "dcmtk/config/osconfig.h"
@@ -10,6 +11,7 @@
 #include "dcmtk/dcmdata/dcpxitem.h"
 #include "dcmtk/dcmdata/dctk.h"
 
+#include <cstring>
 #include <gtest/gtest.h>
 
 #include <boost/make_shared.hpp>
@@ -230,6 +232,40 @@ TEST(DicomTexts, BecomeUTF8)
     }
 }
 
+TEST(DicomTexts, AreReadInEverySetOrReported)
+{
+    const struct
+    {
+        const char* characterSet;
+        const char* stored;
+        const char* name;
+    } cases[] = {
+        {"ISO 2022 IR 100", "M\xfcller^J\xf6rg", "Müller^Jörg"},
+        {"ISO 2022 IR 144", "\xb8\xd2\xd0\xdd", "Иван"},
+        {"ISO 2022 IR 149", "\033$)C\xc8\xab^\033$)C\xb1\xe6\xb5\xbf", "홍^길동"},
+        {"ISO 2022 IR 100\\ISO 2022 IR 87", "M\xfcller=\033$B;3ED\033(B^\xe9", "Müller=山田^é"},
+        {"ISO 2022 IR 100\\ISO 2022 IR 144", "\033-L\xb8^\xe9", "И^é"},
+        {"\\ISO 2022 IR 87\\ISO 2022 IR 159", "\033$(Dl?\033$B30\033(B", "鷗外"},
+        {"GB18030", "\x81\x5c\x81\x30\x8a\x31", "乗ä"},
+        {"ISO IR 100", "\xe9t\xe9", "été"},
+        {"ISO_IR 192", "\xc3\xa9t\xe9", "ét\ufffd"},
+        {"Klingon", "t\xe9", "t\ufffd"},
+    };
+    static std::string log;
+    Tagwood_Utils::setLoggingHandler([](std::string message, int) { log += message; });
+    const std::string name = scratchFile("name.dcm");
+    for (const auto& one : cases) {
+        DcmFileFormat file;
+        file.getDataset()->putAndInsertString(DCM_SpecificCharacterSet, one.characterSet);
+        file.getDataset()->putAndInsertString(DCM_PatientName, one.stored);
+        ASSERT_TRUE(file.saveFile(name.c_str(), EXS_LittleEndianExplicit).good());
+        log.clear();
+        EXPECT_EQ(read(name, true, true)->tags()->getTag("PatientName", ALL_TAGS)->toString(), one.name);
+        EXPECT_EQ(log.find("PatientName") != log.npos, std::strstr(one.name, "\ufffd") != nullptr) << one.name;
+    }
+    Tagwood_Utils::setLoggingHandler(nullptr);
+}
+
 TEST(DicomTexts, AreWrittenWithTheirCharacterSet)
 {
     const std::string copy = scratchFile("texts.dcm");
@@ -362,6 +398,23 @@ TEST(DicomWriter, FailureLeavesTheOldFile)
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
 }
 
+/// Copies of a file that differ by slice, by time point, and by both.
+std::vector<std::string> madeSeries(int slices, int times)
+{
+    DcmFileFormat file;
+    file.loadFile(testFile("chrFren.dcm").c_str());
+    DcmDataset& data = *file.getDataset();
+    std::vector<std::string> names;
+    for (int i = 0; i < slices * times; ++i) {
+        data.putAndInsertString(DCM_SliceLocation, std::to_string(i % slices).c_str());
+        data.putAndInsertString(DCM_AcquisitionNumber, std::to_string(i / slices).c_str());
+        data.putAndInsertString(DCM_SOPInstanceUID, ("1.2." + std::to_string(i)).c_str());
+        names.push_back(scratchFile("slice" + std::to_string(i)));
+        file.saveFile(names.back().c_str(), EXS_LittleEndianExplicit);
+    }
+    return names;
+}
+
 /// All images of a series in one tree, as the import tool writes them.
 TEST(Series, BecomesOneTreeAndComesBack)
 {
@@ -371,8 +424,9 @@ TEST(Series, BecomesOneTreeAndComesBack)
             files.push_back(file);
         }
     }
-    if (files.size() != 150) {
-        GTEST_SKIP() << "this machine does not have the series";
+    const bool isReal = files.size() == 150;
+    if (!isReal) {
+        files = madeSeries(15, 10);
     }
 
     const auto tree = boost::make_shared<Tree>();
@@ -384,7 +438,7 @@ TEST(Series, BecomesOneTreeAndComesBack)
         }
     }
     layout.normalizeTagStructure(0, true);
-    EXPECT_GT(layout.extractSharedTagTree()->tagsSize(), 100u);
+    EXPECT_GT(layout.extractSharedTagTree()->tagsSize(), isReal ? 100u : 20u);
 
     const std::string name = scratchFile("series");
     const auto message = boost::make_shared<Message>("ISO_IR 192", EXPLICIT_LITTLE_ENDIAN);
