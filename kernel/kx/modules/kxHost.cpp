@@ -204,7 +204,7 @@ Host::Request::~Request()
     }
 }
 
-bool Host::letHostIn(const BaseOp& module)
+bool Host::letHostIn(const BaseOp& module, const char* status)
 {
     if ((!_breakCB && !_progressCB) || isHostIn || Clock::now() < _nextCall) {
         return true;
@@ -217,7 +217,7 @@ bool Host::letHostIn(const BaseOp& module)
     const std::string source = module.whoAmI();
     const bool isStop = askHost();
     if (!isStop) {
-        updateProgress(source.c_str(), "computing");
+        updateProgress(source.c_str(), status);
     }
     _nextCall = Clock::now() + callInterval;
     return !isStop;

@@ -73,7 +73,7 @@ public:
     /// Whether the outermost request is for more than a slice.
     bool isVolumeRequested() const { return _isVolumeRequested; }
     /// Between two pages: lets the host show progress now and then. False when the computation is to end.
-    bool letHostIn(const BaseOp& module);
+    bool letHostIn(const BaseOp& module, const char* status = "computing");
 
 private:
     using Clock = std::chrono::steady_clock;

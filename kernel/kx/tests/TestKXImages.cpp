@@ -3,6 +3,7 @@
 #include "kxHost.h"
 #include "kxValueCast.h"
 
+#include <cstring>
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -590,6 +591,30 @@ TEST(KXImages, aChangeWhileAnImageIsDescribedIsNotLost)
     void* const output = last.field("output0");
     looking.host = [&] { KXDeleteModule(last.release()); };
     EXPECT_EQ(KXImageGetMinValue(output, &lowest), 59);
+}
+
+TEST(KXImages, aPageOfAnImageThatChangedMeanwhileIsNotKept)
+{
+    /// The host comes in while a page is computed.
+    class Interrupted : public kx::BaseOp
+    {
+    public:
+        Interrupted() : BaseOp(1, 1) {}
+        void calcOutSubImage(kx::SubImg* out, int /*output*/, kx::SubImg* in) override
+        {
+            std::memcpy(out->getData(), in->getData(), size_t(out->getVoxelByteSize()));
+            std::exchange(host, [] {})();
+        }
+        std::function<void()> host;
+    } interrupted;
+    KXModuleHandle source("TestFormula");
+    KXFieldConnectFrom(static_cast<kx::Field*>(interrupted.getInputField(0)), source.field("output0"));
+    void* const output = static_cast<kx::Field*>(interrupted.getOutputField(0));
+    interrupted.host = [&] { source.set("offset", "5"); };
+    short first = 0;
+    void* buffer = &first;
+    EXPECT_EQ(KXImageGetTile3D(output, &buffer, 0, 0, 0, 1, 1, 1, 2), 59);
+    EXPECT_EQ(voxel(output), 5);
 }
 
 TEST(KXImages, aModuleWithoutOutputSeesEveryPageOfItsInput)

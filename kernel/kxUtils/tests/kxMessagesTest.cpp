@@ -310,6 +310,10 @@ TEST(Messages, threadsReportAtOnce)
     }
     waitFor(threads);
     EXPECT_EQ(lines.size(), size_t(numThreads * (numReports + 1)));
+    // Threads that record at once lose some of each other's steps, and leave the stack anywhere.
+    while (kx::KXGlobalTraceBuffer.getTraceStackIndex() != 0) {
+        kx::KXGlobalTraceBuffer.pop();
+    }
     KXErrorOutput.reset();
 }
 

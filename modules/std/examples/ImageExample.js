@@ -1,7 +1,10 @@
+// A window in real units, such as Hounsfield's. The voxels, and so the fields, are stored values.
 function show(center, width)
 {
-    ctx.field("center").value = center;
-    ctx.field("width").value = width;
+    const image = ctx.module("load").field("output0");
+    const slope = number(image, "RescaleSlope", 1), intercept = number(image, "RescaleIntercept", 0);
+    ctx.field("center").value = (center - intercept) / slope;
+    ctx.field("width").value = width / slope;
 }
 
 // A DICOM tag's first number.
@@ -27,7 +30,7 @@ function imageLoaded()
     const slope = number(image, "RescaleSlope", 1), intercept = number(image, "RescaleIntercept", 0);
     const center = number(image, "WindowCenter", (lowest + highest) / 2 * slope + intercept);
     const width = number(image, "WindowWidth", (highest - lowest) * slope);
-    show((center - intercept) / slope, width / slope);
+    show(center, width);
 }
 
 function loadExample()

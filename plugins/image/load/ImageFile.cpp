@@ -1,6 +1,7 @@
 #include "ImageFile.h"
 
 #include <algorithm>
+#include <map>
 
 namespace kx {
 
@@ -27,6 +28,27 @@ void loadFormats()
 }
 
 } // namespace
+
+std::string ImageFile::Error::reasonOf(int errorCode)
+{
+    static const std::map<int, const char*> reasons = {
+        {kBasalterrFileNotFound, "there is no such file"},
+        {kBasalterrAccessDenied, "no permission to read it"},
+        {kBasalterrReadFailure, "the disk fails to deliver it"},
+        {kBasalterrUnknownFormat, "not an image of a known format"},
+        {kBasalterrEndOfFile, "cut off before its end"},
+        {kBasalterrBadImageFormat, "damaged, or without an image"},
+        {kBasalterrNotSupported, "compressed in a way that is not supported"},
+        {kBasalterrBadColorSpace, "its kind of colours is not supported"},
+        {kBasalterrBadBitDepth, "its number of bits for a pixel is not supported"},
+        {kBasalterrBadDataType, "its type of pixels is not supported"},
+    };
+    if (const auto reason = reasons.find(errorCode); reason != reasons.end()) {
+        return reason->second;
+    }
+    const char* const text = BasaltgetErrorString(errorCode);
+    return text ? text : "error " + std::to_string(errorCode);
+}
 
 ImageFile::ImageFile(const std::string& name, Use use) : _name(name)
 {
@@ -58,9 +80,15 @@ void ImageFile::open(Use use)
     }
     if (!error) {
         error = BasaltnewImageRead(&_image, _file, _imageSet, _formatSet);
+        _isIncomplete = error == kBasalterrImageIncomplete;
     }
     if (!BasaltisFailure(error)) {
         error = describe(use);
+        // Without rows it is a report or a directory, and nobody misses it.
+        const int rowsTag = 0x00280010;
+        if (error == kBasalterrPropertyNotFound && !numbers(rowsTag).empty()) {
+            error = kBasalterrBadImageFormat;
+        }
     }
     if (!BasaltisFailure(error) && use != ForTags) {
         error = prepareReading();
@@ -83,8 +111,7 @@ void ImageFile::close()
 
 void ImageFile::fail(int error) const
 {
-    const char* const text = BasaltgetErrorString(error);
-    throw Error(_name + ": " + (text ? text : "error " + std::to_string(error)), error);
+    throw Error(_name, error);
 }
 
 int ImageFile::describe(Use use)

@@ -19,7 +19,12 @@ public:
     /// Says what is wrong with a file, and has the image file library's code for it.
     struct Error : std::runtime_error
     {
-        Error(const std::string& text, int errorCode) : std::runtime_error(text), code(errorCode) {}
+        Error(const std::string& file, int errorCode)
+            : std::runtime_error(file + ": " + reasonOf(errorCode)), code(errorCode)
+        {
+        }
+        /// In the words of a user.
+        static std::string reasonOf(int errorCode);
         int code;
     };
 
@@ -31,6 +36,8 @@ public:
 
     const std::string& name() const override { return _name; }
     bool isDicom() const;
+    /// The file has pages that are no part of the image, or fewer than it announces.
+    bool isIncomplete() const { return _isIncomplete; }
     int width() const { return _extents[0]; }
     int height() const { return _extents[1]; }
     int frames() const override { return _extents[2]; }
@@ -61,6 +68,7 @@ private:
     int _planes = 1;
     int _bitDepth = 8;
     int _voxelType = 1;
+    bool _isIncomplete = false;
     /// Describes one frame that is to be inverted; null otherwise.
     Basalthandle _inverted = nullptr;
 };

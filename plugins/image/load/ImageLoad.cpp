@@ -1,6 +1,7 @@
 #include "ImageLoad.h"
 
 #include "kxDicomTree.h"
+#include "kxHost.h"
 #include "kxModuleLibrary.h"
 #include "kxPageDispatch.h"
 #include "TagwoodException.h"
@@ -50,6 +51,24 @@ template <class Voxel> void widenRange(const Voxel* voxels, size_t count, double
     maxValue = std::max(maxValue, double(highest));
 }
 
+/// The reader puts U+FFFD for what it cannot convert.
+std::string describeDamagedTexts(const Tagwood::Tree& tags)
+{
+    std::string names;
+    const auto all = tags.getTags(Tagwood::ALL_TAGS);
+    for (const auto& [id, tag] : *all) {
+        if (tag->info().isCodedString() && tag->toString().find("\ufffd") != std::string::npos) {
+            names += (names.empty() ? "" : ", ") + tag->info().name();
+        }
+    }
+    return names.empty() ? names : "; characters that cannot be read in " + names;
+}
+
+/// Ends a reading that nobody wants any more.
+struct Stop
+{
+};
+
 void report(KXMessageType type, const std::string& message, const char* handling)
 {
     KXErrorOutput.printAndNotify(type, "KX", "Function=", "ImageLoad::load()", message, handling, __FILE__, __LINE__);
@@ -82,113 +101,139 @@ void ImageLoad::activateAttachments()
 
 void ImageLoad::update()
 {
-    _volume.reset();
-    _tags.reset();
-    _loadedName = _filename->getStringValue();
-    const std::string status = _loadedName.empty() ? std::string() : load(_loadedName);
+    // The host may come in meanwhile. It finds the old image, and may give another name or delete the module.
+    const ModuleUse use(*this);
+    std::string name;
+    Contents contents;
+    do {
+        name = _filename->getStringValue();
+        contents = name.empty() ? Contents() : load(name);
+    } while (name != _filename->getStringValue());
+    _loadedName = name;
+    _contents = std::move(contents);
     getOutputField(0)->notifyAttachments();
     // Whoever hears of this finds the new image.
-    _status->setStringValue(status);
+    _status->setStringValue(_contents.status);
 }
 
-/// What there is to say about it.
-std::string ImageLoad::load(const std::string& path)
+void ImageLoad::showProgress(const std::string& path, const char* work, double done)
 {
-    std::string status;
-    try {
-        status = openVolume(path);
-        if (_volume->isDicom()) {
-            readTags();
-        }
-        return status;
-    } catch (const Tagwood::Exception& exception) {
-        report(KX_WARNING, exception.toString(), "The image has no tags.");
-        return status + "; its tags cannot be read";
-    } catch (const std::exception& exception) {
-        _volume.reset();
-        report(KX_ERROR, exception.what(), "There is no image.");
-        return exception.what();
+    const std::string status = std::string(work) + ' ' + std::to_string(int(done * 100)) + " %";
+    if (!Host::getDefaultHost().letHostIn(*this, status.c_str()) || path != _filename->getStringValue()) {
+        throw Stop();
     }
 }
 
-std::string ImageLoad::openVolume(const std::string& path)
+ImageLoad::Contents ImageLoad::load(const std::string& path)
+{
+    const Host::Request request(false);
+    Contents contents;
+    try {
+        contents = openVolume(path);
+        if (contents.volume->isDicom()) {
+            readTags(contents);
+            contents.status += describeDamagedTexts(*contents.tags);
+        }
+    } catch (const Stop&) {
+        contents.status = path + ": reading was stopped";
+    } catch (const Tagwood::Exception& exception) {
+        report(KX_WARNING, exception.toString(), "The image has no tags.");
+        contents.status += "; its tags cannot be read";
+    } catch (const std::exception& exception) {
+        contents = Contents();
+        report(KX_ERROR, exception.what(), "There is no image.");
+        contents.status = exception.what();
+    }
+    return contents;
+}
+
+ImageLoad::Contents ImageLoad::openVolume(const std::string& path)
 {
     const auto open = [&](ImageVolume::Scope scope) {
-        _volume = std::make_unique<ImageVolume>(path, scope);
-        findRange();
-        return describe(*_volume);
+        Contents contents;
+        contents.volume = std::make_unique<ImageVolume>(
+            path, scope, [&](double done) { showProgress(path, "looks through the folder:", done); });
+        findRange(contents, path);
+        contents.status = describe(*contents.volume);
+        return contents;
     };
     try {
         return open(ImageVolume::WholeSeries);
     } catch (const ImageFile::Error& error) {
-        if (std::filesystem::is_directory(path)) {
+        if (std::error_code ignored; std::filesystem::is_directory(path, ignored)) {
             throw;
         }
-        return open(ImageVolume::FileAlone) + "; this file alone, for its series cannot be read: " + error.what();
+        Contents alone = open(ImageVolume::FileAlone);
+        alone.status += std::string("; this file alone, for its series cannot be read: ") + error.what();
+        return alone;
     }
 }
 
-void ImageLoad::readTags()
+void ImageLoad::readTags(Contents& contents)
 {
-    if (ImagePair* const pair = _volume->pair()) {
-        _tags = pair->takeTags(_volume->isRescaled());
+    ImageVolume& volume = *contents.volume;
+    if (ImagePair* const pair = volume.pair()) {
+        contents.tags = pair->takeTags(volume.isRescaled());
         return;
     }
     const auto reader = Tagwood::Reader::create(Tagwood::Dict::singleton(nullptr));
-    const auto file = Tagwood::IOParameter::create(_volume->firstFile(), false, true, true);
+    const auto file = Tagwood::IOParameter::create(volume.firstFile(), false, true, true);
     const boost::shared_ptr<Tagwood::Tree> tags = reader->readMessage(file)->tags();
-    if (_volume->isRescaled()) {
+    if (volume.isRescaled()) {
         tags->removeTag(Tagwood::TagId(uint32_t(RescaleSlope)));
         tags->removeTag(Tagwood::TagId(uint32_t(RescaleIntercept)));
     }
-    _tags = tags;
+    contents.tags = tags;
 }
 
 /// Headers don't tell, and whoever shows the image wants to know.
-void ImageLoad::findRange()
+void ImageLoad::findRange(Contents& contents, const std::string& path)
 {
-    const ImageVector extent = _volume->extent();
+    ImageVolume& volume = *contents.volume;
+    const ImageVector extent = volume.extent();
     const size_t count = size_t(extent.x * extent.y * extent.c);
-    std::vector<char> slice(count * size_t(KXSizeOf(_volume->voxelType())));
-    _minValue = KXDataTypeMax(_volume->voxelType());
-    _maxValue = KXDataTypeMin(_volume->voxelType());
+    std::vector<char> slice(count * size_t(KXSizeOf(volume.voxelType())));
+    contents.minValue = KXDataTypeMax(volume.voxelType());
+    contents.maxValue = KXDataTypeMin(volume.voxelType());
     for (KXint64 i = 0; i < extent.z * extent.t; ++i) {
-        _volume->readSlice(i % extent.z, i / extent.z, slice.data());
-        dispatchType(_volume->voxelType(), __FILE__, "ImageLoad::findRange()", [&](auto voxel) {
+        showProgress(path, "reads:", double(i) / double(extent.z * extent.t));
+        volume.readSlice(i % extent.z, i / extent.z, slice.data());
+        dispatchType(volume.voxelType(), __FILE__, "ImageLoad::findRange()", [&](auto voxel) {
             using Voxel = decltype(voxel);
             if constexpr (std::is_arithmetic_v<Voxel>) {
-                widenRange(reinterpret_cast<const Voxel*>(slice.data()), count, _minValue, _maxValue);
+                widenRange(reinterpret_cast<const Voxel*>(slice.data()), count, contents.minValue, contents.maxValue);
             }
         });
     }
-    if (_minValue > _maxValue) {
-        _minValue = _maxValue = 0;
+    if (contents.minValue > contents.maxValue) {
+        contents.minValue = contents.maxValue = 0;
     }
 }
 
 void ImageLoad::calcOutImageProps(int output)
 {
     PagedImg& image = *getOutImg(output);
-    if (!_volume) {
+    if (!_contents.volume) {
         image.setOutOfDate();
         return;
     }
-    const ImageVector extent = _volume->extent();
+    const ImageVector extent = _contents.volume->extent();
     image.setImgExt(extent);
     image.setPageExt({extent.x, extent.y, 1, extent.c, 1, 1});
-    image.setDataType(_volume->voxelType());
-    image.setMinVoxelValue(_minValue);
-    image.setMaxVoxelValue(_maxValue);
-    image.setToWorldMatrix(_volume->toWorld());
-    if (_tags) {
-        image.getImagePropertyExtensions().append(new DicomTreeImagePropertyExtension(_tags, _volume->firstFile()));
+    image.setDataType(_contents.volume->voxelType());
+    image.setMinVoxelValue(_contents.minValue);
+    image.setMaxVoxelValue(_contents.maxValue);
+    image.setToWorldMatrix(_contents.volume->toWorld());
+    if (_contents.tags) {
+        image.getImagePropertyExtensions().append(
+            new DicomTreeImagePropertyExtension(_contents.tags, _contents.volume->firstFile()));
     }
 }
 
 void ImageLoad::calcOutSubImage(SubImg* out, int /*output*/, SubImg* /*in*/)
 {
     const ImageVector position = out->getBox().first;
-    _volume->readSlice(position.z, position.t, out->getData());
+    _contents.volume->readSlice(position.z, position.t, out->getData());
 }
 
 } // namespace kx

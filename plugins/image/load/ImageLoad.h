@@ -10,7 +10,8 @@ namespace kx {
 /// Gives the image of a file, or the volume of a DICOM series, with its place in the world and its DICOM tags.
 ///
 /// "filename" names a file, either one of a pair that slicefeeder wrote, one of a series, or the folder of a series;
-/// setting it reads the file anew. "status" says what was found or what is wrong.
+/// setting it reads the file anew. "status" says what was found or what is wrong. A long reading shows its progress,
+/// and can be stopped, as a computation does.
 ///
 /// Voxels have the values that the files store, and the tags RescaleSlope and RescaleIntercept say what they mean.
 /// Where one pair of these does not hold for all slices, the voxels are what they mean and there are no such tags.
@@ -27,19 +28,26 @@ protected:
     void calcOutSubImage(SubImg* out, int output, SubImg* in) override;
 
 private:
+    struct Contents
+    {
+        std::unique_ptr<ImageVolume> volume; ///< null when there is no image
+        boost::shared_ptr<const Tagwood::Tree> tags;
+        double minValue = 0;
+        double maxValue = 0;
+        std::string status;
+    };
+
     void update();
-    std::string load(const std::string& path);
-    std::string openVolume(const std::string& path);
-    void readTags();
-    void findRange();
+    Contents load(const std::string& path);
+    Contents openVolume(const std::string& path);
+    void readTags(Contents& contents);
+    void findRange(Contents& contents, const std::string& path);
+    void showProgress(const std::string& path, const char* work, double done);
 
     StringField* _filename;
     StringField* _status;
-    std::unique_ptr<ImageVolume> _volume;
     std::string _loadedName;
-    boost::shared_ptr<const Tagwood::Tree> _tags;
-    double _minValue = 0;
-    double _maxValue = 0;
+    Contents _contents;
 };
 
 } // namespace kx

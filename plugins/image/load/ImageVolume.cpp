@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <map>
 #include <set>
+#include <sstream>
 #include <stdexcept>
 #include <tuple>
 
@@ -49,17 +51,44 @@ void addToItsSeries(const ImageFile& file, std::vector<Series>& all)
     }
 }
 
-/// None when the folder cannot be listed.
-std::set<std::string> filesIn(const std::string& folder)
+/// With the entries of which nothing can be learned, which may be files.
+std::set<std::string> filesIn(const std::string& folder, std::error_code& error)
 {
     std::set<std::string> names;
-    std::error_code ignored;
-    for (const std::filesystem::directory_entry& entry : std::filesystem::directory_iterator(folder, ignored)) {
-        if (entry.is_regular_file(ignored)) {
+    for (const std::filesystem::directory_entry& entry : std::filesystem::directory_iterator(folder, error)) {
+        if (std::error_code unknown; entry.is_regular_file(unknown) || unknown) {
             names.insert(entry.path());
         }
     }
     return names;
+}
+
+/// Such as "; left out: 05.dcm and 2 more (no permission to read it)".
+std::string describeLeftOut(const std::map<int, std::vector<std::string>>& namesByError)
+{
+    std::string text;
+    for (const auto& [error, names] : namesByError) {
+        text += "; left out: " + std::filesystem::path(names.front()).filename().string();
+        if (names.size() > 1) {
+            text += " and " + std::to_string(names.size() - 1) + " more";
+        }
+        text += " (" + ImageFile::Error::reasonOf(error) + ')';
+    }
+    return text;
+}
+
+std::string describeRescale(double slope, double intercept)
+{
+    std::ostringstream text;
+    text.imbue(std::locale::classic());
+    text << "; voxels are stored values, which mean value";
+    if (slope != 1) {
+        text << " * " << slope;
+    }
+    if (intercept != 0) {
+        text << (intercept < 0 ? " - " : " + ") << std::abs(intercept);
+    }
+    return text.str();
 }
 
 std::string decimal(double number)
@@ -71,16 +100,16 @@ std::string decimal(double number)
 
 } // namespace
 
-ImageVolume::ImageVolume(const std::string& path, Scope scope)
+ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& progress)
 {
-    if (std::filesystem::is_directory(path)) {
-        takeSeries(path, nullptr);
+    if (std::error_code ignored; std::filesystem::is_directory(path, ignored)) {
+        takeSeries(path, nullptr, progress);
     } else if ((_pair = ImagePair::open(path, _notice))) {
         takePair();
     } else {
         const ImageFile file(path);
         if (scope == WholeSeries && file.frames() == 1 && !file.text(SeriesInstanceUID).empty()) {
-            takeSeries(std::filesystem::absolute(path).parent_path(), &file);
+            takeSeries(std::filesystem::absolute(path).parent_path(), &file, progress);
         } else {
             _slices = ImageSlice::allOf(file);
         }
@@ -104,6 +133,12 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope)
     _isRescaled = std::any_of(_slices.begin(), _slices.end(), [&](const ImageSlice& slice) {
         return slice.slope != slope || slice.intercept != intercept;
     });
+    if (!_isRescaled && (slope != 1 || intercept != 0)) {
+        _notice += describeRescale(slope, intercept);
+    }
+    if (_open->isIncomplete()) {
+        _notice += "; not the whole file: pages of another size or kind are left out, or announced ones are missing";
+    }
     placeSlices(tags);
     if (!isGrid) {
         checkDistances();
@@ -119,14 +154,24 @@ int ImageVolume::voxelType() const
 }
 
 /// The images of the folder that belong together with the wanted file, or else the largest set of them.
-void ImageVolume::takeSeries(const std::string& folder, const ImageFile* wanted)
+void ImageVolume::takeSeries(const std::string& folder, const ImageFile* wanted, const Progress& progress)
 {
     std::vector<Series> all;
     if (wanted) {
         addToItsSeries(*wanted, all);
     }
-    int numDamaged = 0;
-    for (const std::string& name : filesIn(folder)) {
+    std::error_code folderError;
+    const std::set<std::string> names = filesIn(folder, folderError);
+    if (folderError && !wanted) {
+        throw std::runtime_error(folder + ": the folder cannot be read: " + folderError.message());
+    }
+    if (folderError) {
+        _notice += "; this file alone, for its folder cannot be read: " + folderError.message();
+    }
+    std::map<int, std::vector<std::string>> leftOut;
+    double done = 0;
+    for (const std::string& name : names) {
+        progress(done++ / double(names.size()));
         try {
             const ImageFile file(name, ImageFile::ForTags);
             if (file.isDicom()) {
@@ -134,11 +179,15 @@ void ImageVolume::takeSeries(const std::string& folder, const ImageFile* wanted)
             }
         } catch (const ImageFile::Error& error) {
             // Folders hold other files, too.
-            numDamaged += error.code == kBasalterrEndOfFile || error.code == kBasalterrBadImageFormat;
+            if (error.code != kBasalterrUnknownFormat && error.code != kBasalterrPropertyNotFound) {
+                leftOut[error.code].push_back(name);
+            }
         }
     }
     if (all.empty()) {
-        throw std::runtime_error(folder + ": there is no DICOM image in this folder");
+        throw std::runtime_error(
+            folder + (leftOut.empty() ? ": there is no DICOM image in this folder"
+                                      : ": no DICOM image in this folder can be read" + describeLeftOut(leftOut)));
     }
     const auto largest = std::max_element(all.begin(), all.end(), [](const Series& one, const Series& other) {
         return one.slices.size() < other.slices.size();
@@ -147,9 +196,7 @@ void ImageVolume::takeSeries(const std::string& folder, const ImageFile* wanted)
     if (!wanted && all.size() > 1) {
         _notice += "; the largest of " + std::to_string(all.size()) + " series in the folder";
     }
-    if (numDamaged) {
-        _notice += "; unreadable files in the folder: " + std::to_string(numDamaged);
-    }
+    _notice += describeLeftOut(leftOut);
 }
 
 void ImageVolume::takePair()

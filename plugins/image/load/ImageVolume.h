@@ -4,6 +4,7 @@
 #include "kxMath.h"
 #include "kxSubImgBox.h"
 
+#include <functional>
 #include <memory>
 
 namespace kx {
@@ -13,10 +14,12 @@ class ImageVolume
 {
 public:
     enum Scope { WholeSeries, FileAlone };
+    /// Called between two steps of long work with the share that is done, from 0 to 1. It may throw.
+    using Progress = std::function<void(double done)>;
 
     /// The path of an image file, of either file of a pair, of any file of a series, or of the folder that holds one.
     /// Throws a std::runtime_error.
-    ImageVolume(const std::string& path, Scope scope);
+    ImageVolume(const std::string& path, Scope scope, const Progress& progress);
 
     const ImageVector& extent() const { return _extent; }
     int voxelType() const;
@@ -35,7 +38,7 @@ public:
     void readSlice(KXint64 z, KXint64 t, void* voxels);
 
 private:
-    void takeSeries(const std::string& folder, const ImageFile* wanted);
+    void takeSeries(const std::string& folder, const ImageFile* wanted, const Progress& progress);
     void takePair();
     void sortSlices();
     void placeSlices(const ImageTags& first);

@@ -1,6 +1,7 @@
 #include "Feeding.h"
 #include "kxDicomTree.h"
 #include "KXHandles.h"
+#include "kxHost.h"
 #include "kxMath.h"
 #include "TestFolders.h"
 
@@ -8,6 +9,8 @@
 #include "dcmtk/dcmdata/dctk.h"
 
 #include <gtest/gtest.h>
+#include <sys/fsuid.h>
+#include <thread>
 #include <tiffio.h>
 
 #include <array>
@@ -308,13 +311,67 @@ TEST_F(KXImageLoad, aGapAndADamagedFileAreNotPassedOver)
     }
     std::filesystem::resize_file(_folder + "1", std::filesystem::file_size(_folder + "1") - 1);
     EXPECT_EQ(
-        load(_folder), "2 x 1 x 3 unsigned int16; unreadable files in the folder: 1; slice distances vary from 1.00 to "
-                       "2.00 mm, so positions are up to 0.50 mm off");
+        load(_folder),
+        "2 x 1 x 3 unsigned int16; left out: 1 (cut off before its end); slice distances vary from 1.00 to "
+        "2.00 mm, so positions are up to 0.50 mm off");
 
     // Its tags are fine, but it has too few pixels.
     writeDicom("1", {}, {{DCM_ImagePositionPatient, "0\\0\\1"}});
     EXPECT_EQ(load(_folder + "2").rfind("2 x 1 unsigned int16; this file alone", 0), 0u) << _module.value("status");
     EXPECT_EQ(voxels(), Values{2});
+}
+
+TEST_F(KXImageLoad, theStatusSaysWhatIsLeftOutAndWhy)
+{
+    namespace fs = std::filesystem;
+    const auto loadAsUser = [this](const std::string& path) {
+        const int before = setfsuid(65534); // for root, who may read everything
+        const std::string status = load(path);
+        setfsuid(uid_t(before));
+        return status;
+    };
+    const std::string first =
+        writeDicom("first", {1}, {{DCM_SpecificCharacterSet, "ISO_IR 192"}, {DCM_PatientName, "\xe9"}});
+    EXPECT_EQ(load(first), "2 x 1 unsigned int16; characters that cannot be read in PatientName");
+    writeDicom("first", {1}, {});
+    fs::permissions(first, fs::perms(0644));
+    fs::permissions(writeDicom("locked", {2}, {}), fs::perms::none);
+    fs::permissions(_folder, fs::perms(0755));
+    EXPECT_EQ(loadAsUser(first), "2 x 1 unsigned int16; left out: locked (no permission to read it)");
+    fs::permissions(_folder, fs::perms(0111));
+    EXPECT_NE(loadAsUser(_folder).find("the folder cannot be read"), std::string::npos);
+    EXPECT_NE(loadAsUser(first).find("this file alone"), std::string::npos);
+    fs::permissions(_folder, fs::perms(0700));
+
+    // A film: the last digits of its transfer syntax make it one.
+    std::ifstream packed(std::string(sourceFolder()) + "/dicom/offis/tests/data/liver_rle.dcm");
+    std::string bytes(std::istreambuf_iterator<char>(packed), {});
+    const std::string runLength(
+        "UI\x14\0"
+        "1.2.840.10008.1.2.5\0",
+        24),
+        mpeg(
+            "UI\x18\0"
+            "1.2.840.10008.1.2.4.100\0",
+            28);
+    bytes.replace(bytes.find(runLength), runLength.size(), mpeg)[140] += 4; // the length of its group
+    std::ofstream(_folder + "film") << bytes;
+    EXPECT_EQ(load(_folder + "film"), _folder + "film: compressed in a way that is not supported");
+}
+
+TEST_F(KXImageLoad, aLongReadingCanBeStopped)
+{
+    writeDicom("a", {1}, {});
+    writeDicom("b", {2}, {});
+    KXHostSetBreakCheckCB(nullptr, [](void*, void**) { return 1; });
+    // The host is let in when the outermost request is half a second old.
+    const kx::Host::Request longAgo(false);
+    std::this_thread::sleep_for(std::chrono::milliseconds(600));
+    EXPECT_EQ(load(_folder), _folder + ": reading was stopped");
+    EXPECT_NE(KXGetImageState(output()), 0);
+    KXHostSetBreakCheckCB(nullptr, nullptr);
+    load(_folder);
+    EXPECT_EQ(voxels(), (Values{1, 2}));
 }
 
 TEST_F(KXImageLoad, theRescaleTagsHoldForEveryVoxel)
@@ -326,7 +383,7 @@ TEST_F(KXImageLoad, theRescaleTagsHoldForEveryVoxel)
     };
     write(0, "2");
     write(1, "2");
-    EXPECT_EQ(load(_folder), "2 x 1 x 2 unsigned int16");
+    EXPECT_EQ(load(_folder), "2 x 1 x 2 unsigned int16; voxels are stored values, which mean value * 2 - 1024");
     EXPECT_EQ(voxels(), (Values{100, 100}));
     EXPECT_EQ(tag("RescaleSlope"), "2");
 
