@@ -7,6 +7,7 @@
 #include "ORVAPushButton.h"
 #include "ORVASecureTimer.h"
 #include "ORVAWidgetControl.h"
+#include "ORVAWindowControl.h"
 
 #include <algorithm>
 #include <QAbstractEventDispatcher>
@@ -14,6 +15,7 @@
 #include <QContextMenuEvent>
 #include <QEventLoop>
 #include <QKeyEvent>
+#include <QMetaMethod>
 #include <QMouseEvent>
 #include <QPaintEvent>
 #include <QShortcutEvent>
@@ -285,6 +287,7 @@ void ORVAGlobalEventFilter::progress(const char* source, const char* status)
     }
     showNextWaitCursor();
     _lastFeedbackTime = now;
+    emit progressed();
     emit message(QString::fromUtf8(source) + QLatin1Char(' ') + QString::fromUtf8(status));
     if (!_breakCheckSeen) {
         _passTimersAndPaints = false;
@@ -423,6 +426,11 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
         }
     }
 
+    if (type == QEvent::KeyPress && watched->isWidgetType() &&
+        static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save) && handleSaveKey(static_cast<QWidget*>(watched))) {
+        return true;
+    }
+
     if (_clickLoop) {
         if (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick) {
             std::exchange(_clickLoop, nullptr)->exit(clicked);
@@ -433,6 +441,27 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
         }
     }
     return _processingLevel > 0 && holdSystemEvent(watched, event);
+}
+
+bool ORVAGlobalEventFilter::handleSaveKey(QWidget* widget)
+{
+    const auto* const window =
+        qobject_cast<ORVAWindowControl*>(ORVAWidgetControl::findControlForWidget(widget->window()));
+    const QPointer<ORVAModule> module = window ? window->module() : nullptr;
+    if (!module || !isSignalConnected(QMetaMethod::fromSignal(&ORVAGlobalEventFilter::saveKeyPressed))) {
+        return false;
+    }
+    // What was typed so far is meant to be saved, and editors hand it over when they are left.
+    if (const QPointer<QWidget> focus = widget->window()->focusWidget()) {
+        focus->clearFocus();
+        if (focus) {
+            focus->setFocus();
+        }
+    }
+    if (module) {
+        emit saveKeyPressed(module);
+    }
+    return true;
 }
 
 /// The computation waits for a dialog that was opened during it, so that one must get its answer.

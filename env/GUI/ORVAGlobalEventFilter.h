@@ -11,6 +11,7 @@
 #include <QVector>
 #include <vector>
 
+class ORVAModule;
 class QEventLoop;
 class QTimer;
 class QWidget;
@@ -57,6 +58,10 @@ public:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 signals:
+    /// Now and then during a computation that takes long.
+    void progressed();
+    /// The key for saving was pressed in one of the module's windows, and no accelerator of that window has taken it.
+    void saveKeyPressed(ORVAModule* module);
     void message(const QString& msg);
     void userBecameInactive(int seconds);
     void userBecameActive(int seconds);
@@ -78,6 +83,7 @@ private:
     bool holdSystemEvent(QObject* watched, QEvent* event);
     bool handleDebugClick(QWidget* widget, QEvent* event);
     void checkStopButton(QObject* watched, const QEvent* event);
+    bool handleSaveKey(QWidget* widget);
     void hold(QObject* receiver, QEvent* copy);
     void rememberTimerEvent(QObject* object, const QTimerEvent* event);
     void rememberDeferredDelete(QObject* object) { _delayedDeletes.emplace_back(object); }

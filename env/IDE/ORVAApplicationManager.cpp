@@ -7,6 +7,13 @@
 
 ORVAApplicationManager* ORVAApplicationManager::_self = nullptr;
 
+namespace {
+
+/// Nobody is there to see that an image was not computed.
+constexpr int failuresOfBatchJobs = ORVADiagnosis::FromEnvironment | ORVADiagnosis::FromKernel;
+
+} // namespace
+
 void ORVAApplicationManager::init()
 {
     if (!_self) {
@@ -42,7 +49,8 @@ ORVAMacroModule* ORVAApplicationManager::instance(const QString& name)
         return nullptr;
     }
     auto* const macro = qobject_cast<ORVAMacroModule*>(module);
-    if (!macro || ORVADiagnosis::self()->hadError()) {
+    // What a kernel module has to complain of, such as a file that is gone, the user may put right in the application.
+    if (!macro || ORVADiagnosis::self()->hadErrorFrom(ORVADiagnosis::FromEnvironment)) {
         _network->removeModule(module);
         fail((macro ? tr("%1 was not loaded without errors") : tr("%1 is no macro module")).arg(name));
         return nullptr;
@@ -57,19 +65,19 @@ bool ORVAApplicationManager::hasCommand(const ORVAMacroModule* macro, const char
            fail(tr("%1 has no %2").arg(macro->type(), QString::fromLatin1(tag)));
 }
 
-bool ORVAApplicationManager::run(ORVAMacroModule* macro, Command command, const QStringList& arguments)
+bool ORVAApplicationManager::run(ORVAMacroModule* macro, Command command, const QStringList& arguments, int failures)
 {
     const QString name = macro->type();
     macro->setRunningApplication(command == &ORVAModule::runApplicationCommand);
     ORVADiagnosis::self()->clearErrorState();
     (macro->*command)(arguments, QDir::currentPath());
-    return !ORVADiagnosis::self()->hadError() || fail(tr("The command of %1 failed").arg(name));
+    return !ORVADiagnosis::self()->hadErrorFrom(failures) || fail(tr("The command of %1 failed").arg(name));
 }
 
 ORVAWindowControl* ORVAApplicationManager::runApplication(const QString& name, const QStringList& arguments)
 {
     const QPointer<ORVAMacroModule> macro = instance(name);
-    if (!macro || !run(macro, &ORVAModule::runApplicationCommand, arguments)) {
+    if (!macro || !run(macro, &ORVAModule::runApplicationCommand, arguments, ORVADiagnosis::FromEnvironment)) {
         return nullptr;
     }
     ORVAWindowControl* const window = macro ? macro->showWindow() : nullptr;
@@ -83,13 +91,14 @@ bool ORVAApplicationManager::runApplicationCommand(const QString& name, const QS
 {
     ORVAMacroModule* const macro = instance(name);
     return macro && hasCommand(macro, "runApplicationCommand") &&
-           run(macro, &ORVAModule::runApplicationCommand, arguments);
+           run(macro, &ORVAModule::runApplicationCommand, arguments, failuresOfBatchJobs);
 }
 
 bool ORVAApplicationManager::runConsoleCommand(const QString& name, const QStringList& arguments)
 {
     ORVAMacroModule* const macro = instance(name);
-    return macro && hasCommand(macro, "consoleCommand") && run(macro, &ORVAModule::runBatchCommand, arguments);
+    return macro && hasCommand(macro, "consoleCommand") &&
+           run(macro, &ORVAModule::runBatchCommand, arguments, failuresOfBatchJobs);
 }
 
 #include "moc_ORVAApplicationManager.cpp"

@@ -35,7 +35,8 @@ private:
     using Command = void (ORVAModule::*)(const QStringList&, const QString&);
 
     bool hasCommand(const ORVAMacroModule* macro, const char* tag);
-    bool run(ORVAMacroModule* macro, Command command, const QStringList& arguments);
+    /// `failures` are the sources whose errors count, as ORVADiagnosis names them.
+    bool run(ORVAMacroModule* macro, Command command, const QStringList& arguments, int failures);
     bool fail(const QString& reason);
 
     static ORVAApplicationManager* _self;

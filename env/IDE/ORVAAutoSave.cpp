@@ -1,8 +1,10 @@
 #include "ORVAAutoSave.h"
 
 #include "ORVABasics.h"
+#include "ORVACoreServices.h"
 #include "ORVAMessage.h"
 #include "ORVANetwork.h"
+#include "ORVANetworkWindow.h"
 #include "ORVAPrefs.h"
 
 #include <QDateTime>
@@ -91,6 +93,12 @@ void ORVAAutoSave::schedule()
     }
 }
 
+/// What must not replace its file comes back unnamed.
+QString ORVAAutoSave::networkFile() const
+{
+    return ORVANetworkWindow::mayReplaceItsFile(*_network) ? _network->filename() : QString();
+}
+
 bool ORVAAutoSave::writeNote(const QString& copy)
 {
     if (!_note.isOpen()) {
@@ -100,8 +108,21 @@ bool ORVAAutoSave::writeNote(const QString& copy)
         }
         lockNote(_note);
     }
-    const QByteArray text = copy.toUtf8() + '\0' + _network->filename().toUtf8() + '\0';
+    const QByteArray text = copy.toUtf8() + '\0' + networkFile().toUtf8() + '\0';
     return _note.seek(0) && _note.write(text) == text.size();
+}
+
+bool ORVAAutoSave::saveCopy(const QString& copy, bool needsNote)
+{
+    // The note comes first, so that the next start finds every copy.
+    if ((!writeNote(copy) && needsNote) || !_network->saveToFile(copy)) {
+        return false;
+    }
+    if (!_copy.isEmpty() && _copy != copy) {
+        QFile::remove(_copy);
+    }
+    _copy = copy;
+    return true;
 }
 
 bool ORVAAutoSave::saveNow()
@@ -110,23 +131,23 @@ bool ORVAAutoSave::saveNow()
     if (!_network) {
         return false;
     }
-    const QString file = _network->filename();
-    const bool fitsBeside = !file.isEmpty() && QFileInfo(QFileInfo(file).absolutePath()).isWritable();
-    const QString copy = fitsBeside ? copyOf(file) : copyOf(_stem + QStringLiteral(".orva"));
-    // The note comes first, so that the next start finds every copy. One beside its file does without, if it must: it
-    // is offered when that file is opened.
-    if (!(writeNote(copy) || fitsBeside) || !_network->saveToFile(copy)) {
-        if (!std::exchange(_hasWarned, true)) {
-            (orvaWarning("ORVAAutoSave") << "The network could not be auto-saved to ").escaped(copy);
-        }
-        return false;
+    // A copy beside its file does without a note, if it must: it is offered when that file is opened.
+    const QString file = networkFile();
+    const QString elsewhere = copyOf(_stem + QStringLiteral(".orva"));
+    if ((!file.isEmpty() && saveCopy(copyOf(file), false)) || saveCopy(elsewhere, true)) {
+        _hasWarned = false;
+        return true;
     }
-    if (!_copy.isEmpty() && _copy != copy) {
-        QFile::remove(_copy);
+    const QString reason = _note.error() == QFile::NoError ? _network->saveError() : _note.errorString();
+    if (!_copy.isEmpty()) {
+        writeNote(_copy);
     }
-    _copy = copy;
-    _hasWarned = false;
-    return true;
+    const QString text = tr("The network could not be auto-saved to %1: %2").arg(elsewhere, reason);
+    ORVACoreServices::IDE()->showStatusMessage(text);
+    if (!std::exchange(_hasWarned, true)) {
+        orvaWarning("ORVAAutoSave").escaped(text);
+    }
+    return false;
 }
 
 void ORVAAutoSave::discard()

@@ -13,9 +13,9 @@ class ORVANetwork;
 
 /// Keeps a copy of one changed network on disk, so that a crash costs seconds of work.
 ///
-/// The copy of a saved network lies beside it ("name.orva.auto"); that of an unnamed one, or of one in a read-only
-/// place, in the folder ".orvaAutoSave" of the user's projects. A note in that folder names each copy and is locked for
-/// as long as this object lives: a note without a lock means lost work.
+/// The copy of a saved network lies beside it ("name.orva.auto"); that of an unnamed one, or of one in a place that is
+/// read-only or full, in the folder ".orvaAutoSave" of the user's projects. A note in that folder names each copy and
+/// is locked for as long as this object lives: a note without a lock means lost work.
 class ORVAIDE_EXPORT ORVAAutoSave : public QObject
 {
     Q_OBJECT
@@ -49,7 +49,9 @@ public:
     void discard();
 
 private:
+    QString networkFile() const;
     bool writeNote(const QString& copy);
+    bool saveCopy(const QString& copy, bool needsNote);
 
     QPointer<ORVANetwork> _network;
     ORVASecureTimer _timer;

@@ -99,6 +99,9 @@ ORVAIDEMainWindow::ORVAIDEMainWindow()
     connect(_statusBar, &ORVAStatusBar::messagesWanted, this, [this] { showMessages(true); });
     connect(_messages, &QDockWidget::visibilityChanged, this, &ORVAIDEMainWindow::messagesToggled);
     connect(orvaPrefs, &ORVAPrefs::requestLoadNetworkDocument, this, &ORVAIDEMainWindow::openNetworkFile);
+    connect(
+        ORVAGlobalEventFilter::self(), &ORVAGlobalEventFilter::saveKeyPressed, this,
+        &ORVAIDEMainWindow::saveDocumentOf);
     connect(ORVAGlobalEventFilter::self(), &ORVAGlobalEventFilter::message, this, [this](const QString& text) {
         showStatus(text, shortMessage);
     });
@@ -500,6 +503,18 @@ void ORVAIDEMainWindow::saveNetwork()
     }
 }
 
+void ORVAIDEMainWindow::saveDocumentOf(ORVAModule* module)
+{
+    // The module that stands for a document is in no network.
+    for (ORVANetwork* network = module->owner() ? module->owner() : module->network(); network;
+         network = network->owner() ? network->owner()->owner() : nullptr) {
+        if (ORVANetworkWindow* window = windowOfNetwork(network)) {
+            window->save();
+            return;
+        }
+    }
+}
+
 void ORVAIDEMainWindow::saveNetworkAs()
 {
     if (ORVANetworkWindow* window = activeNetworkWindow()) {
@@ -754,6 +769,20 @@ void ORVAIDEMainWindow::showDocumentation()
 
 void ORVAIDEMainWindow::reloadDefinitions()
 {
+    // Macro modules get their inner networks anew.
+    const auto open = networkWindows();
+    for (const auto& window : QList<QPointer<ORVANetworkWindow>>(open.begin(), open.end())) {
+        if (!window || window->isClosing() || !window->macro() || !window->hasChanged()) {
+            continue;
+        }
+        showNetworkWindow(window);
+        if (!window->askToSave()) {
+            return;
+        }
+        if (window) {
+            window->closeNow();
+        }
+    }
     orvaPrefs->reloadGlobalTree();
     showStatus(tr("Module definitions were read again"), shortMessage);
 }

@@ -10,6 +10,7 @@
 
 class ORVAGLNetworkView;
 class ORVAMacroModule;
+class ORVAModule;
 class ORVANetwork;
 class ORVANetworkWindow;
 class ORVAQuickSearch;
@@ -115,6 +116,8 @@ private:
     bool openDocument(const std::function<bool(ORVANetworkWindow*)>& fill);
     bool recover(const ORVAAutoSave::LostDocument& lost);
     void addRecentFile(const QString& file);
+    /// The innermost open network that the module is part of.
+    void saveDocumentOf(ORVAModule* module);
     ORVAGLNetworkView* activeView() const;
     ORVANetwork* activeNetwork() const;
 

@@ -15,7 +15,7 @@
 #include "ORVAGlobalEventFilter.h"
 #include "ORVAGlobalModules.h"
 #include "ORVAGlobalResources.h"
-#include "ORVAGlobalScript.h"
+#include "ORVAGlobalScriptAccess.h"
 #include "ORVAIDEMainWindow.h"
 #include "ORVAIDEServiceImpl.h"
 #include "ORVAMessage.h"
@@ -39,6 +39,7 @@
 #include "ORVAWidgetControlFactory.h"
 #include "ORVAWindowControl.h"
 #include "sceneBridgeGUI.h"
+#include "TagwoodUtils.h"
 
 #include <clocale>
 #include <cstdio>
@@ -48,7 +49,7 @@
 #include <QProcess>
 #include <QSurfaceFormat>
 #include <QSysInfo>
-#include <QTextDocumentFragment>
+#include <xcb/xcb.h>
 
 ORVAMain* ORVAMain::_self = nullptr;
 
@@ -82,11 +83,25 @@ QStringList argumentList(int argc, char** argv)
     return result;
 }
 
-bool isDisplayNamed()
+/// Whether the toolkit will find a display: it aborts the program when it doesn't.
+///
+/// The connection is held while this lives, since a server may start anew when its last client leaves.
+class DisplayProbe
 {
-    return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") ||
-           !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
-}
+public:
+    bool findsDisplay()
+    {
+        const QByteArray platform = qgetenv("QT_QPA_PLATFORM");
+        if (platform != "xcb" && (!platform.isEmpty() || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))) {
+            return true;
+        }
+        _connection.reset(xcb_connect(nullptr, nullptr));
+        return !xcb_connection_has_error(_connection.get());
+    }
+
+private:
+    std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> _connection{nullptr, xcb_disconnect};
+};
 
 /// Empty when it fits.
 QString startKernel()
@@ -120,6 +135,15 @@ void logSystemInformation()
     context.doneCurrent();
 }
 
+/// Files bend the rules all the time, so the library's mere warnings would bury what matters.
+void showDicomMessage(std::string message, int level)
+{
+    constexpr int errorLevel = 2;
+    if (level >= errorLevel) {
+        orvaWarning("DICOM").escaped(QString::fromStdString(message));
+    }
+}
+
 void printToStandardError(const QString& line)
 {
     std::fprintf(stderr, "%s\n", qPrintable(line));
@@ -138,7 +162,8 @@ ORVAMain* ORVAMain::create(int& argc, char** argv, bool& goOn)
     }
     // Taken before the toolkit removes its own options.
     const QStringList arguments = argumentList(argc, argv);
-    const bool hasDisplay = qApp || isDisplayNamed();
+    DisplayProbe probe;
+    const bool hasDisplay = qApp || probe.findsDisplay();
     std::unique_ptr<QApplication> application;
     if (!qApp) {
         if (!hasDisplay) {
@@ -266,6 +291,8 @@ void ORVAMain::createSingletons()
     ORVADiagnosis::init();
     ORVADiagnosis::self()->enableConsoleOutput(
         _commandLine.console || !ORVAUtils::getEnv(QStringLiteral("ORVANE_CONSOLE")).isEmpty());
+    ORVADiagnosis::self()->enableErrorOutput(!_commandLine.showIDE);
+    Tagwood_Utils::setLoggingHandler(showDicomMessage);
     ORVAFieldMonitor::init();
     ORVATreeValidator::init();
     ORVAGlobalEventFilter::init();
@@ -335,8 +362,8 @@ void ORVAMain::setupScripting()
 {
     ORVANetworkPrefs::init();
     ORVAScriptContextFactory* const factory = ORVAScriptContextFactory::self();
-    factory->addGlobalObject(new ORVAGlobalScript(this));
-    ORVAScriptContextFactory::addScriptableMetaObject(&ORVAGlobalScript::staticMetaObject);
+    factory->addGlobalObject(new ORVAGlobalScriptAccess(this));
+    ORVAScriptContextFactory::addScriptableMetaObject(&ORVAGlobalScriptAccess::staticMetaObject);
     factory->addScriptLanguagesFromGlobalTree();
     factory->addScriptExtensionsFromGlobalTree();
     ORVAQtCommandHandlerFactory::init();
@@ -410,9 +437,6 @@ void ORVAMain::runFromCommandLine()
     if (_commandLine.run == Run::Nothing) {
         return;
     }
-    QStringList said;
-    const auto listening = connect(
-        ORVADiagnosis::self(), &ORVADiagnosis::message, this, [&said](const QString& message) { said += message; });
 
     ORVAApplicationManager* const manager = ORVAApplicationManager::self();
     const QString& name = _commandLine.runName;
@@ -426,7 +450,6 @@ void ORVAMain::runFromCommandLine()
     } else {
         isGood = manager->runConsoleCommand(name, _commandLine.runArguments);
     }
-    disconnect(listening);
 
     if (window && _commandLine.fullScreen) {
         window->showFullscreen();
@@ -437,9 +460,7 @@ void ORVAMain::runFromCommandLine()
         return;
     }
     if (!isGood) {
-        for (const QString& message : qAsConst(said)) {
-            printToStandardError(QTextDocumentFragment::fromHtml(message).toPlainText().trimmed());
-        }
+
         _exitCode = _exitCode ? _exitCode : 1;
     }
     if (!window && !_diagnosisConsole) {
@@ -525,6 +546,7 @@ void ORVAMain::commonCleanup()
     ORVASharedTextures::cleanup();
     ORVAFieldMonitor::cleanup();
     ORVAUtils::cleanup();
+    Tagwood_Utils::setLoggingHandler(nullptr);
     ORVADiagnosis::cleanup();
     ORVAModuleDatabase::cleanup();
     ORVAPrefs::cleanup();

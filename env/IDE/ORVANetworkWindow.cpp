@@ -12,9 +12,11 @@
 #include <algorithm>
 #include <QAbstractButton>
 #include <QCloseEvent>
+#include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QVBoxLayout>
 
 namespace {
@@ -25,6 +27,17 @@ const QPoint placesForModules[] = {{0, 0},   {0, -1}, {0, -2}, {1, 0},   {1, -1}
                                    {2, -1},  {2, -2}, {-2, 0}, {-2, -1}, {-2, -2}, {2, 1},  {-2, 1}};
 /// With room for an image preview between two modules.
 constexpr QSize placeSize(208, 136);
+
+/// The packages of an installation may be links to where they really lie.
+bool isShipped(const QString& file)
+{
+    const QString real = ORVAMacroModule::resolvedFile(file);
+    const QDir packages(orvaPrefs->variable(QStringLiteral("ModulePath")) + QStringLiteral("/std"));
+    const QFileInfoList folders = packages.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot);
+    return std::any_of(folders.begin(), folders.end(), [&real](const QFileInfo& folder) {
+        return real.startsWith(folder.canonicalFilePath() + QLatin1Char('/'));
+    });
+}
 
 } // namespace
 
@@ -77,7 +90,8 @@ QString ORVANetworkWindow::projectsFolder()
 
 QString ORVANetworkWindow::directory() const
 {
-    return _network->filename().isEmpty() ? projectsFolder() : QFileInfo(_network->filename()).absolutePath();
+    const QString file = _network->filename();
+    return file.isEmpty() || isShipped(file) ? projectsFolder() : QFileInfo(file).absolutePath();
 }
 
 QString ORVANetworkWindow::documentName() const
@@ -161,11 +175,34 @@ bool ORVANetworkWindow::recover(const ORVAAutoSave::LostDocument& lost)
     return true;
 }
 
+bool ORVANetworkWindow::mayReplaceItsFile(const ORVANetwork& network)
+{
+    return !network.filename().isEmpty() && !network.isFragment() && !isShipped(network.filename());
+}
+
+ORVANetworkWindow::Choice ORVANetworkWindow::askAboutSaving(const QString& text, bool offersOverwrite)
+{
+    const QPointer<ORVANetworkWindow> alive(this);
+    QMessageBox box(QMessageBox::Warning, QStringLiteral("Orvane"), text, QMessageBox::Cancel, window());
+    box.setTextFormat(Qt::PlainText);
+    QPushButton* const saveAs = box.addButton(tr("Save &As..."), QMessageBox::AcceptRole);
+    const QPushButton* const overwrite =
+        offersOverwrite ? box.addButton(tr("&Overwrite"), QMessageBox::DestructiveRole) : nullptr;
+    box.setDefaultButton(saveAs);
+    box.exec();
+    if (!alive || !_network || !box.clickedButton()) {
+        return Choice::Cancel;
+    }
+    return box.clickedButton() == saveAs      ? Choice::SaveAs
+           : box.clickedButton() == overwrite ? Choice::Overwrite
+                                              : Choice::Cancel;
+}
+
 bool ORVANetworkWindow::saveTo(const QString& file)
 {
     if (!_network->saveToFile(file, _metadata)) {
-        QMessageBox::warning(this, QStringLiteral("Orvane"), tr("The network could not be saved to\n%1").arg(file));
-        return false;
+        const QString text = tr("The network could not be saved to\n%1\n\n%2").arg(file, _network->saveError());
+        return askAboutSaving(text, false) == Choice::SaveAs && saveAs();
     }
     // A macro's network stays that of its definition, wherever a copy of it goes.
     if (_ownNetwork) {
@@ -178,7 +215,18 @@ bool ORVANetworkWindow::saveTo(const QString& file)
 
 bool ORVANetworkWindow::save()
 {
-    return _network->filename().isEmpty() ? saveAs() : saveTo(_network->filename());
+    if (!mayReplaceItsFile(*_network)) {
+        return saveAs();
+    }
+    if (_network->hasFileChanged()) {
+        const QString text =
+            tr("%1\nwas saved from somewhere else since it was opened here. Overwriting it loses those changes.");
+        const Choice choice = askAboutSaving(text.arg(_network->filename()), true);
+        if (choice != Choice::Overwrite) {
+            return choice == Choice::SaveAs && saveAs();
+        }
+    }
+    return saveTo(_network->filename());
 }
 
 bool ORVANetworkWindow::saveAs()
@@ -187,7 +235,12 @@ bool ORVANetworkWindow::saveAs()
     QFileDialog dialog(window(), tr("Save Network"), directory(), tr("Networks (*.orva)"));
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(QStringLiteral("orva"));
-    dialog.selectFile(_network->filename().isEmpty() ? documentName() : QFileInfo(_network->filename()).fileName());
+    const QFileInfo file(_network->filename());
+    if (_network->isFragment()) {
+        dialog.selectFile(tr("%1 (recovered)").arg(file.completeBaseName()));
+    } else {
+        dialog.selectFile(_network->filename().isEmpty() ? documentName() : file.fileName());
+    }
     return dialog.exec() == QDialog::Accepted && alive && _network && saveTo(dialog.selectedFiles().constFirst());
 }
 
@@ -244,7 +297,7 @@ void ORVANetworkWindow::closeEvent(QCloseEvent* event)
         _autoSave.discard();
     }
     if (_ownNetwork) {
-        _script->closeAllWindows();
+        _script->forceWindowsClosed();
         _ownNetwork->closeAllWindowsRecursively();
     }
     event->accept();

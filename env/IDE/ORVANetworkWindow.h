@@ -38,7 +38,8 @@ public:
     bool load(const QString& file);
     /// Loads an auto-saved copy as the changed document that it was.
     bool recover(const ORVAAutoSave::LostDocument& lost);
-    /// These ask for a name where one is needed. False when nothing was saved.
+    /// These ask for a name where one is needed, and before they overwrite what somebody else has saved. False when
+    /// nothing was saved.
     bool save();
     bool saveAs();
 
@@ -60,6 +61,8 @@ public:
     /// Where file dialogs begin.
     QString directory() const;
     static QString projectsFolder();
+    /// False for an unnamed network, for the fragment of a damaged file, and for what came with the program.
+    static bool mayReplaceItsFile(const ORVANetwork& network);
 
 signals:
     /// The name or the content.
@@ -73,6 +76,8 @@ private:
     void networkChanged();
     void updateTitle();
     bool saveTo(const QString& file);
+    enum class Choice { SaveAs, Overwrite, Cancel };
+    Choice askAboutSaving(const QString& text, bool offersOverwrite);
 
     std::unique_ptr<ORVANetwork> _ownNetwork;
     QPointer<ORVANetwork> _network;

@@ -3,7 +3,9 @@
 #include "ORVADiagnosis.h"
 #include "ORVAField.h"
 #include "ORVAFieldList.h"
+#include "ORVAGlobalEventFilter.h"
 #include "ORVANetwork.h"
+#include "ORVASecureTimer.h"
 
 #include <QLabel>
 #include <QStyle>
@@ -26,6 +28,8 @@ ORVAStatusBar::ORVAStatusBar(QWidget* parent)
     _hint->setIndent(4);
     addWidget(_hint, 1);
 
+    addStopButton();
+
     _errors->setText(tr("Show errors"));
     _errors->setIcon(style()->standardIcon(QStyle::SP_MessageBoxCritical));
     _errors->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
@@ -43,6 +47,23 @@ ORVAStatusBar::ORVAStatusBar(QWidget* parent)
     addPermanentWidget(_cache);
     _observer.observe(cacheField(), [this] { updateCache(); });
     updateCache();
+}
+
+void ORVAStatusBar::addStopButton()
+{
+    auto* const stop = new QToolButton(this);
+    // The name lets clicks through to it while the program computes.
+    stop->setObjectName(QStringLiteral("ORVANE_BREAK"));
+    stop->setText(tr("Stop"));
+    addPermanentWidget(stop);
+    stop->hide();
+    connect(ORVAGlobalEventFilter::self(), &ORVAGlobalEventFilter::progressed, stop, [stop] {
+        if (stop->isHidden()) {
+            stop->show();
+            // Such timers wait for the end of the computation.
+            ORVASecureTimer::singleShot(0, static_cast<QWidget*>(stop), &QWidget::hide);
+        }
+    });
 }
 
 void ORVAStatusBar::updateCache()

@@ -9,6 +9,7 @@ class QLabel;
 class QToolButton;
 
 /// The main window's last line: what can be done next, whether errors wait to be read, and how full the image cache is.
+/// During a long computation it has a button that stops it.
 class ORVAStatusBar : public QStatusBar
 {
     Q_OBJECT
@@ -24,6 +25,7 @@ signals:
     void messagesWanted();
 
 private:
+    void addStopButton();
     void updateCache();
 
     QLabel* _hint;

@@ -30,6 +30,9 @@ public:
         int windowId, ORVATree* scope);
     ~ORVAScriptSignalHandler() override;
 
+    /// The tag of the node that holds the command.
+    QString commandTag() const { return _commandTree->getName(); }
+
     /// False when the binding failed, which is reported at the command node.
     static bool setupSignalHandler(
         QObject* sender, ORVAModule* module, int windowId, const QString& signalSignature, ORVATree* command,

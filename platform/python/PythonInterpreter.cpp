@@ -11,6 +11,7 @@
 #include <pthread.h>
 #include <QDir>
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 PythonInterpreter* PythonInterpreter::_self = nullptr;
 
@@ -220,7 +221,10 @@ void PythonInterpreter::handleError()
     // An endless recursion leaves no depth to tell of it.
     const int recursionLimit = Py_GetRecursionLimit();
     Py_SetRecursionLimit(recursionLimit + depthForReports);
-    PyErr_Display(type, value, traceback);
+    {
+        const QScopedValueRollback<bool> reporting(_isReportingError, true);
+        PyErr_Display(type, value, traceback);
+    }
     Py_SetRecursionLimit(recursionLimit);
     PyErr_Clear();
     Py_XDECREF(type);

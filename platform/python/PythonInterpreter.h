@@ -35,6 +35,8 @@ public:
     void runModule(const QString& name, const QString& code);
     /// Writes Python's pending error, if any, with its traceback to standard error. Ends nothing on SystemExit.
     void handleError();
+    /// Whether what comes on standard error now is such an error, and not a warning or a script's own text.
+    bool isReportingError() const { return _isReportingError; }
 
 signals:
     void standardOutput(const QString& text);
@@ -45,4 +47,6 @@ private:
     PythonInterpreter() = default;
 
     static PythonInterpreter* _self;
+
+    bool _isReportingError = false;
 };

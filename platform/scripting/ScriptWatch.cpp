@@ -13,6 +13,8 @@
 #include <thread>
 
 int ScriptWatch::_depth = 0;
+quint64 ScriptWatch::_lastRun = 0;
+quint64 ScriptWatch::_innermostRun = 0;
 std::atomic<quint64> ScriptWatch::_current{0};
 
 namespace {

@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <QtGlobal>
+#include <utility>
 
 /// Lets the user stop scripts that run for long.
 ///
@@ -36,7 +37,7 @@ public:
     class Run
     {
     public:
-        Run()
+        Run() : _outer(std::exchange(_innermostRun, ++_lastRun))
         {
             if (_depth++ == 0) {
                 begin();
@@ -44,16 +45,23 @@ public:
         }
         ~Run()
         {
+            _innermostRun = _outer;
             if (--_depth == 0) {
                 _current.store(0, std::memory_order_relaxed);
             }
         }
         Run(const Run&) = delete;
         Run& operator=(const Run&) = delete;
+
+    private:
+        const quint64 _outer;
     };
 
     /// True also while a script waits for a dialog.
     static bool isRunning() { return _depth > 0; }
+    /// Runs are numbered as they begin: the latest one, and the one that is at work now (0 for none).
+    static quint64 lastRun() { return _lastRun; }
+    static quint64 innermostRun() { return _innermostRun; }
 
     /// How the application looks for the user's wish. It may process events.
     static void setStopCheck(bool (*isStopAsked)());
@@ -66,6 +74,8 @@ private:
     static void followEventLoop();
 
     static int _depth;
+    static quint64 _lastRun;
+    static quint64 _innermostRun;
     /// Of the outermost script since the event loop last rested; 0 when none runs.
     static std::atomic<quint64> _current;
 };

@@ -135,7 +135,12 @@ void ORVAPythonGlobal::printErrorText(const QString& html)
 {
     // Code without a file has no place to link to.
     const QByteArray file = _errorFile.startsWith(QLatin1String("@@")) ? QByteArray() : _errorFile.toUtf8();
-    ORVAMessage(warningType, "ORVAScriptError:", "", file, _errorLine) << html;
+    if (PythonInterpreter::self()->isReportingError()) {
+        ORVAMessage(warningType, "ORVAScriptError:", "", file, _errorLine) << html;
+    } else {
+        // The place of the last traceback is not that of a warning, which names its own.
+        ORVAMessage(warningType, "ORVAScriptWarning:", "", QByteArray(), 0) << html;
+    }
 }
 
 // --- help and debugger -----------------------------------------------------------------------------------------------

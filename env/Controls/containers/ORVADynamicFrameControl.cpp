@@ -4,10 +4,12 @@
 #include "ORVAMessage.h"
 #include "ORVAODLParser.h"
 #include "ORVAPrefs.h"
+#include "ORVAScriptSignalHandler.h"
 #include "ORVAWidgetControlFactory.h"
 
 #include <memory>
 #include <QDir>
+#include <QScopedValueRollback>
 #include <QScrollArea>
 #include <QVBoxLayout>
 
@@ -41,53 +43,82 @@ void ORVADynamicFrameControl::setSizeHint(const QSize& size)
 
 void ORVADynamicFrameControl::setContentFile(const QString& file)
 {
-    // A file whose own frame shows that file again would never end.
-    static QStringList filesBeingShown;
-    const QString path = QDir::cleanPath(file);
-    if (filesBeingShown.contains(path)) {
-        orvaSemanticError(_tree).escaped(QStringLiteral("A content file cannot contain itself: ") + file);
-        return;
-    }
-    filesBeingShown.append(path);
-    setContent([&file](ORVAODLParser& parser) { parser.parseORVAODL(file); });
-    filesBeingShown.removeLast();
+    setContent({file, QString()});
 }
 
 void ORVADynamicFrameControl::setContentString(const QString& string)
 {
-    setContent([&string](ORVAODLParser& parser) { parser.parseORVAODLString(string); });
+    setContent({QString(), string});
 }
 
-template <class Parse> void ORVADynamicFrameControl::setContent(Parse parse)
+void ORVADynamicFrameControl::setContent(const Source& source)
 {
-    if (!_module) {
+    _next = source;
+    if (_isExchanging) {
+        return;
+    }
+    constexpr int mostExchanges = 100;
+    const QScopedValueRollback<bool> exchanging(_isExchanging, true);
+    for (int count = 0; _next && _module; ++count) {
+        const Source next = *std::exchange(_next, std::nullopt);
+        if (count == mostExchanges) {
+            orvaSemanticError(_tree) << "The contents replace one another without end";
+            return;
+        }
+        showContent(next);
+    }
+}
+
+void ORVADynamicFrameControl::showContent(const Source& source)
+{
+    // A file whose own frame shows that file again would never end.
+    static QStringList filesBeingShown;
+    const QString path = QDir::cleanPath(source.file);
+    if (!path.isEmpty() && filesBeingShown.contains(path)) {
+        orvaSemanticError(_tree).escaped(QStringLiteral("A content file cannot contain itself: ") + source.file);
         return;
     }
     removeContent();
     const std::unique_ptr<ORVAODLParser> parser(orvaPrefs->createODLParser());
-    parse(*parser);
-    ORVATree* const root = parser->getTree();
-    if (root && root->count() > 0) {
-        _contentTree = root->getChild(0);
-        buildContent();
+    const bool isParsed = path.isEmpty() ? parser->parseORVAODLString(source.text) : parser->parseORVAODL(source.file);
+    if (!isParsed || parser->getTree()->count() == 0) {
+        return;
+    }
+    _contentTree = parser->getTree()->getChild(0);
+    const QObjectList before = _container->children();
+    filesBeingShown.append(path);
+    buildContent();
+    filesBeingShown.removeLast();
+    for (QObject* child : _container->children()) {
+        if (!before.contains(child)) {
+            _content.append(child);
+        }
     }
 }
 
 void ORVADynamicFrameControl::removeContent()
 {
     _contentTree = nullptr;
-    if (!_content) {
-        return;
+    // The button whose script exchanges the content may be part of it, so it goes later. Its names are free at once,
+    // and of its commands only the farewell is still to run.
+    for (const QPointer<QObject>& part : std::exchange(_content, {})) {
+        if (!part) {
+            continue;
+        }
+        const QObjectList objects = part->findChildren<QObject*>() << part;
+        for (QObject* object : objects) {
+            if (auto* control = qobject_cast<ORVAWidgetControl*>(object)) {
+                control->deregisterControl();
+            } else if (auto* handler = qobject_cast<ORVAScriptSignalHandler*>(object)) {
+                handler->blockSignals(handler->commandTag() != QLatin1String("destroyedCommand"));
+            }
+        }
+        if (auto* widget = qobject_cast<QWidget*>(part)) {
+            _container->layout()->removeWidget(widget);
+            widget->hide();
+        }
+        part->deleteLater();
     }
-    // The button whose script exchanges the content may be part of it, so it goes later; its names are free at once.
-    const auto controls = _content->findChildren<ORVAWidgetControl*>();
-    for (ORVAWidgetControl* control : controls) {
-        control->deregisterControl();
-    }
-    _container->layout()->removeWidget(_content);
-    _content->hide();
-    _content->deleteLater();
-    _content = nullptr;
 }
 
 void ORVADynamicFrameControl::buildContent()
@@ -98,7 +129,7 @@ void ORVADynamicFrameControl::buildContent()
     QWidget* content =
         ORVAWidgetControlFactory::createSubPanel(this, _container, _contentTree, QString(), _module, &contextInfo);
     ORVAStyle::pop();
-    _content = content;
+
     if (!content) {
         return;
     }

@@ -5,7 +5,7 @@
 #include "ORVASimpleWidgetControl.h"
 #include "ORVAWidgetControlContextInfo.h"
 
-class ORVAODLParser;
+#include <optional>
 
 /// The tag "DynamicFrame": shows a definition from a file or a text that scripts can exchange at any time.
 class ORVACONTROLS_EXPORT ORVADynamicFrameControl : public ORVASimpleWidgetControl
@@ -21,13 +21,25 @@ public slots:
     void setContentString(const QString& string);
 
 private:
-    template <class Parse> void setContent(Parse parse);
+    /// From a file, or else from a text.
+    struct Source
+    {
+        QString file;
+        QString text;
+    };
+
+    void setContent(const Source& source);
+    void showContent(const Source& source);
     void removeContent();
     void buildContent();
 
     ORVAAccessibleSizeHintWidget* _container = nullptr;
-    QPointer<QWidget> _content;
+    /// The content's widget, and what it has without one.
+    QList<QPointer<QObject>> _content;
     ORVATreePtr _contentTree;
     ORVAWidgetControlContextInfo _contentContext;
+    /// Asked for by the scripts of a content that is still being built.
+    std::optional<Source> _next;
+    bool _isExchanging = false;
     bool _building = false;
 };

@@ -108,9 +108,9 @@ void ORVANumberWidget::updateField()
     if (_updating || !_field || !(_lineEdit->isModified() || _returnPressed)) {
         return;
     }
-    // The text shows fewer digits than the field has.
+    // The text shows fewer digits than the field has; only while unedited does it stand for them all.
     double value = _field->doubleValue();
-    if (_lineEdit->text() != _shownText) {
+    if (_lineEdit->isModified() || _lineEdit->text() != _shownText) {
         if (!_validator->read(_lineEdit->text(), &value)) {
             fieldChanged();
             return;

@@ -166,6 +166,10 @@ void ORVAThumbWheelControl::valueChanged(int position)
 
 bool ORVAThumbWheelControl::eventFilter(QObject* watched, QEvent* event)
 {
+    // Scripts can call this, too.
+    if (!event) {
+        return false;
+    }
     const bool isPress = event->type() == QEvent::MouseButtonPress;
     if ((isPress || event->type() == QEvent::MouseButtonRelease) &&
         static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton) {

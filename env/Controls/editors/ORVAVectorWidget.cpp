@@ -142,10 +142,8 @@ void ORVAVectorWidget::updateField()
     for (size_t i = 0; i < _components.size(); ++i) {
         const Component& component = _components[i];
         double value = _field->value(int(i));
-        if (component.edit->text() != component.shownText) {
+        if (component.edit->isModified() || component.edit->text() != component.shownText) {
             isReadable |= _validator->read(component.edit->text(), &value);
-        } else {
-            isReadable |= component.edit->isModified();
         }
         values.append(value);
     }

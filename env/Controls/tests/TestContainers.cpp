@@ -3,6 +3,7 @@
 #include "ORVADynamicFrameControl.h"
 #include "ORVAFreeFloatControl.h"
 #include "ORVAPanelControl.h"
+#include "ORVAScriptContext.h"
 #include "ORVATabViewControl.h"
 
 #include <QGroupBox>
@@ -39,6 +40,7 @@ private slots:
     void panelsDontHoldThemselves_data();
     void panelsDontHoldThemselves();
     void framesExchangeTheirContent();
+    void framesHaveOneContentAtATime();
     void keysTriggerFieldsAndCommands();
     void librariesBringWidgets_data();
     void librariesBringWidgets();
@@ -356,6 +358,36 @@ void TestContainers::framesExchangeTheirContent()
     QTRY_COMPARE(frame->widget()->findChildren<QPushButton*>().size(), 0);
     frame->setContentString(QString());
     QTRY_VERIFY(frame->widget()->findChildren<QLabel*>().isEmpty());
+}
+
+void TestContainers::framesHaveOneContentAtATime()
+{
+    auto* const frame =
+        qobject_cast<ORVADynamicFrameControl*>(_panel->open(QStringLiteral("DynamicFrame { name = x w = 99 h = 99 }")));
+    QVERIFY(frame);
+    const auto labels = [frame] {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        return frame->widget()->findChildren<QLabel*>().size();
+    };
+    frame->setContentString(QStringLiteral(
+        "Label First { initCommand = \"js:ctx.control('x').setContentString('Label Next { name = next }')\" }"));
+    QCOMPARE(labels(), 1);
+    QVERIFY(widget("next")->isVisible());
+    frame->setContentString(QStringLiteral("Vertical { Label Half {}"));
+    QCOMPARE(labels(), 0);
+    QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("close-brace")));
+
+    const QString listener =
+        QStringLiteral("FieldListener real { command = \"js:ctx.field('text').value = 'heard'\" }");
+    for (const QString& content : {listener, QStringLiteral("Vertical { %1 }").arg(listener)}) {
+        frame->setContentString(content);
+        _panel->field("real")->touch();
+        QCOMPARE(takeText(), QStringLiteral("heard"));
+        frame->setContentString(QStringLiteral("Vertical { Execute = \"js:ctx.field('real').touch()\" }"));
+        QCOMPARE(takeText(), QString());
+    }
+    // A script that ran for a panel has ended, for those who wait for that.
+    QVERIFY(!ORVAScriptContext::isAnyRunning());
 }
 
 void TestContainers::keysTriggerFieldsAndCommands()

@@ -242,6 +242,16 @@ void TestFieldEditors::unreadableTextIsTakenBack()
         QTest::keyClick(edit, Qt::Key_Return);
     }
     QCOMPARE(vectors.text(), QStringLiteral("user 110 20.12345 -3|user 1110 20.12345 -3|user 11110 20.12345 -3"));
+
+    // What is typed is meant as it stands, also when the display looked the same before.
+    for (const auto& [name, typed] : {std::pair{"x", "123457"}, std::pair{"v", "20.1 mm"}}) {
+        edit = _panel->control(name)->widget()->findChildren<QLineEdit*>().at(*name == 'v');
+        edit->selectAll();
+        QTest::keyClicks(edit, QLatin1String(typed));
+        QTest::keyClick(edit, Qt::Key_Return);
+    }
+    QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("123457"));
+    QCOMPARE(_panel->field("vector")->stringValue(), QStringLiteral("11110 20.1 -3"));
 }
 
 void TestFieldEditors::stepsArriveOnce_data()

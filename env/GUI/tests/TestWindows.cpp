@@ -103,6 +103,15 @@ void TestWindows::scriptsOpenFindMoveVetoAndClose()
     destroyClosedWindows();
     QVERIFY(!window);
     QCOMPARE(panelCount(), 0);
+
+    // No veto holds against a reload or the module's end.
+    module->field(QStringLiteral("mayClose"))->setStringValue(QStringLiteral("no"));
+    for (const auto end : {&ORVAModule::reload, &ORVAModule::removeUndoable}) {
+        const QPointer<QWidget> stubborn = module->showWindow(QStringLiteral("Tool"))->widget();
+        (module->*end)();
+        destroyClosedWindows();
+        QVERIFY(!stubborn);
+    }
     QCOMPARE(_environment->takeMessages(), QString());
 }
 

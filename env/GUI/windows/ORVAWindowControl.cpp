@@ -222,7 +222,7 @@ bool ORVAWindowControl::checkShouldCloseCommand()
         emit shouldCloseCommand();
     }
     // Without the module there is no script that could take its veto back.
-    return alive && (_closeAllowed || !_module);
+    return alive && (_closeAllowed || !_module || _module->isForcingWindowsClosed());
 }
 
 bool ORVAWindowControl::handleClose(QEvent* event)

@@ -2,6 +2,7 @@
 #include "ORVACoreServices.h"
 #include "ORVADiagnosis.h"
 #include "ORVAField.h"
+#include "ORVAFile.h"
 #include "ORVAGLNetworkView.h"
 #include "ORVAIDEMainWindow.h"
 #include "ORVAIDEService.h"
@@ -11,6 +12,7 @@
 #include "ORVANetworkPrefs.h"
 #include "ORVANetworkView.h"
 #include "ORVANetworkWindow.h"
+#include "ORVAPrefs.h"
 #include "ORVAQuickSearch.h"
 #include "ORVAWindowControl.h"
 
@@ -22,17 +24,22 @@
 
 namespace {
 
-/// Presses the button of the next question; `asked` tells whether one came.
+/// Presses the button of the next question or file dialog; `asked` tells whether one came.
 class Answer
 {
 public:
-    explicit Answer(const QString& button)
+    explicit Answer(const QString& button, const Answer* earlier = nullptr)
     {
-        QObject::connect(&_timer, &QTimer::timeout, [this, button] {
-            const auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-            for (QAbstractButton* offered : box ? box->buttons() : QList<QAbstractButton*>()) {
+        QObject::connect(&_timer, &QTimer::timeout, [this, button, earlier] {
+            if (earlier && !earlier->asked) {
+                return;
+            }
+            const QWidget* const box = QApplication::activeModalWidget();
+            for (QAbstractButton* offered : box ? box->findChildren<QAbstractButton*>() : QList<QAbstractButton*>()) {
                 if (offered->text().remove('&') == button) {
                     asked = true;
+                    text =
+                        qobject_cast<const QFileDialog*>(box) ? box->windowTitle() : box->property("text").toString();
                     _timer.stop();
                     offered->click();
                 }
@@ -42,6 +49,7 @@ public:
     }
 
     bool asked = false;
+    QString text;
 
 private:
     QTimer _timer;
@@ -84,6 +92,10 @@ private slots:
     void everyKindOfWorkIsAskedFor();
     void lostWorkStaysUntilItIsDiscarded();
     void aDamagedFileIsShownButNeverOverwritten();
+    void someFilesAreNotSavedOverWithoutAQuestion_data();
+    void someFilesAreNotSavedOverWithoutAQuestion();
+    void aPanelSavesItsDocument();
+    void placedModulesFollowReloadedDefinitions();
     void theWindowOfAnInnerNetworkGoesWithItsMacro();
     void theScriptBesideANetworkShowsItsWindow();
     void theViewMenuSwitchesPreviews();
@@ -221,6 +233,83 @@ void TestMainWindow::aDamagedFileIsShownButNeverOverwritten()
 
     QVERIFY(!editor().openNetworkFile(write("nothing.orva", "network { {")));
     QCOMPARE(editor().networkWindows().size(), 1);
+}
+
+void TestMainWindow::someFilesAreNotSavedOverWithoutAQuestion_data()
+{
+    QTest::addColumn<QString>("question");
+    QTest::newRow("damaged inner network") << "Save Network";
+    QTest::newRow("example") << "Save Network";
+    QTest::newRow("saved by somebody else") << "from somewhere else";
+    QTest::newRow("folder gone") << "No such file or directory";
+}
+
+void TestMainWindow::someFilesAreNotSavedOverWithoutAQuestion()
+{
+    const QString kind = QTest::currentDataTag();
+    const auto restore =
+        qScopeGuard([modules = orvaPrefs->variable("ModulePath")] { orvaPrefs->setVariable("ModulePath", modules); });
+    QDir::home().mkdir("folder");
+    QString file = write("folder/work.orva", coneNetwork);
+    if (kind == "example") {
+        // As a package of the installation; the real ones are not at stake if this fails.
+        QVERIFY(QDir::home().mkpath("installed/std") && QFile::link(path("folder"), path("installed/std/examples")));
+        orvaPrefs->setVariable("ModulePath", path("installed"));
+    }
+    QVERIFY(editor().openNetworkFile(file));
+    if (kind == "damaged inner network") {
+        write("folder/Torn.script", "Interface {}");
+        file = write("folder/Torn.orva", coneNetwork.left(coneNetwork.indexOf("connections")));
+        qobject_cast<ORVAMacroModule*>(document().network()->createModule("Torn"))->showInternalNetwork();
+    } else if (kind == "saved by somebody else") {
+        ORVAFile::modifyFileDate(file, QDateTime::currentDateTime().addSecs(60));
+    } else if (kind == "folder gone") {
+        QVERIFY(QDir(path("folder")).removeRecursively());
+    }
+    const QByteArray before = contents(file);
+    editor().addModule("SoCube");
+
+    // Closing asks, saving asks, and after "Cancel" the work is still there.
+    const Answer save("Save");
+    Answer cancel("Cancel", &save);
+    const QPointer<ORVANetworkWindow> window = &document();
+    editor().closeNetwork();
+    QFETCH(QString, question);
+    QVERIFY2(cancel.text.contains(question), qPrintable(cancel.text));
+    QVERIFY(window && !window->isClosing() && window->hasChanged());
+    QCOMPARE(contents(file), before);
+
+    if (kind == "saved by somebody else") {
+        const Answer overwrite("Overwrite");
+        QVERIFY(window->save() && contents(file).contains("SoCube"));
+        QVERIFY(window->save());
+    }
+}
+
+void TestMainWindow::aPanelSavesItsDocument()
+{
+    const QString file = write("panel.orva", coneNetwork);
+    QVERIFY(editor().openNetworkFile(file));
+    ORVAModule* const cone = document().network()->lookupModule("cone");
+    QWidget* const panel = cone->showWindowFromString("Window { Field height {} }")->widget();
+    QApplication::setActiveWindow(panel);
+    auto* const edit = panel->findChild<QLineEdit*>();
+    edit->setFocus();
+    edit->selectAll();
+    QTest::keyClicks(edit, "17");
+    QTest::keyClick(edit, Qt::Key_S, Qt::ControlModifier);
+    QVERIFY(contents(file).contains("height = 17"));
+}
+
+void TestMainWindow::placedModulesFollowReloadedDefinitions()
+{
+    write("Growing.script", "scriptOnly = yes Interface {}");
+    QVERIFY(editor().openNetworkFile(
+        write("grown.orva", "network {} module Growing { fields { instanceName = macro } } connections {}")));
+    write("Growing.script", "scriptOnly = yes Interface { Parameters { Field added { type = Int } } }");
+    editor().reloadDefinitions();
+    QTRY_VERIFY(document().network()->lookupModule("macro")->lookupField("added"));
+    QVERIFY(!document().hasChanged());
 }
 
 void TestMainWindow::theWindowOfAnInnerNetworkGoesWithItsMacro()

@@ -2,6 +2,7 @@
 #include "ORVAAutoSave.h"
 
 #include <QDateTime>
+#include <QDir>
 
 class TestORVAAutoSave : public QObject
 {
@@ -54,6 +55,8 @@ void TestORVAAutoSave::workIsOfferedOnceNobodyTakesCareOfIt_data()
     QTest::newRow("unnamed") << QString();
     QTest::newRow("named") << _environment->path(QStringLiteral("b.orva"));
     QTest::newRow("no room beside the file") << _environment->path(QStringLiteral("gone/b.orva"));
+    QDir().mkpath(_environment->path(QStringLiteral("c.orva.auto")));
+    QTest::newRow("a folder that takes files, but not this one") << _environment->path(QStringLiteral("c.orva"));
 }
 
 void TestORVAAutoSave::workIsOfferedOnceNobodyTakesCareOfIt()

@@ -30,6 +30,21 @@ def run(arguments, directory):
     if "compiled" in arguments:
         import ctypes, sqlite3, ssl, sys
         say("sum %d in %s" % (sqlite3.connect(":memory:").execute("select 3 + 4").fetchone()[0], sys.prefix))
+    if "warn" in arguments:
+        import warnings
+        warnings.warn("mind the gap")
+    if "help" in arguments:
+        help(len)
+    if "md5" in arguments:
+        say(ORVA.md5Latin1("\xe4"))
+    if "churn" in arguments:
+        modules = []
+        for _ in range(20):
+            modules.append(ctx.addModule("SoCone"))
+            modules[-1].remove()
+        say("%d alive" % sum(map(is_alive, modules)))
+    if "late" in arguments:
+        ctx.callLater(0, "fail")
     if "exit" in arguments:
         ORVA.exit(7)
 
@@ -38,6 +53,15 @@ def console(arguments, directory):
 
 def shown(*_):
     ctx.callLater(0.1, "close")
+
+def is_alive(module):
+    try:
+        return module.type() == "SoCone"
+    except Exception:
+        return False
+
+def fail():
+    raise ValueError("in a running " + "application")
 
 def close():
     say("closing")
@@ -104,7 +128,8 @@ void TestProgram::start(QProcess& program, const QString& arguments, bool hasDis
     environment.remove("QT_QPA_PLATFORM");
     environment.remove("WAYLAND_DISPLAY");
     if (!hasDisplay) {
-        environment.remove("DISPLAY");
+        // One that is gone is as good as none.
+        arguments.contains("-nowelcome") ? environment.insert("DISPLAY", ":4711") : environment.remove("DISPLAY");
     }
     program.setProcessEnvironment(environment);
     program.setWorkingDirectory(_home.path());
@@ -131,20 +156,33 @@ void TestProgram::optionsDoWhatTheySay_data()
     QTest::newRow("-help") << false << 0 << "Usage: orvane";
     QTest::newRow("-nonsense") << false << 1 << "Unknown option: -nonsense";
     QTest::newRow("-nosplash") << false << 1 << "Orvane needs a display";
+    QTest::newRow("-nowelcome") << false << 1 << "Orvane needs a display";
+    QTest::newRow("-nowelcome -runappbatch Probe") << false << 0 << "Flavour=home\n";
     QTest::newRow("-console -logmsg one#$#two -install") << false << 0 << " two\n";
     QTest::newRow("-runappbatch Probe a -b") << false << 0 << "run a|-b Flavour=home\n";
     QTest::newRow("-prefs other.prefs -runappbatch Probe") << false << 0 << "Flavour=other\n";
     QTest::newRow("-ignoreprefs -prefs bare.prefs -runappbatch Probe") << false << 0 << "Flavour=\n";
-    QTest::newRow("-runappbatch Probe raise") << false << 1 << "as wanted";
+    QTest::newRow("-runappbatch Probe raise") << false << 1 << "ValueError: as wanted";
     QTest::newRow("-runappbatch Probe exit") << false << 7 << "run exit";
     QTest::newRow("-runappbatch Probe compiled") << false << 0 << "sum 7 in /usr\n";
-    QTest::newRow("-runappbatch Broken") << false << 1 << "gone.js";
+    QTest::newRow("-runappbatch Broken") << false << 1 << "gone.js :file does not exist";
     QTest::newRow("-runappbatch Nowhere") << false << 1 << "no application or macro named Nowhere";
     QTest::newRow("-runappbatch SoCone") << false << 1 << "SoCone is no macro module";
     QTest::newRow("-noide -runmacro Probe x y") << false << 0 << "console x|y\n";
     QTest::newRow("-noide -runmacro ContrastDose") << false << 1 << "ContrastDose has no consoleCommand";
     QTest::newRow("-style Fusion -runapp Probe") << true << 0 << "closing\n";
-    QTest::newRow("-runapp Probe raise") << true << 1 << "as wanted";
+    QTest::newRow("-runapp Probe raise") << true << 1 << "ValueError: as wanted";
+    QTest::newRow("-runappbatch Probe churn") << false << 0 << "\n1 alive";
+    QTest::newRow("-runappbatch Probe warn") << false << 0 << "UserWarning: mind the gap";
+    QTest::newRow("-runapp Probe warn") << true << 0 << "closing\n";
+    QTest::newRow("-runapp Probe late") << true << 0 << "in a running application";
+    QTest::newRow("-console -runappbatch Broken") << false << 1 << "gone.js :file does not exist";
+    QTest::newRow("-console -runappbatch Probe help") << false << 0 << "Return the number of items";
+    QTest::newRow("-runappbatch Probe md5") << false << 0 << "c15bcc5577f9fade4b4a3256190a59b0";
+    QTest::newRow("-console -runappbatch ContrastDose height=230") << false << 0 << "not for use on patients";
+    for (const char* argument : {"weight=abc", "weight=8000", "weight=nan", "concentration=1", "age=3"}) {
+        QTest::addRow("-runappbatch ContrastDose %s", argument) << false << 1 << argument + QString(" is refused");
+    }
 }
 
 void TestProgram::optionsDoWhatTheySay()
@@ -154,7 +192,7 @@ void TestProgram::optionsDoWhatTheySay()
     QFETCH(QString, output);
     int code = 0;
     const QString said = run(QTest::currentDataTag(), hasDisplay, &code);
-    QVERIFY2(code == exitCode && said.contains(output), qPrintable(QString::number(code) + ": " + said));
+    QVERIFY2(code == exitCode && said.count(output) == 1, qPrintable(QString::number(code) + ": " + said));
 }
 
 void TestProgram::theCacheIsTrustedUnlessAScanIsAskedFor()

@@ -3,12 +3,14 @@
 #include "ORVABasics.h"
 #include "ORVAField.h"
 #include "ORVAFieldListener.h"
+#include "ORVAFile.h"
 #include "ORVAMacroModule.h"
 #include "ORVAMessage.h"
 #include "ORVAModuleGroup.h"
 #include "ORVAModuleVisual.h"
 #include "ORVANetworkCommands.h"
 #include "ORVAPrefs.h"
+#include "ORVASecureTimer.h"
 #include "ORVASoNodeField.h"
 #include "ORVAUndoManager.h"
 
@@ -114,6 +116,7 @@ ORVANetwork::CreationScope::~CreationScope()
 ORVANetwork::ORVANetwork(QObject* parent) : QObject(parent)
 {
     registerScriptTypes();
+    connect(orvaPrefs, &ORVAPrefs::globalTreeReloaded, this, &ORVANetwork::followGlobalTree);
     if (orvaPrefs->hasUndo()) {
         _undoManager = new ORVAUndoManager(this, undoSteps);
     }
@@ -148,6 +151,7 @@ bool ORVANetwork::isRecording() const
 void ORVANetwork::setFilename(const QString& s)
 {
     _filename = s.isEmpty() ? s : QFileInfo(s).absoluteFilePath();
+    _fileTime = s.isEmpty() ? std::nullopt : ORVAFile::modificationTime(_filename);
     emit filenameChanged();
 }
 
@@ -568,6 +572,21 @@ void ORVANetwork::reloadAllModules()
     }
 }
 
+void ORVANetwork::followGlobalTree()
+{
+    // Inner networks are made anew by their macro module.
+    if (_owner && (_owner->role() == ORVAMacroModule::DatabaseMacro || _owner->role() == ORVAMacroModule::LocalMacro)) {
+        return;
+    }
+    for (ORVAModule* module : qAsConst(_modules)) {
+        if (auto* macro = qobject_cast<ORVAMacroModule*>(module)) {
+            macro->globalTreeUpdate();
+        } else {
+            ORVASecureTimer::singleShot(0, module, &ORVAModule::reload);
+        }
+    }
+}
+
 void ORVANetwork::reloadSelectedModules()
 {
     for (ORVAModule* module : selectedModules()) {
@@ -602,7 +621,7 @@ void ORVANetwork::closeAllWindowsRecursively()
 {
     const ORVAModuleList modules = _modules;
     for (ORVAModule* module : modules) {
-        module->closeAllWindows();
+        module->forceWindowsClosed();
         if (ORVANetwork* inner = module->network()) {
             inner->closeAllWindowsRecursively();
         }

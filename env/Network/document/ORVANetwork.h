@@ -4,6 +4,7 @@
 #include "ORVANetworkExport.h"
 #include "ORVATree.h"
 
+#include <optional>
 #include <QHash>
 #include <QList>
 #include <QObject>
@@ -91,6 +92,15 @@ public:
     void emitFieldConnected(ORVAField* field);
     void emitFieldDisconnected(ORVAField* field);
     void emitModuleInstanceNameChanged(ORVAModule* module, const QString& oldName);
+
+    /// Only a part of its file could be read, so it must not take that file's place.
+    bool isFragment() const { return _isFragment; }
+    /// For a network that needs the name of its damaged file all the same. Lasts until it is saved under that name.
+    void markAsFragment() { _isFragment = true; }
+    /// Why saveToFile() failed last, in the system's words.
+    const QString& saveError() const { return _saveError; }
+    /// Whether somebody else has written its file since the network got that name or was saved under it.
+    bool hasFileChanged() const;
 
 signals:
     void watchListChanged();
@@ -198,6 +208,7 @@ private:
     ORVAModule* finishCreation(ORVAModule* module);
     ORVAModuleNameTable addStoredModules(ORVATree* tree, bool append);
     void removeGroup(RemovedModules kind, bool undoable);
+    void followGlobalTree();
     /// False when the module is not there to be removed: a script may have been first.
     bool announceRemoval(ORVAModule* module);
     void takeModule(ORVAModule* module);
@@ -210,6 +221,9 @@ private:
 
     ORVAUndoManager* _undoManager = nullptr;
     QString _filename;
+    std::optional<qint64> _fileTime;
+    bool _isFragment = false;
+    QString _saveError;
     ORVAModuleList _modules;
     ORVAModuleGroupList _moduleGroups;
     ORVAMacroModule* _owner = nullptr;

@@ -147,6 +147,7 @@ ORVAModule* ORVANetwork::createModule(const QString& name)
 
 ORVAModule* ORVANetwork::createModule(const QString& name, ORVATree* stored)
 {
+    ORVAModule::freeRemovedModules();
     return finishCreation(internalAddModule(name, stored, nullptr, false, nullptr, false));
 }
 
@@ -165,6 +166,7 @@ ORVAModule* ORVANetwork::createMacroModuleFromFile(const QString& file)
         return nullptr;
     }
     tree->setFile(file);
+    ORVAModule::freeRemovedModules();
     return finishCreation(internalAddModule(QStringLiteral("MacroFromFile"), nullptr, nullptr, false, tree, false));
 }
 
@@ -177,5 +179,6 @@ ORVAModule* ORVANetwork::createMacroModuleFromString(const QString& string)
         orvaError("ORVANetwork") << "MacroFromString could not be created because the string contained no ODL tags";
         return nullptr;
     }
+    ORVAModule::freeRemovedModules();
     return finishCreation(internalAddModule(QStringLiteral("MacroFromString"), nullptr, nullptr, false, tree, false));
 }

@@ -9,6 +9,7 @@
 #include "ORVAPrefs.h"
 #include "ORVAUndoManager.h"
 
+#include <QFileInfo>
 #include <QSaveFile>
 #include <QScopedValueRollback>
 #include <QTextStream>
@@ -46,6 +47,7 @@ bool ORVANetwork::saveToFile(const QString& filename, ORVATree* metadata)
 {
     QSaveFile file(filename);
     if (!file.open(QIODevice::WriteOnly)) {
+        _saveError = file.errorString();
         return false;
     }
     const ORVATreePtr root = storeToTree(false);
@@ -55,7 +57,21 @@ bool ORVANetwork::saveToFile(const QString& filename, ORVATree* metadata)
     QTextStream stream(&file);
     root->writeToTextStream(ORVATree::Utf8, stream, true);
     stream.flush();
-    return stream.status() == QTextStream::Ok && file.commit();
+    if (stream.status() != QTextStream::Ok || !file.commit()) {
+        _saveError = file.errorString();
+        return false;
+    }
+    if (!_filename.isEmpty() && QFileInfo(filename) == QFileInfo(_filename)) {
+        _fileTime = ORVAFile::modificationTime(_filename);
+        _isFragment = false;
+    }
+    return true;
+}
+
+bool ORVANetwork::hasFileChanged() const
+{
+    const std::optional<qint64> time = _filename.isEmpty() ? std::nullopt : ORVAFile::modificationTime(_filename);
+    return time && time != _fileTime;
 }
 
 bool ORVANetwork::loadFromFile(const QString& filename, ORVATreePtr* metadata)

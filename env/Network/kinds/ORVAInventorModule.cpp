@@ -516,6 +516,23 @@ void ORVAInventorModule::restoreFieldConnection(
     }
 }
 
+ORVAModule::ConnectionKeeper ORVAInventorModule::connectionKeeper(ORVAField* field, const ORVALostState::Source& source)
+{
+    const int entry = _inputs.indexOf(field) - _firstEntry;
+    if (!_hasGroupInputs || entry < 0 || entry > 2 * _childCount) {
+        return ORVAKXModule::connectionKeeper(field, source);
+    }
+    // Its place among all children, the lost ones too.
+    int index = entry / 2;
+    for (const LostChild& lost : qAsConst(_lostChildren)) {
+        index += lost.index <= index;
+    }
+    return [this, index, source] {
+        const auto isBehind = [index](const LostChild& lost) { return lost.index > index; };
+        _lostChildren.insert(std::find_if(_lostChildren.begin(), _lostChildren.end(), isBehind), {index, source});
+    };
+}
+
 void ORVAInventorModule::restoreLostConnections()
 {
     ORVAKXModule::restoreLostConnections();

@@ -67,6 +67,7 @@ public:
 protected:
     void internalReload() override;
     void restoreLostConnections() override;
+    ConnectionKeeper connectionKeeper(ORVAField* field, const ORVALostState::Source& source) override;
 
 private:
     /// A stored child whose module could not be brought to life.

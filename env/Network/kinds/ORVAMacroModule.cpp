@@ -14,6 +14,8 @@
 #include "ORVAScriptContext.h"
 #include "ORVASecureTimer.h"
 
+#include <algorithm>
+#include <functional>
 #include <QFileInfo>
 #include <QMenu>
 #include <QScopedValueRollback>
@@ -88,6 +90,9 @@ void ORVAMacroModule::setupTree()
     findDefinition();
     const ORVATree* external = _tree->findLocal(externalDefinitionTag);
     _definitionFile = external ? resolvedFile(external->getValue()) : QString();
+    const ORVAModuleDatabase* database = ORVAModuleDatabase::self();
+    _isDefinitionDamaged =
+        database->hadErrors(_tree->getFile()) || (external && database->hadErrors(external->getValue()));
 }
 
 void ORVAMacroModule::findDefinition()
@@ -157,6 +162,7 @@ void ORVAMacroModule::setupInnerNetwork()
     }
     const QString file = orvaReplaceExtensionOfFile(external->getValue(), QStringLiteral("orva"));
     if (!ORVAFile::exists(file)) {
+        _network->markAsFragment();
         orvaSemanticError(_tree).escaped(
             QStringLiteral("Networkfile not found: '%1'. Did you forget to specify 'scriptOnly = yes' in the external "
                            "definition '%2'?")
@@ -164,12 +170,23 @@ void ORVAMacroModule::setupInnerNetwork()
         return;
     }
     if (!_network->loadFromFile(file)) {
+        _network->markAsFragment();
         orvaSemanticError(_tree).escaped(fullName() + QStringLiteral(" error loading internal network file: ") + file);
     }
     _network->setFilename(file);
     if (savedValues) {
         restoreMacroModulePersistentFields(savedValues);
     }
+}
+
+bool ORVAMacroModule::isIncomplete()
+{
+    if (ORVAModule::isIncomplete() || _isDefinitionDamaged) {
+        return true;
+    }
+    return _network && (_network->isFragment() || std::any_of(
+                                                      _network->modules().begin(), _network->modules().end(),
+                                                      std::mem_fn(&ORVAModule::isIncomplete)));
 }
 
 void ORVAMacroModule::deleteInnerNetwork()

@@ -30,6 +30,8 @@ public:
 
     using ORVAModule::lookupField;
 
+    bool isIncomplete() override;
+
     ORVATreePtr findWindowTreeWithName(const QString& name) override;
     QMenu* createContextMenu() override;
     QString getNetworkName() const;
@@ -85,6 +87,7 @@ private:
     bool _ownsNetwork = true;
     bool _lookupInProgress = false;
     bool _scriptOnly = false;
+    bool _isDefinitionDamaged = false;
     bool _networkHandedOver = false;
     bool _hasExternalTree = false;
     bool _dontReloadNetwork = false;

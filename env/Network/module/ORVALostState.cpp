@@ -25,9 +25,17 @@ void ORVALostState::storeValues(ORVATree* entry) const
     for (const QString& section : {QStringLiteral("fields"), QStringLiteral("internalFields")}) {
         const ORVATree* values = _record->findLocal(section);
         for (int i = 0; values && i < values->count(); ++i) {
-            if (!_module.lookupField(values->getChild(i)->getName())) {
-                ORVATree* const stored = entry->findLocal(section);
-                (stored ? stored : entry->addTree(section))->insert(values->getChild(i)->treeCopy());
+            const ORVATree* const value = values->getChild(i);
+            ORVAField* const field = _module.lookupField(value->getName());
+            ORVATree* stored = entry->findLocal(section);
+            if (field && (section == QLatin1String("fields") || (stored && stored->findLocal(value->getName())))) {
+                continue;
+            }
+            stored = stored ? stored : entry->addTree(section);
+            if (field) {
+                stored->addTree(value->getName(), field->stringValue());
+            } else {
+                stored->insert(value->treeCopy());
             }
         }
     }

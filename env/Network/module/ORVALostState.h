@@ -36,13 +36,15 @@ public:
     /// The "module" entry that the incomplete module was made from; null for a module that lacks nothing.
     ORVATree* record() const { return _record; }
     void setRecord(ORVATree* record) { _record = record; }
-    /// Adds the values of the record that have no field to a "module" entry.
+    /// Adds the values of the record that have no field to a "module" entry, and those of inner fields that the entry
+    /// lacks because a damaged definition no longer lists them.
     void storeValues(ORVATree* entry) const;
 
     /// name is "module.field" as stored.
     Source source(const QString& name, const ORVAModuleNameTable* nameTable) const;
     /// Keeps a connection that could not be made, if an incomplete module is the reason. Blanks part the sources.
     void keepConnection(const QString& field, const QString& sources, const ORVAModuleNameTable* nameTable);
+    void addConnection(const QString& field, const Source& source) { _connections.append({field, {source}}); }
     void storeConnections(ORVATree* connections, bool onlySelected) const;
     /// Makes those whose fields exist by now.
     void restoreConnections();

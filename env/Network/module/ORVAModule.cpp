@@ -19,6 +19,7 @@
 #include "ORVAPrefs.h"
 #include "ORVAScriptContext.h"
 #include "ORVAUndoManager.h"
+#include "ScriptWatch.h"
 
 #include <QAction>
 #include <QInputDialog>
@@ -40,11 +41,15 @@ Hook<ORVAModuleCreateWindowControllerCB> createWindowControllerHook;
 /// Numbers for names that type1 to type19 did not serve; one never comes twice in a process.
 int nextNameNumber = 20;
 
+/// They wait for the event loop.
+QList<QPointer<ORVAModule>> removedByScripts;
+
 } // namespace
 
 ORVAModule::ORVAModule(ORVANetwork* network) : ORVAFieldOwner(network), _owner(network)
 {
     _parameters.setUseHash();
+    _birth = ScriptWatch::lastRun();
 }
 
 ORVAModule::~ORVAModule()
@@ -172,7 +177,7 @@ void ORVAModule::willBeRemoved()
         ORVANetwork::setLastClickedOutputField(nullptr);
     }
     removeTimers();
-    closeAllWindows();
+    forceWindowsClosed();
     _parameters.disconnectAllUndoable();
     _inputs.disconnectAllInputsUndoable();
     _outputs.disconnectAllOutputsUndoable();
@@ -193,6 +198,25 @@ void ORVAModule::deleteYourself()
         delete this;
     } else {
         deleteLater();
+        if (ScriptWatch::isRunning()) {
+            if (!removedByScripts.isEmpty() && !removedByScripts.first()) {
+                removedByScripts.removeAll(nullptr);
+            }
+            removedByScripts.append(this);
+        }
+    }
+}
+
+void ORVAModule::freeRemovedModules()
+{
+    // Whatever has called the script is older than it, and so can't be at work on a module that is younger.
+    const quint64 run = ScriptWatch::innermostRun();
+    for (const QPointer<ORVAModule>& module : std::exchange(removedByScripts, {})) {
+        if (module && run != 0 && module->_birth >= run) {
+            delete module;
+        } else if (module) {
+            removedByScripts.append(module);
+        }
     }
 }
 
@@ -297,7 +321,7 @@ void ORVAModule::reload()
     const QScopedValueRollback<bool> reloading(_reloading, true);
     const bool hadVisual = hasVisual();
     _visual.reset();
-    closeAllWindows();
+    forceWindowsClosed();
     emit moduleFinalize();
     if (isRemoved()) {
         return;
@@ -310,10 +334,7 @@ void ORVAModule::reload()
     {
         // Inner modules wait for the end of the reload with their parentWakeup.
         const ORVANetwork::CreationScope creating;
-        const ORVATreePtr lostValues = new ORVATree(QStringLiteral("module"));
-        _lost.storeValues(lostValues);
-        internalReload();
-        restoreLostValues(lostValues);
+        reloadKeepingWhatIsLost();
     }
     if (hadVisual) {
         visual();

@@ -7,6 +7,7 @@
 #include "ORVANetworkExport.h"
 #include "ORVATree.h"
 
+#include <functional>
 #include <QHash>
 #include <QMap>
 #include <QPointer>
@@ -99,7 +100,13 @@ public:
     void setTree(ORVATree* tree);
     bool isInSetup() const { return _inSetup; }
     /// The module, or one at any depth inside it, could not be brought to life; some of its fields may be missing.
-    bool isIncomplete();
+    virtual bool isIncomplete() { return !_valid; }
+    /// Closes its windows whatever their scripts say: they would be dead without the module as it is now.
+    void forceWindowsClosed();
+    bool isForcingWindowsClosed() const { return _isForcingWindowsClosed; }
+    /// Removed modules wait for the event loop, which a batch job never reaches. This frees those that the running
+    /// script has made itself; for calls that come straight from that script.
+    static void freeRemovedModules();
     bool isReloading() const { return _reloading; }
     void setRunningApplication(bool flag) { _runningApplication = flag; }
     void setApplicationStyle(const QString& name) { _applicationStyle = name; }
@@ -465,6 +472,9 @@ protected:
     bool _restoringFromTree = false;
     bool _runningApplication = false;
     bool _reloading = false;
+    bool _isForcingWindowsClosed = false;
+    /// The latest run of a script when the module was made.
+    quint64 _birth = 0;
     std::unique_ptr<ORVAModuleVisual> _visual;
     std::unique_ptr<ORVAModuleWindowController> _windowController;
     std::unique_ptr<ORVAFileWatch> _fileWatch;
@@ -480,6 +490,10 @@ protected:
     void storeConnection(ORVATree* connections, ORVAField* field) const;
     /// Makes the lost connections whose fields exist by now.
     virtual void restoreLostConnections();
+    /// A function that keeps a field's present connection as a lost one, should it be gone by then.
+    using ConnectionKeeper = std::function<void()>;
+    virtual ConnectionKeeper connectionKeeper(ORVAField* field, const ORVALostState::Source& source);
+    void reloadKeepingWhatIsLost();
 
 private:
     void storeRecordToTree(ORVATree* root);

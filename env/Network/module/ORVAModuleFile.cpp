@@ -9,9 +9,7 @@
 #include "ORVAPrefs.h"
 
 #include <QScopedValueRollback>
-
-#include <algorithm>
-#include <functional>
+#include <vector>
 
 namespace {
 
@@ -57,12 +55,53 @@ void ORVAModule::storeToTree(ORVATree* root)
     _lost.storeValues(entry);
 }
 
-bool ORVAModule::isIncomplete()
+ORVAModule::ConnectionKeeper ORVAModule::connectionKeeper(ORVAField* field, const ORVALostState::Source& source)
 {
-    const ORVANetwork* inner = network();
-    return !_valid ||
-           (inner &&
-            std::any_of(inner->modules().begin(), inner->modules().end(), std::mem_fn(&ORVAModule::isIncomplete)));
+    return [this, name = field->objectName(), source] { _lost.addConnection(name, source); };
+}
+
+void ORVAModule::reloadKeepingWhatIsLost()
+{
+    struct Connection
+    {
+        QPointer<ORVAModule> module;
+        QString ownField;
+        ConnectionKeeper keep;
+    };
+    std::vector<Connection> connections;
+    const auto note = [&](ORVAField* field, ORVAField* source, const ORVAField* own) {
+        auto* const target = qobject_cast<ORVAModule*>(field->owner());
+        if (target && target->_owner == _owner && isSourceStored(source, false)) {
+            const ORVALostState::Source from{static_cast<ORVAModule*>(source->owner()), source->objectName()};
+            connections.push_back({target, own->objectName(), target->connectionKeeper(field, from)});
+        }
+    };
+    for (const ORVAFieldList* list : {&_inputs, &_outputs, &_parameters}) {
+        for (ORVAField* field : *list) {
+            note(field, field->connectedField(), field);
+            for (int i = 0; i < field->outputCount(); ++i) {
+                note(field->outputField(i), field, field);
+            }
+        }
+    }
+    const ORVATreePtr before = new ORVATree(QStringLiteral("root"));
+    storeToTree(before);
+    const ORVATreePtr lostValues = new ORVATree(QStringLiteral("module"));
+    _lost.storeValues(lostValues);
+
+    internalReload();
+
+    // A field that a sound definition no longer has is meant to be gone.
+    if (isIncomplete()) {
+        _lost.setRecord(before->getChild(0));
+        restoreMacroModulePersistentFields(_lost.record());
+        for (const Connection& connection : connections) {
+            if (connection.module && !lookupField(connection.ownField)) {
+                connection.keep();
+            }
+        }
+    }
+    restoreLostValues(lostValues);
 }
 
 void ORVAModule::restoreLostValues(ORVATree* entry)

@@ -16,6 +16,7 @@
 #include <QCursor>
 #include <QMenu>
 #include <QMimeData>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -391,6 +392,12 @@ void ORVAModule::closeWindow()
     if (ORVAWindowControl* current = window()) {
         _windowController->closeWindow(current);
     }
+}
+
+void ORVAModule::forceWindowsClosed()
+{
+    const QScopedValueRollback<bool> forcing(_isForcingWindowsClosed, true);
+    closeAllWindows();
 }
 
 void ORVAModule::closeAllWindows()

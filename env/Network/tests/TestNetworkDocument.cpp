@@ -5,6 +5,7 @@
 #include "ORVAModuleGroup.h"
 #include "ORVAUndoManager.h"
 
+#include <QDir>
 #include <QRandomGenerator>
 #include <QSignalSpy>
 
@@ -25,10 +26,13 @@ private slots:
     void undoneModuleGetsFreeName();
     void keepsWhatMissingModulesHeld();
     void keepsWhatMacrosAroundMissingModulesHeld();
+    void keepsWhatDamagedMacrosHeld_data();
+    void keepsWhatDamagedMacrosHeld();
     void randomEditsAreUndoneAndRedone();
     void documentRunsTheScriptBesideIt();
     void refusesEveryCutOfAFile();
     void savedFileIsOldOrNewWhenKilled();
+    void aFailedSaveSaysWhy();
     void refusesBadFiles_data();
     void refusesBadFiles();
     void refusesMacrosThatContainThemselves();
@@ -167,6 +171,15 @@ void TestNetworkDocument::undoRestoresRemovedModulesWithTheirConnections()
     QVERIFY(field(network, QStringLiteral("TestScale.input0"))->isConnected());
     QVERIFY(field(network, QStringLiteral("TestSum.input0"))->isConnected());
     QCOMPARE(network.modules().first()->name(), QStringLiteral("TestScale"));
+
+    // A connection that takes the place of another one.
+    network.undoManager()->openGroup();
+    connect(network, QStringLiteral("TestSum.input0"), QStringLiteral("TestFormula.output0"));
+    network.undoManager()->closeGroup();
+    network.undo();
+    QCOMPARE(
+        field(network, QStringLiteral("TestSum.input0"))->connectedField(),
+        field(network, QStringLiteral("TestScale.output0")));
 
     network.selectAll();
     const QString before = tree(network);
@@ -334,6 +347,85 @@ void TestNetworkDocument::keepsWhatMacrosAroundMissingModulesHeld()
     QVERIFY(field(network, QStringLiteral("TestSum.input0"))->isConnected());
     QCOMPARE(tree(network), tree(whole));
     NetworkEnvironment::takeMessages();
+}
+
+void TestNetworkDocument::keepsWhatDamagedMacrosHeld_data()
+{
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("damaged");
+    QTest::newRow("network missing") << "Frail.orva" << QString();
+    QTest::newRow("network cut off") << "Frail.orva"
+                                     << "network {} module";
+    QTest::newRow("script missing") << "Frail.script" << QString();
+    QTest::newRow("script without a brace") << "Frail.script"
+                                            << "Interface { Inputs { Parameters { Field own { type = Int } } }";
+}
+
+void TestNetworkDocument::keepsWhatDamagedMacrosHeld()
+{
+    QFETCH(QString, file);
+    QFETCH(QString, damaged);
+    _environment->write(
+        QStringLiteral("Frail.orva"),
+        QStringLiteral("network {} module SoCube { fields { instanceName = cube } } connections {}"));
+    _environment->write(QStringLiteral("Frail.script"), QStringLiteral(R"(
+        Interface {
+            Outputs { Field scene { internalName = cube.self } }
+            Parameters { Field own { type = Int } Field size { internalName = cube.width } }
+        }
+        Persistence { fields = cube.depth })"));
+    const QString outer = _environment->write(QStringLiteral("frailOuter.orva"), QStringLiteral(R"(network {}
+        module Frail { fields { instanceName = frail own = 3 size = 7 } internalFields { cube.depth = 9 } }
+        module SoCube { fields { instanceName = left height = 7 } }
+        module SoCube { fields { instanceName = right } }
+        module SoSeparator { fields { instanceName = root } }
+        connections { frail.size = left.height right.width = frail.size root.children = "left.self frail.scene right.self" })"));
+    const auto lines = [this](ORVANetwork& network) {
+        QStringList all = tree(network).split(QLatin1Char('\n'));
+        all.sort();
+        return all;
+    };
+    ORVANetwork reloaded;
+    QVERIFY(reloaded.loadFromFile(outer));
+    const QStringList whole = lines(reloaded);
+
+    const QString sound = NetworkEnvironment::read(_environment->path(file));
+    _environment->write(file, damaged);
+    QVERIFY(!damaged.isNull() || QFile::remove(_environment->path(file)));
+    reloaded.reloadAllModules();
+    reloaded.reloadAllModules();
+    QVERIFY(!field(reloaded, QStringLiteral("frail.size")));
+    QCOMPARE(lines(reloaded), whole);
+    ORVANetwork loaded;
+    loaded.setFilename(outer);
+    loaded.loadFromTree(reloaded.storeToTree());
+    QCOMPARE(lines(loaded), whole);
+
+    _environment->write(file, sound);
+    reloaded.reloadAllModules();
+    QCOMPARE(lines(reloaded), whole);
+    QCOMPARE(field(reloaded, QStringLiteral("frail.cube.depth"))->stringValue(), QStringLiteral("9"));
+    QVERIFY(field(reloaded, QStringLiteral("right.width"))->isConnected());
+    QCOMPARE(field(reloaded, QStringLiteral("frail.scene"))->outputCount(), 1);
+    NetworkEnvironment::takeMessages();
+}
+
+void TestNetworkDocument::aFailedSaveSaysWhy()
+{
+    /// Makes the very last step fail, by putting a folder in the place of the file.
+    class Saboteur : public ORVAMacroModule
+    {
+    public:
+        using ORVAMacroModule::ORVAMacroModule;
+        void storeMacroModulePersistentFields(ORVATree*) override { QDir().mkpath(file + QStringLiteral("/inside")); }
+        QString file;
+    };
+    ORVANetwork network;
+    auto* const saboteur = new Saboteur(&network);
+    saboteur->file = _environment->path(QStringLiteral("blocked.orva"));
+    network.addModule(saboteur, true);
+    QVERIFY(!network.saveToFile(saboteur->file));
+    QVERIFY(!network.saveError().isEmpty());
 }
 
 void TestNetworkDocument::editAtRandom(ORVANetwork& network, QRandomGenerator& random)

@@ -263,6 +263,10 @@ void TestNetworkView::wholeSession()
     QVERIFY(field("TestSum.input1")->isConnected());
     _network->undo();
     QVERIFY(!field("TestSum.input1")->isConnected());
+    drag(at("TestSum", "input0"), {700, 20});
+    QVERIFY(!field("TestSum.input0")->isConnected());
+    _network->undo();
+    QVERIFY(field("TestSum.input0")->isConnected());
 
     drag({20, 20}, at("TestFields") + QPoint(5, 5));
     QCOMPARE(selected(), QStringList(QStringLiteral("TestFields")));

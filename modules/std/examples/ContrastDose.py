@@ -1,10 +1,12 @@
 """How much contrast agent a patient gets, and how fast."""
 
+import re
 from math import sqrt
 
 from stelmar import ORVA
 
 REMEMBERED = ["weight", "height", "concentration", "dose", "duration"]
+CONCENTRATIONS = ["300", "350", "370", "400"]  # mg/ml
 FASTEST_RATE = 5.0  # ml/s, what a common vein takes
 
 
@@ -35,12 +37,28 @@ def remember():
         ORVA.setStoredValue("ContrastDose/" + name, ctx.field(name).stringValue())
 
 
+def complaint(name, value):
+    """What is wrong with an argument, or None. A field would take the nearest value that it allows."""
+    if name not in REMEMBERED:
+        return "the parameters are " + ", ".join(REMEMBERED)
+    if name == "concentration":
+        return None if value in CONCENTRATIONS else "it must be one of " + ", ".join(CONCENTRATIONS)
+    lowest, highest = ctx.field(name).minValue(), ctx.field(name).maxValue()
+    # The limits of a Float field are rounded to its precision.
+    if re.fullmatch(r"[0-9]*\.?[0-9]+", value) and round(lowest, 6) <= float(value) <= round(highest, 6):
+        return None
+    return "it must be a number from %g to %g" % (lowest, highest)
+
+
 def run(arguments, directory):
     """Arguments like weight=80 set parameters; the result goes to the log."""
-    for argument in arguments:
-        name, _, value = argument.partition("=")
-        if name not in REMEMBERED:
-            raise ValueError("unknown parameter: " + argument)
+    print("An example of scripting, not for use on patients.")
+    parameters = [argument.partition("=")[::2] for argument in arguments]
+    for argument, (name, value) in zip(arguments, parameters):
+        if reason := complaint(name, value):
+            ORVA.logError("%s is refused: %s. This is an example, not for use on patients." % (argument, reason))
+            return
+    for name, value in parameters:
         ctx.field(name).setStringValue(value)
     calculate()
     print("%.1f ml at %.2f ml/s" % (ctx.field("volume").value, ctx.field("rate").value))

@@ -11,11 +11,11 @@ class ORVAModule;
 class ORVAWidgetControl;
 
 /// What scripts reach beyond their own module: the global object "ORVA".
-class ORVAIDE_EXPORT ORVAGlobalScript : public QObject
+class ORVAIDE_EXPORT ORVAGlobalScriptAccess : public QObject
 {
     Q_OBJECT
 public:
-    explicit ORVAGlobalScript(QObject* parent);
+    explicit ORVAGlobalScriptAccess(QObject* parent);
 
 signals:
     void userBecameInactive(int seconds);
@@ -53,5 +53,13 @@ public slots:
     // --- strings ---
     QString encrypt(const QString& text, const QString& passphrase);
     QString decrypt(const QString& text, const QString& passphrase);
+    /// Of the text's bytes in UTF-8, and in Latin-1.
     QString md5(const QString& text);
+    QString md5Latin1(const QString& text);
+
+    /// What the program's own scripts need beyond this.
+    QObject* priv() const { return _private; }
+
+private:
+    QObject* _private;
 };
