@@ -32,6 +32,7 @@
 #include "ORVASliderControl.h"
 #include "ORVASplitterControl.h"
 #include "ORVATabViewControl.h"
+#include "ORVATextViewControl.h"
 #include "ORVAThumbWheelControl.h"
 #include "ORVAToolButtonControl.h"
 #include "ORVAVectorControl.h"
@@ -67,6 +68,7 @@ void ORVAControls::init()
     add<ORVAImageControl>("Image");
     add<ORVAInventorViewerControl>("Viewer");
     add<ORVALineEditControl>("LineEdit");
+    add<ORVATextViewControl>("TextView");
     add<ORVANumberControl>("NumberEdit");
     add<ORVAComboBoxControl>("ComboBox");
     add<ORVASliderControl>("Slider");
