@@ -1,16 +1,10 @@
 #include "kxTileCopy.h"
 
+#include "kxFastLoop.h"
 #include "kxValueCast.h"
 
 #include <algorithm>
 #include <cstring>
-
-// The kernel's speed lies in the loops below, so they are compiled for newer processors too; the loader picks.
-#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
-#define KX_FAST_LOOP __attribute__((target_clones("avx2", "default")))
-#else
-#define KX_FAST_LOOP
-#endif
 
 namespace kx {
 

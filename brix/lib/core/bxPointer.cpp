@@ -1,0 +1,8 @@
+#include "bxPointer.h"
+
+void bxReferenceCounted::decReferences() const
+{
+    if (_references.fetch_sub(1, std::memory_order_acq_rel) == 1) {
+        delete this;
+    }
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+enum bxGradientComputationMethod {
+    GradientMethodSobel = 0,
+    GradientMethodCentralDifferences = 1,
+    GradientMethodForwardDifferences = 2
+};

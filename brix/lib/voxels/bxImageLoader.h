@@ -1,0 +1,30 @@
+#pragma once
+
+#include "BrixlibExport.h"
+
+/// Where the voxels of a volume come from. It is called on the thread that asked for the volume, never on another.
+class BRIXLIB_EXPORT bxImageLoader
+{
+public:
+    struct ImageAttributes
+    {
+        enum Axis { X, Y, Z, C, T, U };
+
+        int size[6] = {0, 0, 0, 1, 1, 1};
+        int numBytesPerChannel = 1; ///< 1 or 2
+        int dataType = 1;           ///< a bxImage::DataType of that width
+        float voxelSize[3] = {1, 1, 1};
+        int minValue = 0; ///< of the voxels as they are delivered
+        int maxValue = 255;
+        float worldToVoxelMatrix[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}; ///< row by row
+        double originalMinValue = 0; ///< before the loader scaled them
+        double originalMaxValue = 0;
+    };
+
+    virtual ~bxImageLoader() = default;
+
+    /// Colours are delivered as planes, one after the other.
+    virtual bool loadBox(int x, int y, int z, int sizeX, int sizeY, int sizeZ, int t, int u, void* buffer) = 0;
+    /// False when there is no image.
+    virtual bool getImageAttributes(ImageAttributes& attributes) = 0;
+};
