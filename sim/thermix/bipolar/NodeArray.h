@@ -1,0 +1,8 @@
+#pragma once
+
+#include "grd/Array.h"
+
+namespace kx {
+
+using NodeArray = grd::ScalarArray3d<float>;
+} // namespace kx
