@@ -258,6 +258,7 @@ void StructuredMF::setGridPositionSpecificTags(const boost::shared_ptr<Tree>& so
     const uint16_t slot = source->findPrivateSlot(privateGroup, privateCreator, false);
     const TagId creator(privateGroup, slot);
     const uint32_t block = TagId(privateGroup, uint16_t(slot << 8)).rawId();
+    tree->tags().reserve(source->tagsSize());
     for (const auto& entry : source->tags()) {
         const bool isLayout = slot && (entry.first == creator || (entry.first.rawId() & ~0xffu) == block);
         if (!isLayout && source->hasTag(entry.first, OWN_TAGS)) {
