@@ -5,6 +5,8 @@
 
 #include <boost/make_shared.hpp>
 
+#include <algorithm>
+#include <string_view>
 #include <utility>
 
 namespace {
@@ -28,6 +30,23 @@ bool isOfTransfer(const Tagwood::TagId& id)
 bool isCompressedIcon(const Tagwood::Tag& tag)
 {
     return tag.info().id().rawId() == dicomTags::PixelData && tag.numberOfValues() > 1;
+}
+
+/// A private sequence of a file without value representations comes as bytes, in which nothing can be replaced.
+bool isRawSequenceWith(const Tagwood::Tag& tag, const Tagwood::Tree::TagMap& wanted)
+{
+    if (tag.info().vr() != Tagwood::UN || tag.numberOfValues() != 1) {
+        return false;
+    }
+    const std::string_view bytes(reinterpret_cast<const char*>(tag.getValue(0).data()), tag.getValueSize(0));
+    const auto find = [&](const Tagwood::TagId& id) {
+        const char encoded[] = {
+            char(id.groupId()), char(id.groupId() >> 8), char(id.elementId()), char(id.elementId() >> 8)};
+        return bytes.find(encoded, 0, sizeof encoded);
+    };
+    const Tagwood::TagId item(0xfffe, 0xe000);
+    const auto isInside = [&](const auto& entry) { return find(entry.first) != std::string_view::npos; };
+    return std::any_of(wanted.begin(), wanted.end(), isInside) && find(item) == 0;
 }
 
 } // namespace
@@ -60,7 +79,8 @@ boost::shared_ptr<Tagwood::Tree> frameTags::filtered(Tagwood::Tree& tree) const
     const auto result = boost::make_shared<Tagwood::Tree>();
     result->tags().reserve(tree.tagsSize());
     for (const auto& [id, tag] : tree.tags()) {
-        if (isOfTransfer(id) || (_suppressPrivateTags && id.isPrivate()) || isCompressedIcon(*tag)) {
+        if (isOfTransfer(id) || (_suppressPrivateTags && id.isPrivate()) || isCompressedIcon(*tag) ||
+            isRawSequenceWith(*tag, _replacements)) {
             continue;
         }
         const auto replacement = _replacements.find(id);

@@ -188,7 +188,7 @@ protected:
         for (const std::string& name : namesIn(_out, ".tif")) {
             all.emplace_back();
             for (const std::string& page : bytesOfPages(_out + '/' + name)) {
-                all.back().push_back(int16_t(uint8_t(page[0]) | page[1] << 8));
+                all.back().push_back(int16_t(uint8_t(page[0]) | uint8_t(page[1]) << 8));
             }
         }
         return all;
@@ -508,6 +508,11 @@ TEST_F(Slicefeeder, NameBirthDateAndPrivateTagsCanBeLeftOut)
             item->putAndInsertString(DCM_PatientName, "Doering^J");
             item->putAndInsertString(DCM_PatientBirthDate, "19610317");
             putPrivate(*item, 0x29, 0x10, "Secretive");
+            // A sequence that the dictionary doesn't know, as it comes from a file without value representations.
+            const Uint8 unknown[] = "\xfe\xff\0\xe0\x10\0\0\0\x10\0\x10\0\x08\0\0\0Doering^";
+            auto* const element = new DcmOtherByteOtherWord(DcmTag(0x0012, 0x7777, EVR_UN));
+            element->putUint8Array(unknown, sizeof unknown - 1);
+            data.insert(element);
         });
     }
     EXPECT_EQ(feed({"-fp", "-anon", "-sp"}).status, 0);
