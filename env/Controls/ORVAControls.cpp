@@ -1,6 +1,7 @@
 #include "ORVAControls.h"
 
 #include "ORVAAccelControl.h"
+#include "ORVAActiveXControl.h"
 #include "ORVABoxControl.h"
 #include "ORVAButtonBarControl.h"
 #include "ORVAButtonControl.h"
@@ -17,16 +18,26 @@
 #include "ORVAGridControl.h"
 #include "ORVAHBoxControl.h"
 #include "ORVAHyperTextControl.h"
+#include "ORVAIconViewControl.h"
 #include "ORVAImageControl.h"
 #include "ORVAIntervalSliderControl.h"
+#include "ORVAInventorMaterialEditorControl.h"
 #include "ORVAInventorViewerControl.h"
 #include "ORVALabelControl.h"
 #include "ORVALineEditControl.h"
+#include "ORVAListBoxControl.h"
+#include "ORVAListViewControl.h"
+#include "ORVALogControl.h"
 #include "ORVAMenuBarControl.h"
+#include "ORVAMoviePlayerControl.h"
+#include "ORVANetworkViewControl.h"
 #include "ORVANumberControl.h"
 #include "ORVAPanelControl.h"
 #include "ORVAPopupMenuControl.h"
 #include "ORVAProgressBarControl.h"
+#include "ORVAScreenshotGalleryControl.h"
+#include "ORVAScriptListViewItemWrapper.h"
+#include "ORVAScriptWrapperFactory.h"
 #include "ORVAScrollViewControl.h"
 #include "ORVASeparatorControl.h"
 #include "ORVASliderControl.h"
@@ -67,10 +78,13 @@ void ORVAControls::init()
     add<ORVALabelControl>("Label");
     add<ORVAImageControl>("Image");
     add<ORVAInventorViewerControl>("Viewer");
+    add<ORVAInventorMaterialEditorControl>("MaterialEditor");
     add<ORVALineEditControl>("LineEdit");
     add<ORVATextViewControl>("TextView");
     add<ORVANumberControl>("NumberEdit");
     add<ORVAComboBoxControl>("ComboBox");
+    add<ORVAListBoxControl>("ListBox");
+    add<ORVAListViewControl>("ListView");
     add<ORVASliderControl>("Slider");
     add<ORVAProgressBarControl>("ProgressBar");
     add<ORVAEmptyControl>("Empty");
@@ -84,10 +98,20 @@ void ORVAControls::init()
     add<ORVAFreeFloatControl>("FreeFloat");
     add<ORVAHyperTextControl>("HyperText");
     add<ORVAHyperLabelControl>("HyperLabel");
+    add<ORVAScreenshotGalleryControl>("ScreenshotGallery");
+    add<ORVAMoviePlayerControl>("MoviePlayer");
     add<ORVAMenuBarControl>("MenuBar");
     add<ORVACustomControl>("CustomWidget");
+    add<ORVAIconViewControl>("IconView");
     add<ORVAThumbWheelControl>("ThumbWheel");
     add<ORVAIntervalSliderControl>("IntervalSlider");
     add<ORVAAccelControl>("Accel");
+    add<ORVALogControl>("Log");
+    add<ORVANetworkViewControl>("NetworkView");
     add<ORVAPopupMenuControl>("PopupMenu");
+    add<ORVAActiveXControl>("ActiveXControl");
+
+    using ItemWrapper = ORVAScriptListViewItemWrapper;
+    ORVAScriptWrapperFactory::self()->addWrapper(
+        QLatin1String(ItemWrapper::itemClass), new ORVAScriptWrapperCreator<ItemWrapper>);
 }

@@ -247,8 +247,10 @@ void ORVAScriptContextFactory::objectDereferenced(QObject* object)
     }
     object->setProperty(referenceCount, count.toInt() - 1);
     if (count.toInt() == 1) {
+        if (_deletionQueue.isEmpty()) {
+            ORVASecureTimer::singleShot(deletionDelay, this, SLOT(processDeletionQueue()));
+        }
         _deletionQueue.append(object);
-        ORVASecureTimer::singleShot(deletionDelay, this, SLOT(processDeletionQueue()));
     }
 }
 

@@ -128,6 +128,10 @@ signals:
     void itemRenamed(Q3ListViewItem* item, int column, const QString& text);
 
 protected:
+    using ItemSignal = std::function<void(Q3ListViewItem*)>;
+    /// Once the view has finished its own work. Nothing is sent when the item has gone in the meantime.
+    void sendFor(Q3ListViewItem* item, ItemSignal signal);
+
     /// Mouse and drag events in contents coordinates; those of this class do the view's own work.
     virtual void contentsMousePressEvent(QMouseEvent* event);
     virtual void contentsMouseReleaseEvent(QMouseEvent* event);
@@ -164,9 +168,6 @@ private:
     friend class ListViewModel;
     friend class Q3ListViewItem;
 
-    using ItemSignal = std::function<void(Q3ListViewItem*)>;
-    /// Nothing is sent when the item has gone in the meantime.
-    void sendFor(Q3ListViewItem* item, ItemSignal signal);
     void showOpenState(Q3ListViewItem* item);
     void showVisibility(Q3ListViewItem* item);
     /// Tells the tree view which items are open or hidden, after they were shown all at once.

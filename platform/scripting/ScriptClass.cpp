@@ -10,7 +10,6 @@ namespace {
 
 /// For scripts that recurse through objects; the languages themselves need some to report it.
 constexpr quintptr stackReserve = 2u << 20;
-const char* const wrappedProperty = "_wrappedPointer";
 
 struct Callbacks
 {
@@ -374,17 +373,7 @@ void ScriptClass::setCallbacks(Wrap wrap, Notify referenced, Notify dereferenced
 
 QObject* ScriptClass::wrap(const QByteArray& className, void* pointer)
 {
-    QObject* const wrapper = _callbacks.wrap ? _callbacks.wrap(QString::fromLatin1(className), pointer) : nullptr;
-    if (wrapper) {
-        wrapper->setProperty(wrappedProperty, QVariantList{className, QVariant::fromValue(pointer)});
-    }
-    return wrapper;
-}
-
-void* ScriptClass::wrappedPointer(const QObject* wrapper, const QByteArray& className)
-{
-    const QVariantList wrapped = wrapper->property(wrappedProperty).toList();
-    return wrapped.size() == 2 && wrapped[0].toByteArray() == className ? wrapped[1].value<void*>() : nullptr;
+    return _callbacks.wrap ? _callbacks.wrap(QString::fromLatin1(className), pointer) : nullptr;
 }
 
 void ScriptClass::referenced(QObject* object)

@@ -82,15 +82,14 @@ public:
     /// Of a name like "QFrame::Shadow"; invalid when the class is unknown or has none.
     static QMetaEnum findEnumeration(const QByteArray& name);
 
-    /// Makes the objects that stand for pointers to other classes; null for a class without one.
+    /// Makes the objects that stand for pointers to other classes; null for a class without one. Slots take
+    /// such an object in place of the pointer if it is a ScriptWrapper.
     using Wrap = QObject* (*)(const QString& className, void* pointer);
     /// Told when a language begins and ends to refer to an object.
     using Notify = void (*)(QObject* object);
     static void setCallbacks(Wrap wrap, Notify referenced, Notify dereferenced);
 
     static QObject* wrap(const QByteArray& className, void* pointer);
-    /// What the object was made for by wrap(); null when it stands for something else.
-    static void* wrappedPointer(const QObject* wrapper, const QByteArray& className);
     static void referenced(QObject* object);
     static void dereferenced(QObject* object);
 

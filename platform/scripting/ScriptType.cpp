@@ -2,6 +2,7 @@
 
 #include "ScriptClass.h"
 #include "ScriptRecord.h"
+#include "ScriptWrapper.h"
 
 #include <cmath>
 #include <limits>
@@ -324,8 +325,10 @@ int ScriptType::convertObject(const QVariant& value, ScriptArgument& result) con
         result.pointer = object;
         const int cost = object ? distance(object) : perfect;
         if (cost == impossible) {
-            result.pointer = ScriptClass::wrappedPointer(object, _className);
-            return result.pointer ? perfect : impossible;
+            const auto* const wrapper = dynamic_cast<const ScriptWrapper*>(object);
+            const bool fits = wrapper && _className == wrapper->wrappedClass();
+            result.pointer = fits ? wrapper->wrappedPointer() : nullptr;
+            return fits ? perfect : impossible;
         }
         return cost;
     }

@@ -265,6 +265,23 @@ QImage ORVAFile::readFileAsImage(const QString& path)
     return QImage::fromData(readFileAsBytes(path));
 }
 
+bool ORVAFile::haveSameContent(const QString& one, const QString& other)
+{
+    constexpr qint64 blockSize = 1 << 20;
+    QFile first(one);
+    QFile second(other);
+    if (!first.open(QIODevice::ReadOnly) || !second.open(QIODevice::ReadOnly) || first.size() != second.size()) {
+        return false;
+    }
+    while (!first.atEnd()) {
+        const QByteArray block = first.read(blockSize);
+        if (block.isEmpty() || block != second.read(blockSize)) {
+            return false;
+        }
+    }
+    return true;
+}
+
 bool ORVAFile::copyFile(const QString& source, const QString& destination)
 {
     QFile from(source);

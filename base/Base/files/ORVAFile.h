@@ -73,6 +73,8 @@ public:
     static QPixmap readFileAsPixmap(const QString& path);
     static QImage readFileAsImage(const QString& path);
 
+    /// Byte for byte; false when one of the two can't be read.
+    static bool haveSameContent(const QString& one, const QString& other);
     /// Replaces the destination as a whole and keeps the modification time.
     static bool copyFile(const QString& source, const QString& destination);
     static void modifyFileDate(const QString& path, const QDateTime& date);

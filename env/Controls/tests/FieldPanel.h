@@ -2,6 +2,13 @@
 
 #include "PanelEnvironment.h"
 
+/// Without what the offscreen platform says about every menu and dialog.
+inline QString takeOwnMessages()
+{
+    static const QRegularExpression ofPlatform(QStringLiteral(".*This plugin does not support.*\n?"));
+    return NetworkEnvironment::takeMessages().remove(ofPlatform);
+}
+
 /// What observers of a field are told: its values, those of the user marked.
 class Arrivals
 {
@@ -79,6 +86,7 @@ private:
             Interface { Parameters {
                 Field text { type = String value = "some words" }
                 Field empty { type = String }
+                Field ticks { type = String value = "10" }
                 Field list { type = String value = "x,,y" }
                 Field count { type = Int value = 12 min = 0 max = 40 }
                 Field free { type = Int value = 9 }

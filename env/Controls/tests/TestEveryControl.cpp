@@ -46,6 +46,11 @@ void TestEveryControl::commonTagsWork_data()
     const QString children = QStringLiteral("Label A {} Label B {}");
     const QString pages = QStringLiteral("Category A { Label A {} } Category B { Label B {} }");
 
+    for (const char* tag :
+         {"ActiveXControl", "IconView", "ListBox", "ListView", "Log", "MoviePlayer", "NetworkView",
+          "ScreenshotGallery"}) {
+        QTest::newRow(tag) << QString() << QString();
+    }
     QTest::newRow("Box") << "Title" << children;
     QTest::newRow("Button") << "go"
                             << "";

@@ -1,0 +1,3 @@
+#include "ScriptWrapper.h"
+
+ScriptWrapper::~ScriptWrapper() = default;
