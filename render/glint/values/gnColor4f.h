@@ -33,3 +33,9 @@ public:
         }
     }
 };
+
+/// From a packed word to the order of meshes and shaders, which have red highest, or back.
+inline uint32_t gnReverseChannels(uint32_t word)
+{
+    return __builtin_bswap32(word);
+}
