@@ -81,9 +81,10 @@ GlintPicture::GlintPicture(int width, int height) : _width(width), _height(heigh
     if (!display) {
         throw std::runtime_error("no display; start the program with tools/with-display");
     }
+    // With a single buffer, glFlush would send the picture to the X server, which refuses it.
     // clang-format off
     const int wanted[] = {
-        GLX_DRAWABLE_TYPE, GLX_PBUFFER_BIT, GLX_DOUBLEBUFFER, False,
+        GLX_DRAWABLE_TYPE, GLX_PBUFFER_BIT, GLX_DOUBLEBUFFER, True,
         GLX_RED_SIZE, 8, GLX_GREEN_SIZE, 8, GLX_BLUE_SIZE, 8, GLX_ALPHA_SIZE, 8,
         GLX_DEPTH_SIZE, 24, GLX_STENCIL_SIZE, 8, None};
     // clang-format on
