@@ -1,0 +1,156 @@
+// Frames of a ball of 256^3 voxels in a picture of 512^2, beside VTK's two ray casters; and what the textures weigh.
+
+#include "BestTime.h"
+#include "GlintPicture.h"
+#include "gnLookUpTable.h"
+#include "gnVolRen.h"
+
+#include <vtkAutoInit.h>
+#include <vtkCamera.h>
+#include <vtkColorTransferFunction.h>
+#include <vtkFixedPointVolumeRayCastMapper.h>
+#include <vtkGPUVolumeRayCastMapper.h>
+#include <vtkImageData.h>
+#include <vtkNew.h>
+#include <vtkPiecewiseFunction.h>
+#include <vtkRenderer.h>
+#include <vtkRenderWindow.h>
+#include <vtkVolume.h>
+#include <vtkVolumeProperty.h>
+
+#include <cmath>
+#include <malloc.h>
+
+VTK_MODULE_INIT(vtkRenderingOpenGL2)
+VTK_MODULE_INIT(vtkRenderingVolumeOpenGL2)
+
+namespace {
+
+constexpr int edge = 256;
+constexpr int pictureSide = 512;
+constexpr double halfView = 180;
+constexpr float largestOpacity = 0.05f;
+
+class PeerView
+{
+public:
+    PeerView(vtkImageData* image, vtkVolumeMapper* mapper)
+    {
+        vtkNew<vtkColorTransferFunction> colors;
+        colors->AddRGBSegment(0, 0, 0, 0, 255, 1, 1, 1);
+        vtkNew<vtkPiecewiseFunction> opacities;
+        opacities->AddSegment(0, 0, 255, largestOpacity);
+        vtkNew<vtkVolume> volume;
+        mapper->SetInputData(image);
+        volume->SetMapper(mapper);
+        volume->GetProperty()->SetColor(colors);
+        volume->GetProperty()->SetScalarOpacity(opacities);
+        volume->GetProperty()->SetInterpolationTypeToLinear();
+
+        vtkNew<vtkRenderer> renderer;
+        renderer->AddVolume(volume);
+        renderer->ResetCamera();
+        renderer->GetActiveCamera()->ParallelProjectionOn();
+        renderer->GetActiveCamera()->SetParallelScale(halfView);
+        renderer->GetActiveCamera()->Azimuth(20);
+        renderer->ResetCameraClippingRange();
+        _window->SetOffScreenRendering(1);
+        _window->SetMultiSamples(0);
+        _window->SetSize(pictureSide, pictureSide);
+        _window->AddRenderer(renderer);
+        draw();
+    }
+
+    void draw()
+    {
+        _window->Render();
+        _window->WaitForCompletion();
+    }
+
+private:
+    vtkNew<vtkRenderWindow> _window;
+};
+
+double bytesPerVoxelInUse()
+{
+    const struct mallinfo2 heap = mallinfo2();
+    return double(heap.uordblks + heap.hblkhd) / (edge * edge * edge);
+}
+
+} // namespace
+
+int main()
+{
+    vtkNew<vtkImageData> image;
+    image->SetDimensions(edge, edge, edge);
+    image->AllocateScalars(VTK_UNSIGNED_CHAR, 1);
+    auto* voxels = static_cast<unsigned char*>(image->GetScalarPointer());
+    for (int i = 0; i < edge * edge * edge; ++i) {
+        const double radius = std::hypot(i % edge - 127.5, i / edge % edge - 127.5, i / edge / edge - 127.5);
+        voxels[i] = static_cast<unsigned char>(255 * std::max(1 - radius / 120, 0.0));
+    }
+
+    GlintPicture picture(pictureSide, pictureSide);
+    picture.ortho(-halfView, halfView, -halfView, halfView);
+    glRotatef(-20, 0, 1, 0);
+    glTranslatef(-edge / 2, -edge / 2, -edge / 2);
+    glEnable(GL_DEPTH_TEST);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    gnLookUpTable table;
+    table.multChannel(1, 1, 1, largestOpacity);
+    gnVolRen renderer;
+    renderer.setData(voxels, image->GetDimensions());
+    renderer.setLut(&table);
+    renderer.setRenderMode(GN_VOL_REN_RENDER_TEXTURE);
+    const auto draw = [&] {
+        picture.makeCurrent();
+        picture.clear();
+        renderer.draw(0, 1, 1, 1);
+        glFinish();
+    };
+    bool tinted = false;
+    const auto drawWithNewTable = [&] {
+        tinted = !tinted;
+        table.multChannel(tinted ? 0.5f : 2, 1, 1, 1);
+        draw();
+    };
+
+    // The first frame also has the driver compile its programs, which it keeps.
+    draw();
+    renderer.updateData();
+    const double before = bytesPerVoxelInUse();
+    double most = 0;
+    for (int frame = 0; frame < 60; ++frame) {
+        draw();
+        most = std::max(most, bytesPerVoxelInUse() - before);
+    }
+    const double settled = bytesPerVoxelInUse() - before;
+    renderer.updateData();
+    draw();
+    renderer.updateData();
+    std::printf(
+        "bytes a voxel: at most %.2f while the three stacks are loaded, %.2f then, %.2f after updateData\n", most,
+        settled, bytesPerVoxelInUse() - before);
+    for (int frame = 0; frame < 60; ++frame) {
+        draw();
+    }
+    picture.read().keep("ball-texture");
+
+    vtkNew<vtkGPUVolumeRayCastMapper> gpuMapper;
+    gpuMapper->SetAutoAdjustSampleDistances(0);
+    gpuMapper->SetSampleDistance(1);
+    PeerView gpu(image, gpuMapper);
+    compareTimes("texture frame", "VTK GPU", draw, [&] { gpu.draw(); });
+    // Each new table comes after a frame without one, which has freed the copies of the voxels: the worst case.
+    compareTimes("frame after a change of the table", "no change", drawWithNewTable, draw);
+
+    renderer.setRenderMode(GN_VOL_REN_RENDER_FSVR_COLOR);
+    draw();
+    picture.read().keep("ball-software");
+    vtkNew<vtkFixedPointVolumeRayCastMapper> fixedPointMapper;
+    fixedPointMapper->SetAutoAdjustSampleDistances(0);
+    fixedPointMapper->SetSampleDistance(1);
+    PeerView fixedPoint(image, fixedPointMapper);
+    compareTimes("software frame", "VTK CPU", draw, [&] { fixedPoint.draw(); });
+}

@@ -1,0 +1,613 @@
+#include "GlintVolumeScene.h"
+#include "gnFSVR.h"
+#include "gnMaskUndo.h"
+#include "gnView.h"
+
+#include <cmath>
+#include <random>
+
+namespace {
+
+int constant(int, int, int)
+{
+    return 255;
+}
+
+int noise(int x, int y, int z)
+{
+    return (x * 7919 + y * 104729 + z * 1299709 + x * y * z) % 251;
+}
+
+int countTextures()
+{
+    int count = 0;
+    for (GLuint name = 1; name < 5000; ++name) {
+        count += glIsTexture(name);
+    }
+    return count;
+}
+
+void placeBall(gnMask& mask, float x, float y, float z, float radius)
+{
+    const float toMask[16] = {radius, 0, 0, 0, 0, radius, 0, 0, 0, 0, radius, 0, x, y, z, 1};
+    const float f = 1 / radius;
+    const float toObject[16] = {f, 0, 0, 0, 0, f, 0, 0, 0, 0, f, 0, -x * f, -y * f, -z * f, 1};
+    mask.setTransform(toMask, toObject);
+}
+
+/// The vertices that a frame emits in pixel coordinates, as (x, y, red).
+std::vector<std::array<int, 3>> emittedPoints(GlintVolumeScene& scene, std::array<int, 3> steps)
+{
+    std::vector<float> buffer(100000);
+    glFeedbackBuffer(GLsizei(buffer.size()), GL_3D_COLOR, buffer.data());
+    glRenderMode(GL_FEEDBACK);
+    scene.renderer.draw(0, steps[0], steps[1], steps[2]);
+    const int count = glRenderMode(GL_RENDER);
+    std::vector<std::array<int, 3>> points;
+    for (int i = 0; i < count; i += 8) {
+        points.push_back(
+            {int(std::lround(buffer[i + 1])), int(std::lround(buffer[i + 2])), int(std::lround(buffer[i + 4] * 255))});
+    }
+    return points;
+}
+
+class GlintVolumes : public testing::Test
+{
+protected:
+    GlintVolumes()
+    {
+        picture.usePixelCoordinates();
+        blendLikeAScene();
+    }
+
+    GlintPicture picture{64, 64};
+};
+
+} // namespace
+
+// Textures
+
+TEST_F(GlintVolumes, OpacitiesAddUpAlongEveryAxis)
+{
+    const struct
+    {
+        int extent, first, count;
+        float voxelSize;
+        unsigned interpolated;
+    } cases[] = {{3, 0, 3, 1, 0},     {8, 0, 8, 1, 0},     {30, 0, 30, 1, 0},   {140, 122, 8, 1, 0},
+                 {140, 125, 1, 1, 0}, {140, 126, 1, 1, 0}, {140, 125, 3, 1, 0}, {140, 139, 500, 1, 0},
+                 {8, 0, 8, 2.5f, 0},  {8, 0, 8, 0.5f, 0},  {140, 124, 4, 1, 2}};
+    for (const auto& row : cases) {
+        for (int direction = 1; direction <= 6; ++direction) {
+            const int axis = gnView::sliceAxisOf(short(direction));
+            std::array size{4, 4, 4};
+            size[axis] = row.extent;
+            GlintVolumeScene scene(size, constant);
+            scene.table.setColor(1, 1, 1, 0.1f, 0);
+            int box[3][2] = {{0, 4}, {0, 4}, {0, 4}};
+            box[axis][0] = row.first;
+            box[axis][1] = row.first + row.count;
+            float voxelSize[3] = {7, 7, 7};
+            voxelSize[axis] = row.voxelSize;
+            scene.params().setSubVolume(gnBBox(box));
+            scene.params().setVoxelSize(voxelSize);
+            scene.params().setAlphaAdjust(1);
+            scene.params().setInterpolSlices(row.interpolated, row.interpolated, row.interpolated);
+            scene.lookAlong(picture, direction);
+
+            const int slices = std::min(row.count, row.extent - row.first) * int(row.interpolated + 1);
+            EXPECT_NEAR(scene.draw(picture).at(32, 32).r, 255 * (1 - std::pow(0.9, slices * row.voxelSize)), 4)
+                << "case " << &row - cases << ", direction " << direction;
+        }
+    }
+}
+
+TEST_F(GlintVolumes, TheMaximumEquationShowsTheMaximumOfEachRay)
+{
+    glBlendEquation(GL_MAX);
+    GlintVolumeScene scene({40, 33, 140}, [](int x, int y, int z) { return noise(x, y, z) * (x + y + 20) / 100; });
+    scene.table.setChannel(3, 1);
+    for (auto mode : {GN_VOL_REN_RENDER_TEXTURE, GN_VOL_REN_RENDER_FSVR_GREY}) {
+        scene.renderer.setRenderMode(mode);
+        // The software renderer has a cell a voxel only when the longest side is seen.
+        if (mode != GN_VOL_REN_RENDER_TEXTURE) {
+            scene.size[2] = 40;
+            scene.renderer.setData(scene.voxels.data(), scene.size.data());
+        }
+        const GlintImage image = scene.draw(picture);
+        for (int i = 0; i < 40 * 33; ++i) {
+            int largest = 0;
+            for (int z = 0; z < scene.size[2]; ++z) {
+                largest = std::max<int>(largest, scene.at(i % 40, i / 40, z));
+            }
+            ASSERT_NEAR(image.at(i % 40, i / 40).g, largest, mode == GN_VOL_REN_RENDER_TEXTURE ? 0 : 2)
+                << mode << ' ' << i;
+        }
+    }
+}
+
+TEST_F(GlintVolumes, EachStepOfAMaskShowsInTheNextFrame)
+{
+    const GlintVariable bricks("GN_BRICK_SIZE", "32:32:32");
+    glBlendFunc(GL_ONE, GL_ONE);
+    // Each shown voxel adds 3. Pixels lie between voxels, so that the borders of bricks count too.
+    GlintVolumeScene scene({62, 61, 35}, [](int, int, int) { return 3; });
+    gnMaskUndo mask(62, 61, 35, nullptr, 3);
+    mask.setMaxUndoTime(0);
+    scene.params().setMaskVolume(&mask);
+    scene.params().setMaskMask(2);
+    std::mt19937 random(5);
+    int changes = 0;
+    GlintImage before = picture.read();
+    for (int step = 0; step < 80; ++step) {
+        placeBall(mask, float(random() % 62), float(random() % 61), float(random() % 35), float(2 + random() % 12));
+        const int choice = random() % 8;
+        if (choice < 3) {
+            choice < 2 ? mask.undo(1 + random() % 2) : mask.redo(1);
+        } else {
+            mask.draw(choice == 3 ? GN_MASK_DILATE : choice == 4 ? GN_MASK_ERODE : GN_MASK_SPHERE, 3, GN_MASK_XOR, 3);
+        }
+        scene.lookAlong(picture, 1 + step / 4 % 6);
+        glTranslatef(0.5f, 0.5f, 0.5f);
+        const GlintImage image = scene.draw(picture);
+
+        GlintVolumeScene cut(scene.size, [&](int x, int y, int z) { return mask.getMask(x, y, z) & 2 ? 0 : 3; });
+        ASSERT_EQ(image.maxDifference(cut.draw(picture)), 0) << "step " << step;
+        changes += step % 4 && image.maxDifference(before) > 0;
+        before = image;
+    }
+    EXPECT_GT(changes, 30);
+}
+
+TEST_F(GlintVolumes, AMaskCountsOnlyWhileItHasTheVolumesSize)
+{
+    GlintVolumeScene scene({9, 9, 9}, constant);
+    gnMask fitting(9, 9, 9);
+    gnMask smaller(9, 9, 2);
+    gnMask empty(0, 0, 0);
+    fitting.draw(GN_MASK_FILL, 1, GN_MASK_SET, 1);
+    smaller.draw(GN_MASK_FILL, 1, GN_MASK_SET, 1);
+    glTranslatef(5.25f, 5.25f, 0);
+    for (int mode = 0; mode <= GN_VOL_REN_RENDER_TEXTURE; ++mode) {
+        scene.renderer.setRenderMode(GN_VOL_REN_RENDER_MODES(mode));
+        for (gnMask* mask : {&fitting, &smaller, &fitting, &empty}) {
+            scene.params().setMaskVolume(mask);
+            EXPECT_EQ(scene.draw(picture).countLit() == 0, mask == &fitting) << mode;
+        }
+    }
+    scene.params().setMaskVolume(&fitting);
+    scene.params().setZeroElement(0x1ff);
+    EXPECT_EQ(scene.draw(picture).countLit(), 81);
+}
+
+TEST_F(GlintVolumes, ANewTableReachesStacksThatWerePreloadedWithTheOldOne)
+{
+    GlintVolumeScene scene({60, 60, 60}, noise);
+    for (int frames = 0; frames < 6; ++frames) {
+        scene.renderer.updateData();
+        scene.table.setColor(1, 0, 0, 1, 0);
+        scene.lookAlong(picture, 2);
+        for (int frame = 0; frame < frames; ++frame) {
+            scene.draw(picture);
+        }
+        scene.table.setColor(0, 1, 0, 0.5f, 0);
+        for (int direction : {4, 2, 5}) {
+            scene.lookAlong(picture, direction);
+            const GlintPixel pixel = scene.draw(picture).at(32, 32);
+            EXPECT_TRUE(pixel.r == 0 && pixel.g > 250) << pixel << " after " << frames;
+        }
+    }
+}
+
+TEST_F(GlintVolumes, TheReducedVolumeLooksLikeTheFullOne)
+{
+    GlintVolumeScene scene({256, 256, 100}, [](int x, int y, int) { return x % 2 ? y / 2 : y / 2 + 100; });
+    scene.table.setChannel(3, 0.1f);
+    scene.params().setAlphaAdjust(1);
+    scene.params().setSubVolume(40, 52, 40, 200, 0, 20);
+    gnMask mask(256, 256, 100);
+    scene.params().setMaskVolume(&mask);
+    int announcements = 0;
+    for (int type : {gnVolRen::LowResStart, gnVolRen::LowResEnd}) {
+        scene.renderer.setBVCallback(
+            type, [](void*, void* count, void*) { ++*static_cast<int*>(count); }, &announcements);
+    }
+    for (int direction : {2, 6}) {
+        scene.lookAlong(picture, direction);
+        glTranslatef(128, 128, 50);
+        glScalef(0.25f, 0.25f, 0.25f);
+        glTranslatef(-128, -128, -50);
+        const GlintImage full = scene.draw(picture);
+        EXPECT_GT(full.countLit(), 100);
+        EXPECT_LE(scene.draw(picture, {1, 1, 1}, 1).maxDifference(full), 10) << direction;
+    }
+    EXPECT_EQ(announcements, 2);
+
+    scene.table.setElement(0, 0u);
+    const GlintImage unmasked = scene.draw(picture, {1, 1, 1}, 1);
+    placeBall(mask, 48, 160, 10, 30);
+    mask.draw(GN_MASK_SPHERE, 1, GN_MASK_OR, 1);
+    const GlintImage masked = scene.draw(picture, {1, 1, 1}, 1);
+    EXPECT_FALSE(masked.at(41, 40).isLit());
+    EXPECT_TRUE(unmasked.at(41, 40).isLit());
+    EXPECT_EQ(masked.at(41, 20), unmasked.at(41, 20));
+}
+
+TEST_F(GlintVolumes, BrickSizesFollowTheHardwareAndTheEnvironment)
+{
+    const std::vector<std::uint8_t> voxels(300 * 200 * 100);
+    const struct
+    {
+        const char *name, *value;
+        std::array<unsigned, 3> extents, brick;
+        int count;
+    } cases[] = {
+        {nullptr, nullptr, {300, 200, 100}, {128, 128, 128}, 6},
+        {"GN_GEFORCE", "", {300, 200, 100}, {256, 256, 128}, 2},
+        {"GN_BRICK_SIZE", "16:300:1000", {100, 100, 100}, {32, 75, 62}, 16},
+        {"GN_BRICK_SIZE", "32:32:32", {1, 2, 60}, {4, 4, 32}, 2},
+        {"GN_BRICK_SIZE", "32:32", {9, 9, 9}, {128, 128, 128}, 1},
+        {"GN_BRICK_SIZE", "32:32:32x", {9, 9, 9}, {128, 128, 128}, 1},
+        {"GN_ONE_BRICK", "", {30, 200, 1}, {32, 128, 32}, 2}};
+    for (const auto& row : cases) {
+        const GlintVariable variable(row.name, row.value);
+        gnTextureVolume volume(voxels.data(), row.extents.data(), std::array{0u, 0u, 0u}.data());
+        int count = 0;
+        const auto countBrick = [](gnTextureVolume*, gnTextureBrick*, void* bricks, void*, GN_TVO_CALLBACKS) {
+            ++*static_cast<int*>(bricks);
+        };
+        volume.setCallback(GN_TVO_BRICK_DRAW_END, countBrick, &count);
+        volume.getRenderParams()->setSubVolume(0, 999, 0, 999, 0, 999);
+        volume.draw();
+        std::array<unsigned, 3> brick;
+        volume.getBrickSize(brick.data());
+        EXPECT_EQ(brick, row.brick);
+        EXPECT_EQ(count, row.count);
+    }
+
+    const std::pair<const char*, int> renderers[] = {{"irix", 1},      {"REx", 2},    {"IMPACT/2", 3}, {"CRIME", 4},
+                                                     {"GeForce 9", 4}, {"wcgdrv", 6}, {"I", 5}};
+    const GlintVariable variable("GN_GEFORCE", "");
+    for (const auto& [name, machine] : renderers) {
+        EXPECT_EQ(gnTextureBrick::getMachineType(name), machine) << name;
+    }
+}
+
+TEST_F(GlintVolumes, TexelModesAndMipMapsChangeThePicture)
+{
+    const std::uint8_t voxels[] = {0, 1, 0, 1, 0, 1};
+    gnByteTable table{0xff000000, 0xff00c864};
+    gnTextureVolume volume(voxels, 6, 1, 1, 0, 0, 0);
+    volume.setLut(table.data());
+    gnRenderParams& params = *volume.getRenderParams();
+    params.setSubVolume(0, 6, 0, 1, 0, 1);
+    const auto pixelOf = [&](float zoom, int x) {
+        picture.clear();
+        glLoadIdentity();
+        glScalef(zoom, 1, 1);
+        volume.draw();
+        return picture.read().at(x, 0);
+    };
+    // Three quarters of the way from the first voxel to the second.
+    const int redAndGreen[8][2] = {{100, 200}, {75, 150}, {100, 100}, {75, 75},
+                                   {102, 204}, {76, 153}, {102, 102}, {76, 76}};
+    for (unsigned mode = 0; mode < 8; ++mode) {
+        params.setTexelMode(gnRenderParams::GN_TEXEL_MODES(mode));
+        const GlintPixel pixel = pixelOf(2, 2);
+        EXPECT_NEAR(pixel.r, redAndGreen[mode][0], mode < 4 ? 1 : 4) << mode;
+        EXPECT_NEAR(pixel.g, redAndGreen[mode][1], mode < 4 ? 1 : 4) << mode;
+    }
+    params.setTexelMode(gnRenderParams::GN_TEXEL_NEAREST);
+    EXPECT_EQ(pixelOf(0.2f, 0).g, 0);
+    params.setMipMapping(1);
+    EXPECT_NEAR(pixelOf(0.2f, 0).g, 100, 30);
+    table[1] = 0xff006464;
+    volume.setLut(table.data());
+    EXPECT_NEAR(pixelOf(0.2f, 0).g, 50, 15);
+}
+
+TEST_F(GlintVolumes, EmbossingLightsOneSideAndLeavesTheCallersState)
+{
+    GlintVolumeScene scene({30, 30, 1}, [](int x, int, int) { return x >= 10 && x < 20 ? 200 : 100; });
+    scene.table.setChannel(3, 1);
+    scene.params().setShading(1);
+    scene.params().setShadeFactors(2 / 32.0f, 4 / 32.0f);
+    glBlendFunc(GL_ONE, GL_ZERO);
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, 5);
+    glEnable(GL_CULL_FACE);
+    glCullFace(GL_FRONT_AND_BACK);
+
+    // Itself, plus a quarter of itself, less 0.49 of the voxel two further on.
+    GlintImage image = scene.draw(picture);
+    for (const auto& [x, red] : {std::pair{5, 76}, {8, 27}, {15, 152}, {18, 201}, {29, 76}}) {
+        EXPECT_NEAR(image.at(x, 29).r, red, 2) << x;
+    }
+    scene.params().setAmbientShading(0);
+    scene.params().setShadingAngles(0.5f, 0);
+    image = scene.draw(picture);
+    EXPECT_EQ(image.countLit(), 4 * 30);
+    EXPECT_NEAR(image.at(13, 0).r, 100, 1);
+
+    const std::pair<GLenum, int> state[] = {{GL_BLEND_SRC, GL_ONE},
+                                            {GL_BLEND_DST, GL_ZERO},
+                                            {GL_BLEND_EQUATION, GL_FUNC_ADD},
+                                            {GL_DEPTH_FUNC, GL_LESS},
+                                            {GL_TEXTURE_2D, 0},
+                                            {GL_TEXTURE_BINDING_2D, 0},
+                                            {GL_UNPACK_ROW_LENGTH, 5},
+                                            {GL_MATRIX_MODE, GL_MODELVIEW},
+                                            {GL_CULL_FACE, 1}};
+    for (const auto& [name, expected] : state) {
+        GLint value;
+        glGetIntegerv(name, &value);
+        EXPECT_EQ(value, expected) << std::hex << name;
+    }
+}
+
+TEST_F(GlintVolumes, TexturesAreDeletedInTheirOwnContextAndCopiesMakeTheirOwn)
+{
+    GlintVolumeScene scene({8, 8, 8}, noise);
+    const GlintImage expected = scene.draw(picture);
+    EXPECT_EQ(countTextures(), 8);
+    {
+        gnVolRen copy = scene.renderer;
+        scene.renderer.updateData();
+        EXPECT_EQ(countTextures(), 0);
+        picture.clear();
+        copy.draw(0, 1, 1, 1);
+        EXPECT_EQ(picture.read().maxDifference(expected), 0);
+    }
+    scene.draw(picture);
+
+    GlintPicture other(64, 64);
+    other.usePixelCoordinates();
+    blendLikeAScene();
+    for (GLuint strangers = 1; strangers <= 100; ++strangers) {
+        glBindTexture(GL_TEXTURE_2D, strangers);
+    }
+    EXPECT_EQ(scene.draw(other).maxDifference(expected), 0);
+    scene.renderer.updateData();
+    EXPECT_EQ(countTextures(), 100);
+
+    picture.makeCurrent();
+    EXPECT_EQ(countTextures(), 8);
+    gnVolRen().draw(0, 1, 1, 1);
+    EXPECT_EQ(countTextures(), 0);
+}
+
+// Points and grids
+
+TEST_F(GlintVolumes, PointModesSampleAndSkip)
+{
+    using Points = std::vector<std::array<int, 3>>;
+    GlintVolumeScene scene({8, 3, 3}, [](int x, int, int z) { return x == 4 ? 0 : 10 * z + x; });
+    scene.params().setSubVolume(1, 8, 1, 2, -5, 3);
+    scene.table.setElement(1, 0xff000007);
+    scene.table.setElement(21, 0xff00ff00);
+    glTranslatef(1, 0, 0);
+    const Points expected[] = {
+        {{2, 1, 7}, {5, 1, 0}, {8, 1, 7}, {2, 1, 0}, {5, 1, 0}, {8, 1, 27}},
+        {{2, 1, 7}, {8, 1, 7}, {2, 1, 0}, {8, 1, 27}},
+        {{2, 1, 70}, {8, 1, 70}, {8, 1, 27}}};
+    for (int mode = 0; mode < 3; ++mode) {
+        scene.renderer.setRenderMode(GN_VOL_REN_RENDER_MODES(mode));
+        Points wanted = expected[mode];
+        if (mode == GN_VOL_REN_RENDER_POINT_LUT_MASK) {
+            // Value 7 has red 70, and entry 70 red 71.
+            scene.table.setElement(7, 0xff000046);
+            scene.table.setElement(70, 0xff000047);
+            wanted[1][2] = 71;
+        }
+        EXPECT_EQ(emittedPoints(scene, {3, 1, 2}), wanted) << mode;
+    }
+}
+
+TEST_F(GlintVolumes, GridsReachTheLastColumnAndTheEndOfTheRows)
+{
+    const struct
+    {
+        int width, height, step, right, top;
+    } cases[] = {{10, 10, 3, 8, 9}, {11, 10, 3, 9, 9}, {10, 10, 4, 8, 9}, {1, 1, 1, 0, 0}, {5, 5, 2000000000, 3, 4}};
+    for (const auto& row : cases) {
+        GlintVolumeScene scene({row.width, row.height, 1}, constant);
+        scene.renderer.setRenderMode(GN_VOL_REN_RENDER_POLY_GRID);
+        const GlintImage image = scene.draw(picture, {row.step, row.step, row.step});
+        EXPECT_EQ(image.countLit(), (row.right + 1) * (row.top + 1)) << &row - cases;
+        EXPECT_EQ(image.at(row.right, row.top).r, 255);
+    }
+}
+
+TEST_F(GlintVolumes, HiddenVoxelsOfAGridLeaveAMinimumAlone)
+{
+    GlintVolumeScene scene({4, 4, 2}, [](int, int, int z) { return z ? 10 : 90; });
+    gnMask mask(4, 4, 2);
+    std::fill_n(mask.getMaskData() + 16, 16, 1);
+    scene.params().setMaskVolume(&mask);
+    scene.renderer.setRenderMode(GN_VOL_REN_RENDER_POLY_GRID);
+    glClearColor(1, 1, 1, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+    glBlendEquation(GL_MIN);
+    scene.renderer.draw(0, 1, 1, 1);
+    EXPECT_EQ(picture.read().at(1, 1).r, 90);
+}
+
+// Software
+
+TEST_F(GlintVolumes, TheSoftwareRendererMixesWithTheScenesDepth)
+{
+    GlintVolumeScene scene({30, 30, 4}, constant);
+    scene.table.setColor(1, 0.5f, 0, 0.25f, 0);
+    glViewport(10, 20, 40, 40);
+    picture.ortho(0, 40, 0, 40, -10, 10);
+    for (const auto& [x, z] : {std::pair{0, -5}, {10, 2}, {20, 8}}) {
+        glPushMatrix();
+        glTranslatef(0, 0, float(z));
+        glColor3f(0, 0, 1);
+        glRecti(x, 0, x + 10, 40);
+        glPopMatrix();
+    }
+    glPixelZoom(2, 2);
+    glPixelStorei(GL_PACK_ROW_LENGTH, 3);
+    scene.renderer.setRenderMode(GN_VOL_REN_RENDER_FSVR_COLOR);
+    scene.renderer.draw(0, 1, 1, 1);
+
+    const GlintImage image = picture.read();
+    const double opacity = 1 - std::pow(0.75, 4);
+    EXPECT_NEAR(image.at(15, 25).r, 255 * opacity, 3);
+    EXPECT_NEAR(image.at(15, 25).g, 127 * opacity, 3);
+    EXPECT_NEAR(image.at(15, 25).b, 255 * (1 - opacity), 3);
+    EXPECT_NEAR(image.at(25, 25).r, 127 * opacity, 3);
+    EXPECT_NEAR(image.at(25, 25).b, 127, 1);
+    EXPECT_EQ(image.at(35, 25), (GlintPixel{0, 0, 255, 255}));
+    EXPECT_EQ(image.at(15, 50), (GlintPixel{0, 0, 255, 255}));
+}
+
+TEST_F(GlintVolumes, TheSoftwareRendererFillsThinAndOverhangingAreas)
+{
+    const struct
+    {
+        std::array<int, 3> size;
+        float left, zoom;
+        unsigned step;
+        int lit;
+    } cases[] = {{{60, 1, 1}, 0, 1, 1, 60},          {{2, 60, 2}, 0, 1, 1, 120},  {{40, 40, 2}, -30, 1, 1, 400},
+                 {{40, 40, 2}, -9000, 500, 1, 4096}, {{40, 40, 2}, 100, 1, 1, 0}, {{40, 40, 2}, 0, 1, 2, 1600},
+                 {{40, 40, 2}, 0, 0.01f, 1, 0}};
+    for (const auto& row : cases) {
+        const GlintVolumeScene scene(row.size, constant);
+        gnFSVR renderer(64, 64);
+        renderer.setVolume(row.size[0], row.size[1], row.size[2], scene.voxels.data());
+        renderer.setStepSize(row.step);
+        for (short interpolate : {0, 1}) {
+            picture.clear();
+            glLoadIdentity();
+            glTranslatef(row.left, 0, 0);
+            glScalef(row.zoom, row.zoom, 1);
+            renderer.render(0, 0, interpolate);
+            EXPECT_EQ(picture.read().countLit(), row.lit) << &row - cases;
+        }
+    }
+}
+
+// All modes
+
+TEST_F(GlintVolumes, ABreakStopsTheFrameAndTheNextIsWhole)
+{
+    const GlintVariable bricks("GN_BRICK_SIZE", "32:32:32");
+    GlintVolumeScene scene({40, 40, 5}, noise);
+    gnMask mask(40, 40, 5);
+    placeBall(mask, 30, 30, 2, 9);
+    mask.draw(GN_MASK_SPHERE, 1, GN_MASK_SET, 1);
+    int checksLeft = 0;
+    const auto countDown = [](void*, void* left, void* stop) {
+        *static_cast<short*>(stop) = (*static_cast<int*>(left))-- == 0;
+    };
+    scene.renderer.setBVCallback(gnVolRen::BreakCheck, countDown, &checksLeft);
+    glTranslatef(1.25f, 1.25f, 0);
+    for (int mode = 0; mode <= GN_VOL_REN_RENDER_TEXTURE; ++mode) {
+        SCOPED_TRACE(mode);
+        scene.renderer.setRenderMode(GN_VOL_REN_RENDER_MODES(mode));
+        checksLeft = -1;
+        scene.params().setMaskVolume(&mask);
+        const GlintImage whole = scene.draw(picture);
+        scene.params().setMaskVolume(nullptr);
+        scene.draw(picture);
+
+        scene.params().setMaskVolume(&mask);
+        for (int checks : {0, 2}) {
+            picture.clear();
+            checksLeft = checks;
+            EXPECT_EQ(scene.renderer.draw(0, 1, 1, 1), 1);
+            EXPECT_EQ(checksLeft, -1);
+            EXPECT_EQ(picture.read().countLit() > 0, checks > 0);
+        }
+        EXPECT_EQ(scene.draw(picture).maxDifference(whole), 0);
+    }
+}
+
+TEST_F(GlintVolumes, BadStepsMatricesAndTablesDoNoHarm)
+{
+    GlintVolumeScene scene({9, 7, 5}, noise);
+    scene.params().setAlphaAdjust(1);
+    for (int mode = -1; mode <= 9; ++mode) {
+        SCOPED_TRACE(mode);
+        scene.renderer.setRenderMode(GN_VOL_REN_RENDER_MODES(mode));
+        picture.usePixelCoordinates();
+        const GlintImage plain = scene.draw(picture);
+        EXPECT_EQ(scene.draw(picture, {0, -3, INT32_MIN}).maxDifference(plain), 0);
+        scene.draw(picture, {INT32_MAX, INT32_MAX, INT32_MAX});
+
+        testing::internal::CaptureStderr();
+        for (bool perspective : {false, true}) {
+            for (float factor : {0.0f, 1e-30f, 1e30f, INFINITY, NAN}) {
+                for (int axes = 1; axes < 8; ++axes) {
+                    picture.usePixelCoordinates();
+                    if (perspective) {
+                        glMatrixMode(GL_PROJECTION);
+                        glLoadIdentity();
+                        gluPerspective(60, 1, 1, 100);
+                        glMatrixMode(GL_MODELVIEW);
+                        glTranslatef(0, 0, -20);
+                    }
+                    glScalef(axes & 1 ? factor : 1, axes & 2 ? factor : 1, axes & 4 ? factor : 1);
+                    scene.draw(picture);
+                }
+            }
+        }
+        EXPECT_NE(
+            testing::internal::GetCapturedStderr().find("Could not determine drawing direction."), std::string::npos);
+    }
+    picture.usePixelCoordinates();
+    scene.renderer.setRenderMode(GN_VOL_REN_RENDER_TEXTURE);
+    scene.table.setChannel(3, NAN);
+    EXPECT_EQ(scene.draw(picture).countLit(), 0);
+    const gnLookUpTable12 wide;
+    scene.renderer.setLut(&wide);
+    EXPECT_EQ(scene.renderer.getLut(), nullptr);
+    EXPECT_GT(scene.draw(picture).countLit(), 50);
+}
+
+TEST(GlintRenderParams, FlagsTellWhatAChangeCosts)
+{
+    using Params = gnRenderParams;
+    gnMask mask(1, 1, 1);
+    const struct
+    {
+        std::function<void(Params&)> change;
+        std::array<short, 3> flags;
+        bool carried = true;
+    } cases[] = {
+        {[](Params& p) { p.setSubVolume(0, 1, 0, 1, 0, 1); }, {1, 0, 0}},
+        {[](Params& p) { p.setShadeColor2(1, 0, 0, 1); }, {1, 0, 0}},
+        {[](Params& p) { p.setShadingLatitude(0.1f); }, {1, 0, 0}},
+        {[](Params& p) { p.setZeroElement(0); }, {0, 0, 0}},
+        {[](Params& p) { p.setZeroElement(3); }, {1, 1, 0}},
+        {[&](Params& p) { p.setMaskVolume(&mask); }, {1, 1, 1}},
+        {[](Params& p) { p.setMaskMask(6); }, {1, 1, 1}},
+        {[](Params& p) { p.setTexelMode(Params::GN_TEXEL_NEAREST); }, {0, 0, 0}},
+        {[](Params& p) { p.setTexelMode(Params::GN_TEXEL_HALF); }, {0, 1, 0}, false},
+        {[](Params& p) { p.setPartial2DPreload(false); }, {1, 0, 0}, false}};
+    const auto flagsOf = [](const Params& p) {
+        return std::array{p.isDirtyOn(), p.isReloadTextureOn(), p.isUpdateTextureLutOn()};
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(&row - cases);
+        Params source;
+        source.markAll(0, 0, 0);
+        Params target = source;
+        row.change(source);
+        EXPECT_EQ(flagsOf(source), row.flags);
+        target.update(&source, 0);
+        EXPECT_EQ(flagsOf(target), (row.carried ? row.flags : std::array<short, 3>{}));
+        target.update(&source, 1);
+        EXPECT_EQ(flagsOf(target), row.flags);
+    }
+}
+
+TEST(GlintVolumesDeathTest, MisuseAborts)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_DEATH(gnRenderParams().setSubVolume(0, 1, 2, 2, 0, 1), "specified subvolume is invalid");
+    EXPECT_DEATH(
+        gnVolRen().setBVCallback(5, nullptr, nullptr), "error in gnVolRen::setBVCallback: unknown callback type 5");
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "GlintExport.h"
+#include "gnByteTable.h"
+
+/// Renders an 8-bit volume in software and merges it into the current frame buffer.
+///
+/// Voxels are splatted into a projection array of about the volume's resolution, so the cost hardly depends on the
+/// window's size. What the scene has drawn in front of the volume hides it; what lies within it is mixed half and half.
+/// Voxel i covers i to i + 1. The voxels stay the caller's.
+class GLINT_EXPORT gnFSVR
+{
+public:
+    /// The size of the viewport.
+    gnFSVR(unsigned width, unsigned height) : _width(width), _height(height) {}
+    gnFSVR(const gnFSVR&) = default;
+    gnFSVR& operator=(const gnFSVR&) = default;
+    virtual ~gnFSVR();
+
+    void setVolume(unsigned sizeX, unsigned sizeY, unsigned sizeZ, const std::uint8_t* voxels);
+    void getVolume(unsigned* sizeX, unsigned* sizeY, unsigned* sizeZ, const std::uint8_t** voxels) const;
+    void getSize(unsigned* x, unsigned* y, unsigned* z) const;
+    const std::uint8_t* getDataPointer() const { return _voxels; }
+    /// Every step-th voxel of each axis is splatted; 0 counts as 1.
+    void setStepSize(unsigned step) { _step = step; }
+    unsigned getStepSize() const { return _step; }
+    void setLUT(const std::uint32_t packed[256]);
+    void getLUT(std::uint32_t packed[256]) const;
+
+    /// Without `color` the table's red is the grey. `mip` takes maxima in place of compositing, and ignores the scene's
+    /// depth. `interpolate` enlarges the array bilinearly.
+    void render(short color, short mip, short interpolate);
+
+private:
+    std::array<unsigned, 3> _size{};
+    const std::uint8_t* _voxels = nullptr;
+    unsigned _step = 1;
+    unsigned _width;
+    unsigned _height;
+    gnByteTable _table = gnGreyRamp();
+};

@@ -1,0 +1,95 @@
+#pragma once
+
+#include "gnTextureBrick.h"
+
+class gnView;
+
+/// The first six are the bricks' events, handed on.
+enum GN_TVO_CALLBACKS : int {
+    GN_TVO_BRICK_LOAD_START = GN_TBR_LOAD_START,
+    GN_TVO_BRICK_LOAD_END = GN_TBR_LOAD_END,
+    GN_TVO_BRICK_DEFINE_START = GN_TBR_DEFINE_START,
+    GN_TVO_BRICK_DEFINE_END = GN_TBR_DEFINE_END,
+    GN_TVO_BRICK_DRAW_START = GN_TBR_DRAW_START,
+    GN_TVO_BRICK_DRAW_END = GN_TBR_DRAW_END,
+    GN_TVO_DRAW_START = 6,
+    GN_TVO_DRAW_END = 7,   ///< also after a break
+    GN_TVO_BREAK_CHECK = 8 ///< before each brick; the call data is a short, to be set for a break
+};
+
+/// An 8-bit volume of any size, cut into texture bricks that are drawn back to front.
+///
+/// The voxels stay the caller's. The bricks are made by the first frame, in a copy too. Nothing is drawn until the
+/// parameters have a sub-volume.
+class GLINT_EXPORT gnTextureVolume
+{
+public:
+    using Callback = void (*)(
+        gnTextureVolume* volume, gnTextureBrick* brick, void* userData, void* callData, GN_TVO_CALLBACKS event);
+
+    /// With a brick size of 0 on any axis the hardware's class chooses, unless the variable GN_ONE_BRICK (any value) or
+    /// GN_BRICK_SIZE ("x:y:z") is set.
+    gnTextureVolume(const std::uint8_t* data, const unsigned extents[3], const unsigned brickSize[3]);
+    gnTextureVolume(
+        const std::uint8_t* data, unsigned extentX, unsigned extentY, unsigned extentZ, unsigned brickX,
+        unsigned brickY, unsigned brickZ);
+    gnTextureVolume(const gnTextureVolume&) = default;
+    gnTextureVolume& operator=(const gnTextureVolume&) = default;
+    virtual ~gnTextureVolume();
+
+    void setLut(const std::uint32_t packed[256]);
+    const std::uint32_t* getLut() const { return _table.data(); }
+    void saveMemory(short on);
+    short saveMemory() const { return _saveMemory; }
+    /// By how much the volume is coarser than the mask.
+    void setDownScaleFactors(unsigned x, unsigned y, unsigned z);
+    void setDownScaleFactors(const unsigned factors[3]) { setDownScaleFactors(factors[0], factors[1], factors[2]); }
+    void getDownScaleFactors(unsigned factors[3]) const;
+    unsigned getDownScaleFactorX() const { return _downScale[0]; }
+    unsigned getDownScaleFactorY() const { return _downScale[1]; }
+    unsigned getDownScaleFactorZ() const { return _downScale[2]; }
+    void updateRenderParams(const gnRenderParams* params, short mergeFlags) { _params.update(params, mergeFlags); }
+    /// The texel mode and the preload switch are set here.
+    gnRenderParams* getRenderParams() { return &_params; }
+
+    const std::uint8_t* getOrigVol() const { return _data; }
+    void getOrigSize(unsigned extents[3]) const;
+    /// What was chosen shows after the first frame.
+    void getBrickSize(unsigned size[3]) const { getBrickSize(size, size + 1, size + 2); }
+    void getBrickSize(unsigned* x, unsigned* y, unsigned* z) const;
+
+    void setCallback(int event, Callback function, void* userData);
+    void getCallback(int event, Callback* function, void** userData) const;
+    void executeCB(GN_TVO_CALLBACKS event, void* callData, gnTextureBrick* brick);
+    /// The callback of every brick; its user data is the volume.
+    static void transferCallback(gnTextureBrick* brick, void* userData, void* callData, GN_TBR_CALLBACKS event);
+
+    void removeTextures();
+    /// Drops the textures that show a part of the box, which is in the mask's coordinates. Frames do that themselves
+    /// for what was drawn into the mask.
+    void clearOverlappedTextureBricks(const gnBBox& box);
+
+    /// Returns 1 after a break.
+    short draw();
+
+private:
+    using Triple = std::array<unsigned, 3>;
+
+    Triple chooseBrickSize() const;
+    unsigned getBrickCount(int axis) const;
+    void createBrickArray();
+    void followMask();
+    std::vector<gnTextureBrick*> getBricksBackToFront(const gnView& view);
+    short drawBricks();
+
+    gnRenderParams _params;
+    const std::uint8_t* _data;
+    Triple _extents;
+    Triple _brickSize;
+    Triple _downScale{1, 1, 1};
+    gnByteTable _table = gnGreyRamp();
+    short _saveMemory = 1;
+    int _maskStamp = -1; ///< the first of the mask's boxes that the bricks do not show yet
+    gnCallbacks<Callback, 9> _callbacks;
+    gnNotCopied<std::vector<gnTextureBrick>> _bricks; ///< x runs fastest
+};
