@@ -18,6 +18,7 @@
 #include "ORVAQuickSearch.h"
 #include "ORVAStatusBar.h"
 #include "ORVATabbedWorkspace.h"
+#include "ORVATextEditor.h"
 #include "ORVAUndoManager.h"
 #include "ORVAUtils.h"
 #include "ORVAWelcomePage.h"
@@ -555,7 +556,7 @@ bool ORVAIDEMainWindow::closeAllNetworks(QStringList* files)
 
 void ORVAIDEMainWindow::closeEvent(QCloseEvent* event)
 {
-    if (!closeAllNetworks()) {
+    if (!ORVATextEditor::self()->close() || !closeAllNetworks()) {
         event->ignore();
         return;
     }
@@ -739,6 +740,17 @@ void ORVAIDEMainWindow::messagesToggled()
     if (QAction* toggle = action(QStringLiteral("showMessages"))) {
         toggle->setChecked(visible);
     }
+}
+
+void ORVAIDEMainWindow::showTextEditor()
+{
+    ORVATextEditor::self()->showNormalOrMaximized();
+}
+
+void ORVAIDEMainWindow::openTextFile()
+{
+    showTextEditor();
+    ORVATextEditor::self()->open();
 }
 
 void ORVAIDEMainWindow::showWelcome()

@@ -87,6 +87,8 @@ public slots:
 
     // --- the program ---
     void showMessages(bool visible);
+    void showTextEditor();
+    void openTextFile();
     void showWelcome();
     void showModuleHelp();
     void showDocumentation();

@@ -11,6 +11,7 @@
 #include "ORVANetworkWindow.h"
 #include "ORVAPrefs.h"
 #include "ORVAQuickSearch.h"
+#include "ORVATextEditor.h"
 #include "ORVATree.h"
 
 #include <memory>
@@ -85,7 +86,7 @@ void ORVAIDEServiceImpl::setActionChecked(const QString& action, bool checked)
 void ORVAIDEServiceImpl::restartWithOpenNetworks()
 {
     QStringList files;
-    if (window() && window()->closeAllNetworks(&files) && window()->close()) {
+    if (window() && ORVATextEditor::self()->close() && window()->closeAllNetworks(&files) && window()->close()) {
         ORVAMain::self()->restartAfterExit(files);
     }
 }
@@ -133,7 +134,8 @@ void ORVAIDEServiceImpl::activateNetworkWindowOf(ORVAModule* module)
 void ORVAIDEServiceImpl::openInTextEditor(const QString& file, ORVAModule* module)
 {
     if (window()) {
-        orvaPrefs->runCommandOnFileWithLineNo(QStringLiteral("open"), file, module, true);
+        ORVATextEditor::self()->open(file, module);
+        ORVATextEditor::self()->showNormalOrMaximized();
     }
 }
 

@@ -27,6 +27,7 @@
 #include "ORVAQApplication.h"
 #include "ORVAQtCommandHandlerFactory.h"
 #include "ORVAQtScriptContext.h"
+#include "ORVAScriptConsoleControl.h"
 #include "ORVAScriptContext.h"
 #include "ORVAScriptContextFactory.h"
 #include "ORVASecureTimer.h"
@@ -34,6 +35,7 @@
 #include "ORVASharedTextures.h"
 #include "ORVASingleInstance.h"
 #include "ORVASplashScreen.h"
+#include "ORVATextEditor.h"
 #include "ORVATreeValidator.h"
 #include "ORVAUtils.h"
 #include "ORVAWidgetControlFactory.h"
@@ -370,6 +372,8 @@ void ORVAMain::setupScripting()
     factory->addScriptLanguage(QStringLiteral("qt"), new ORVAScriptContextCreator<ORVAQtScriptContext>);
     ORVAWidgetControlFactory::init();
     ORVAControls::init();
+    ORVAWidgetControlFactory::addWidgetControlCreator(
+        QStringLiteral("ScriptConsole"), new ORVAWidgetControlCreator<ORVAScriptConsoleControl>);
 }
 
 // --- running ---------------------------------------------------------------------------------------------------------
@@ -378,6 +382,7 @@ void ORVAMain::showMainWindow()
 {
     if (!_mainWindow) {
         _mainWindow = std::make_unique<ORVAIDEMainWindow>();
+        ORVATextEditor::init();
     }
     if (_mainWindow->isMinimized()) {
         _mainWindow->showNormal();
@@ -498,6 +503,9 @@ void ORVAMain::receivedMessage(const QByteArray& message)
 
 void ORVAMain::exitApplication(int exitCode)
 {
+    if (ORVATextEditor::self() && !_isExiting) {
+        ORVATextEditor::self()->saveOrDiscardAll();
+    }
     _exitCode = exitCode;
     _isExiting = true;
     QCoreApplication::exit(exitCode);
@@ -527,6 +535,7 @@ void ORVAMain::commonCleanup()
     const std::unique_ptr<QApplication> application = std::move(_self->_application);
     const std::optional<QStringList> restartArguments = _self->_restartArguments;
     // Modules go first: their last scripts still find everything in place.
+    ORVATextEditor::cleanup();
     _self->_mainWindow.reset();
     ORVAApplicationManager::cleanup();
     _self->_globalModules.reset();

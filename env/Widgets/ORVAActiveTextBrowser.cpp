@@ -36,13 +36,14 @@ void runCommandOfLink(const QString& link)
     if (file.startsWith(QLatin1String("//"))) {
         file.remove(0, 2);
     }
-    const QString path = file.left(file.lastIndexOf(QLatin1Char('$')));
+    int line = -1;
+    const QString path = ORVAFile::splitOffLine(file, line);
     if (!orvaPrefs->isCommandKnown(command)) {
         orvaWarning("ORVAActiveTextBrowser").escaped(QStringLiteral("not a command on a file: ") + link);
     } else if (!ORVAFile::exists(path) && !ORVAFile::exists(path.left(path.lastIndexOf(QLatin1Char('#'))))) {
         orvaWarning("ORVAActiveTextBrowser").escaped(QStringLiteral("File does not exist: ") + path);
     } else {
-        orvaPrefs->runCommandOnFileWithLineNo(command, file);
+        orvaPrefs->runCommandOnFile(command, path, line);
     }
 }
 

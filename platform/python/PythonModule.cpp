@@ -13,6 +13,17 @@ PythonReference setupCall(const char* function, const char* format, Arguments...
     return PythonReference(PyObject_CallMethod(PyImport_AddModule("_orvane"), function, format, arguments...));
 }
 
+/// The statements of a syntax tree as code that prints the values of its expressions. Null after an error.
+PythonReference compileInteractively(PyObject* tree, PyObject* file)
+{
+    const PythonReference ast(PyImport_ImportModule("_ast"));
+    const PythonReference body(ast ? PyObject_GetAttrString(tree, "body") : nullptr);
+    const PythonReference input(body ? PyObject_CallMethod(ast.get(), "Interactive", "O", body.get()) : nullptr);
+    return PythonReference(
+        input ? PyObject_CallMethod(PyImport_AddModule("builtins"), "compile", "OOs", input.get(), file, "single")
+              : nullptr);
+}
+
 } // namespace
 
 PythonModule::PythonModule(const QString& name) : _name(name)
@@ -48,8 +59,11 @@ bool PythonModule::run(const QString& code, const QString& location, Code kind)
     const PythonReference file(PythonValue::fromString(location));
     PyCompilerFlags flags = _PyCompilerFlags_INIT;
     flags.cf_flags = PyCF_SOURCE_IS_UTF8 | PyCF_IGNORE_COOKIE;
-    const PythonReference compiled(Py_CompileStringObject(
-        code.toUtf8().constData(), file.get(), kind == Code::File ? Py_file_input : Py_single_input, &flags, -1));
+    flags.cf_flags |= kind == Code::File ? 0 : PyCF_ONLY_AST;
+    PythonReference compiled(Py_CompileStringObject(code.toUtf8().constData(), file.get(), Py_file_input, &flags, -1));
+    if (compiled && kind != Code::File) {
+        compiled = compileInteractively(compiled.get(), file.get());
+    }
     if (compiled) {
         const PythonReference result(PyEval_EvalCode(compiled.get(), _scope->names(), _scope->names()));
     }

@@ -134,6 +134,16 @@ bool ORVAFile::exists(const QString& path)
     return QFileInfo::exists(path) || isInsideZipFile(path);
 }
 
+QString ORVAFile::splitOffLine(const QString& location, int& line)
+{
+    const int mark = location.lastIndexOf(QLatin1Char('$'));
+    bool isNumber = false;
+    const int number = location.midRef(mark + 1).toInt(&isNumber);
+    const bool hasLine = mark >= 0 && isNumber && !exists(location);
+    line = hasLine ? number : -1;
+    return hasLine ? location.left(mark) : location;
+}
+
 bool ORVAFile::isNormalFile(const QString& path)
 {
     return QFileInfo::exists(path);

@@ -48,6 +48,8 @@ public:
     static bool isInsideZipFile(const QString& path);
 
     static bool exists(const QString& path);
+    /// The file of "FILE$LINE"; the line is -1 without one. A file that has that whole name wins.
+    static QString splitOffLine(const QString& location, int& line);
     /// Exists on disk.
     static bool isNormalFile(const QString& path);
     static bool isReadable(const QString& path);

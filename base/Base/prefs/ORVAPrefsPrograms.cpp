@@ -216,11 +216,9 @@ bool ORVAPrefs::runCommandOnFile(
 bool ORVAPrefs::runCommandOnFileWithLineNo(
     const QString& command, const QString& file, ORVAModule* module, bool forceExternal)
 {
-    const int mark = file.lastIndexOf(QLatin1Char('$'));
-    if (mark < 0) {
-        return runCommandOnFile(command, file, -1, module, forceExternal);
-    }
-    return runCommandOnFile(command, file.left(mark), file.mid(mark + 1).toInt(), module, forceExternal);
+    int line = -1;
+    const QString name = ORVAFile::splitOffLine(file, line);
+    return runCommandOnFile(command, name, line, module, forceExternal);
 }
 
 bool ORVAPrefs::openFileAtPath(const QString& file, int line, ORVAModule* module, bool forceExternal)

@@ -59,7 +59,9 @@ void ORVALineNumberWidget::paintEvent(QPaintEvent*)
     painter.setOpacity(0.5);
 
     const QAbstractTextDocumentLayout* const layout = _editor->document()->documentLayout();
-    QTextBlock block = _editor->cursorForPosition(QPoint(0, 0)).block();
+    // A point in the margin above the first line is looked for in all of them.
+    const int belowMargin = std::max(int(_editor->document()->documentMargin()) + 1 - top, 0);
+    QTextBlock block = _editor->cursorForPosition(QPoint(0, belowMargin)).block();
     for (int number = block.blockNumber() + 1; block.isValid(); block = block.next(), ++number) {
         const qreal y = layout->blockBoundingRect(block).top();
         if (y > bottom) {

@@ -5,6 +5,7 @@
 #include "ORVAPrefs.h"
 #include "ORVATree.h"
 
+#include <QDir>
 #include <QSettings>
 
 namespace {
@@ -151,7 +152,7 @@ void ORVATextEditorPreferences::readPythonModules(const ORVATree* file, QStringL
 {
     modules.clear();
     const QStringList lines =
-        file ? ORVAFile::readFileAsString(file->getValue()).split(QLatin1Char('\n')) : QStringList();
+        file ? ORVAFile::readFileAsString(QDir::cleanPath(file->getValue())).split(QLatin1Char('\n')) : QStringList();
     for (const QString& line : lines) {
         if (const QString name = line.section(QLatin1Char('('), 0, 0).trimmed(); !name.isEmpty()) {
             modules += name;

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "ORVATextEditorExport.h"
+#include "ORVAWidgetControl.h"
+
+/// The tag "ScriptConsole": a console for the panel's module, or for the inner one that the tag "module" names.
+class ORVATEXTEDITOR_EXPORT ORVAScriptConsoleControl : public ORVAWidgetControl
+{
+    Q_OBJECT
+public:
+    ORVAScriptConsoleControl();
+    void setup(QWidget* parent) override;
+};
