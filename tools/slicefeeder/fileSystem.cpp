@@ -12,7 +12,8 @@
 
 namespace {
 
-void scanDirectory(std::vector<scanEntry>& entries, const std::string& directory, bool recursive)
+void scanDirectory(
+    std::vector<scanEntry>& entries, const std::string& directory, bool recursive, std::vector<std::string>& unreadable)
 {
     namespace fs = std::filesystem;
     std::vector<std::string> paths;
@@ -20,12 +21,15 @@ void scanDirectory(std::vector<scanEntry>& entries, const std::string& directory
     for (fs::directory_iterator item(directory, error), end; !error && item != end; item.increment(error)) {
         paths.push_back(item->path());
     }
+    if (error) {
+        unreadable.push_back(directory);
+    }
     std::sort(paths.begin(), paths.end());
     for (const std::string& path : paths) {
         if (const std::optional<scanEntry> entry = fileInfo(path)) {
             entries.push_back(*entry);
         } else if (recursive && fs::is_directory(fs::symlink_status(path, error))) {
-            scanDirectory(entries, path, recursive);
+            scanDirectory(entries, path, recursive, unreadable);
         }
     }
 }
@@ -57,9 +61,11 @@ std::optional<scanEntry> fileInfo(const std::string& path)
     return scanEntry{path, info.st_ino, info.st_size, info.st_mtim, info.st_ctim};
 }
 
-void scanInput(std::vector<scanEntry>& entries, const std::string& directory, bool recursive)
+std::vector<std::string> scanInput(std::vector<scanEntry>& entries, const std::string& directory, bool recursive)
 {
-    scanDirectory(entries, std::filesystem::absolute(directory), recursive);
+    std::vector<std::string> unreadable;
+    scanDirectory(entries, std::filesystem::absolute(directory), recursive, unreadable);
+    return unreadable;
 }
 
 bool isDirectory(const std::string& path)

@@ -26,8 +26,9 @@ struct scanEntry
 std::optional<scanEntry> fileInfo(const std::string& path);
 
 /// Appends the files of a folder with absolute paths, in the byte order of their names. Links to folders in it are not
-/// followed. A folder that cannot be listed gives nothing.
-void scanInput(std::vector<scanEntry>& entries, const std::string& directory, bool recursive);
+/// followed.
+/// Returns the folders that could not be listed.
+std::vector<std::string> scanInput(std::vector<scanEntry>& entries, const std::string& directory, bool recursive);
 
 bool isDirectory(const std::string& path);
 /// One level only. True also when another run has made it first.

@@ -34,7 +34,10 @@ void slicefeederMain::readDicomFiles(const std::string& inputDirectory, const st
 {
     std::vector<scanEntry> entries;
     if (!inputDirectory.empty()) {
-        scanInput(entries, inputDirectory, _options.recursive);
+        for (const std::string& folder : scanInput(entries, inputDirectory, _options.recursive)) {
+            _problems.warning() << "unable to read directory <" << folder << ">\n";
+            _hasUnreadableInput = true;
+        }
     }
     for (const std::string& name : fileNames) {
         if (const std::optional<scanEntry> entry = fileInfo(name)) {
