@@ -68,6 +68,7 @@ KX_MODULE_LIBRARY(KX)
     RasterFunctionList::initClass();
     KeyFrameList::initClass();
     CurveData::initClass();
+    CurveList::initClass();
     LUTFunction::initClass();
     LUTFRampPair::initClass();
 }

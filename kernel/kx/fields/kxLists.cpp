@@ -14,6 +14,7 @@ KX_CLASS_SOURCE(RasterFunction)
 KX_CLASS_SOURCE(RasterFunctionList)
 KX_CLASS_SOURCE(KeyFrameList)
 KX_CLASS_SOURCE(CurveData)
+KX_CLASS_SOURCE(CurveList)
 
 namespace {
 

@@ -2,12 +2,14 @@
 
 #include "kxBase.h"
 #include "KXExport.h"
+#include "kxMath.h"
 
+#include <string>
 #include <vector>
 
 namespace kx {
 
-/// What modules hand around as lists of things in an image. They have a type and nothing in them yet.
+/// What modules hand around as lists of things in an image. Most have a type and nothing in them.
 class KX_EXPORT ListBase : public Base
 {
     KX_CLASS(ListBase, Base)
@@ -18,7 +20,6 @@ class KX_EXPORT ListBase : public Base
     {                                                                                                                  \
         KX_CLASS(Name, ListBase)                                                                                       \
     };
-KX_LIST(XMarkerList)
 KX_LIST(PointList)
 KX_LIST(SphereList)
 KX_LIST(VectorList)
@@ -27,6 +28,22 @@ KX_LIST(RasterFunction)
 KX_LIST(RasterFunctionList)
 KX_LIST(KeyFrameList)
 #undef KX_LIST
+
+/// A named place in the world.
+struct XMarker
+{
+    Tvec3 position;
+    std::string name;
+    int id = 0;
+    int type = 0; ///< means what the list's maker says
+};
+
+class KX_EXPORT XMarkerList : public ListBase
+{
+    KX_CLASS(XMarkerList, ListBase)
+public:
+    std::vector<XMarker> items;
+};
 
 /// The points of a curve, for diagrams.
 class KX_EXPORT CurveData : public Base
@@ -43,6 +60,13 @@ public:
 
 private:
     std::vector<float> _x, _y;
+};
+
+class KX_EXPORT CurveList : public ListBase
+{
+    KX_CLASS(CurveList, ListBase)
+public:
+    std::vector<CurveData> items;
 };
 
 } // namespace kx
