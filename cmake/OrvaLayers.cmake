@@ -6,6 +6,8 @@ set(ORVA_LEVELS
     KX 11
     KXOpenGL 12
     KXTestModules 12
+    KXBinaryTree 12
+    KXDataCompressor 12
     KXStandIn 12
     KXImageFilters 12
     orvaItemViews 12
