@@ -1,0 +1,82 @@
+#include "bxWholeVolumeTextureRenderer.h"
+
+#include "bxException.h"
+#include "bxProxyGeometryGenerator.h"
+#include "bxRenderMode.h"
+#include "bxTextureTransform.h"
+#include "bxVastcubeRenderer.h"
+
+namespace {
+
+/// Null when the volume can't be read. What lies outside the volume is 0.
+bxImagePointer readWholeLevel(bxVolumeData& volume, int level, const bxInt3& start, const bxInt3& size)
+{
+    const bxImagePointer image = volume.createImage(size);
+    if (!image) {
+        throw bxOutOfMemoryException();
+    }
+    const bxInt3 first = (start >> level) * (1 << level);
+    const bxIntBox box(first, first + size * (1 << level));
+    if (box.intersection(volume.getValidRegion()).isEmpty()) {
+        image->fillImage(0);
+        return image;
+    }
+    return volume.readSubImage(volume.getMaxDepth() - level, box, *image) ? image : bxImagePointer();
+}
+
+} // namespace
+
+bxInt3 bxWholeVolumeTextureRenderer::getImageSize(const bxRenderVolumes& volumes, int depth)
+{
+    const int level = volumes.intensity->getMaxDepth() - depth;
+    return (volumes.intensity->getSize() + ((1 << level) - 1)) >> level;
+}
+
+bool bxWholeVolumeTextureRenderer::canHold(const bxRenderVolumes& volumes, int depth)
+{
+    const bxVolumeData& volume = *volumes.intensity;
+    return bxBaseTexture::canHoldVolume(
+        getImageSize(volumes, depth), volume.getNumChannels() * volume.getNumBytesPerChannel());
+}
+
+bool bxWholeVolumeTextureRenderer::setupTextures(bxVastcubeRenderer& renderer, int depth, bxMultiTexture& textures)
+{
+    const bxRenderVolumes& volumes = renderer.getVolumes();
+    const bxRenderMode& mode = renderer.getRenderMode();
+    const int level = volumes.intensity->getMaxDepth() - depth;
+    const bxInt3 size = getImageSize(volumes, depth);
+
+    bxMultiTexture::Slot& intensity = textures[bxMultiTexture::Intensity];
+    intensity.unit = mode.getTextureUnits().intensity;
+    if (intensity.lacksTexture()) {
+        const bxImagePointer image = readWholeLevel(*volumes.intensity, level, {}, size);
+        intensity.texture = mode.createIntensityTexture(image, bxBaseTexture::WHOLE_VOLUME_IMAGE);
+    }
+    bxMultiTexture::Slot& tag = textures[bxMultiTexture::Tag];
+    tag.unit = mode.getTextureUnits().tag;
+    if (tag.lacksTexture()) {
+        const bxImagePointer image = readWholeLevel(*volumes.tag.data, level, volumes.tag.offset, size);
+        tag.texture =
+            mode.createTexture(image, bxBaseTexture::WHOLE_VOLUME_IMAGE, renderer.getRenderSettings().filterTagData);
+    }
+    return !intensity.lacksTexture() && !tag.lacksTexture() && textures.makeResident();
+}
+
+void bxWholeVolumeTextureRenderer::render(bxVastcubeRenderer& renderer, int depth, bxProxyGeometryGenerator& generator)
+{
+    if (!renderer.getRenderSettings().debugSettings.showVolume) {
+        return;
+    }
+    const bxVolumeData& volume = *renderer.getVolumeData();
+    bxPointer<bxMultiTexture>& textures = _textures[{depth, volume.getCurrentTimePoint(), volume.getCurrentUPoint()}];
+    if (!textures) {
+        textures = new bxMultiTexture;
+    }
+    if (!setupTextures(renderer, depth, *textures) || !textures->bind()) {
+        return;
+    }
+    const int step = 1 << (volume.getMaxDepth() - depth);
+    const bxRenderMode& mode = renderer.getRenderMode();
+    bxLinearTextureTransform({}, mode.getTextureSize() * step).apply(mode.getTextureUnits().intensity);
+    generator.drawBox(nullptr, bxFloatBox(volume.getVOI()), step);
+}

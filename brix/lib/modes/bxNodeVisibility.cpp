@@ -1,0 +1,197 @@
+#include "bxNodeVisibility.h"
+
+#include "bxVastcubeRenderer.h"
+
+#include <cmath>
+
+namespace {
+
+/// What a table shows of a volume.
+struct VisibleValues
+{
+    VisibleValues() = default;
+    VisibleValues(const bxRGBAColorTable& table, const bxVolumeData& volume, float faintestAlpha);
+
+    bool meets(const bxValueSet& values, bool interpolates) const;
+
+    bxValueSet bins;
+    bxValueSet rows;
+    int firstValue = INT_MAX;
+};
+
+VisibleValues::VisibleValues(const bxRGBAColorTable& table, const bxVolumeData& volume, float faintestAlpha)
+{
+    const int width = table.getWidth();
+    std::vector<bool> isEntryVisible(width);
+    const float* alpha = table.getDataPtr() + 3;
+    for (int row = 0; row < table.getHeight() * table.getDepth(); ++row) {
+        for (int x = 0; x < width; ++x, alpha += 4) {
+            if (*alpha > faintestAlpha) {
+                isEntryVisible[x] = true;
+                rows.set(std::min(row % table.getHeight(), 255));
+            }
+        }
+    }
+
+    const int bits = volume.getNumBytesPerChannel() == 1 ? 8 : bxBaseTexture::getValueBits(volume.getValueMask());
+    const int lastValue = (1 << bits) - 1;
+    const double valuesPerEntry = double(1 << bits) / width;
+    const auto show = [&](int first, int last) {
+        first = std::max(first, 0);
+        firstValue = std::min(firstValue, first);
+        for (int bin = first >> (bits - 8); bin <= std::min(last, lastValue) >> (bits - 8); ++bin) {
+            bins.set(bin);
+        }
+    };
+    for (int x = 0; x < width; ++x) {
+        if (!isEntryVisible[x]) {
+            continue;
+        }
+        // Filtering carries an entry up to the middles of its neighbours.
+        const int first = int(std::floor((x - 0.5) * valuesPerEntry + 0.5));
+        const int last = int(std::ceil((x + 1.5) * valuesPerEntry - 1.5));
+        show(std::min(first, last), std::max(first, last));
+        // The card stretches the values over a table that is too wide; without shaders they index it as they are.
+        if (valuesPerEntry < 1 && x <= lastValue) {
+            show(x, x);
+        }
+    }
+}
+
+bool VisibleValues::meets(const bxValueSet& values, bool interpolates) const
+{
+    if (bins.intersects(values) || !interpolates) {
+        return bins.intersects(values);
+    }
+    bool hasLowerValue = false, hasBinBetween = false;
+    for (int bin = 0; bin < 256; ++bin) {
+        if (hasBinBetween && values.contains(bin)) {
+            return true;
+        }
+        hasLowerValue |= values.contains(bin);
+        hasBinBetween |= hasLowerValue && bins.contains(bin);
+    }
+    return false;
+}
+
+/// The intensity volume's voxels that the image has any part in.
+bxIntBox getRegionOf(const bxTransformedVolume& image, const bxVolumeData& volume)
+{
+    SMLMatrix4f toVolume;
+    if (!toVolume.Invert(image.getVoxelTransform(volume, image.settings().getOwnMatrix()))) {
+        return volume.getValidRegion();
+    }
+    const bxFloatBox filtered(bxFloat3(-0.5f), bxFloat3(image.image()->getSize()) + 0.5f);
+    bxIntBox region(volume.getSize(), bxInt3());
+    for (int index = 0; index < 8; ++index) {
+        const bxFloat3 corner = filtered.getCorner(index);
+        SMLVec3f place;
+        toVolume.TransformPoint({corner.x, corner.y, corner.z}, place);
+        for (int axis = 0; axis < 3; ++axis) {
+            const int voxel = int(std::clamp(place[axis], 0.f, float(volume.getSize()[axis])));
+            region.min[axis] = std::min(region.min[axis], voxel);
+            region.max[axis] = std::max(region.max[axis], voxel + 1);
+        }
+    }
+    return region;
+}
+
+} // namespace
+
+bxNodeVisibility::Criteria
+bxNodeVisibility::getCriteria(const bxVastcubeRenderer& renderer, const bxTextureUnits& units)
+{
+    const bxVolumeRenderSettings& settings = renderer.getRenderSettings();
+    const bxVolumeData& volume = *renderer.getVolumeData();
+    Criteria criteria;
+    criteria.isOn = bxDecide(
+        settings.optimizationSettings.useLUTHistogramForNodeVisibilityCheck, settings.blendMode == settings.Blend);
+    criteria.interpolates = settings.filterVolumeData == FilterLinear || settings.filterVolumeData == FilterCubic;
+    criteria.scalesTags = settings.scaleTagDataToLutHeight;
+    criteria.tableId = renderer.findColorTableProvider()->getColorTableId();
+    // What becomes 0 in the eight bits of even the coarsest level's table, whose slices lie farthest apart.
+    const float widestStep = std::ldexp(std::max(1.f, 1 / settings.renderQuality.samplingRate), volume.getMaxDepth());
+    criteria.faintestAlpha = 0.49f / 255 / widestStep;
+
+    for (int i = 0; i < bxRenderVolumes::numSecondaryVolumes; ++i) {
+        const bxSecondaryVolumeSettings& secondary = settings.secondaryVolumeSettings[i];
+        if (units.secondary[i] < 0 || secondary.visibility == VolumeSameVisibilityAsMainVolume) {
+            continue;
+        }
+        const bxCompanionVolume& companion = renderer.getVolumes().secondary[i];
+        if (secondary.visibility == VolumeVisibleWithSecondaryLUT && companion.isAligned &&
+            !secondary.associatedLutName.empty()) {
+            criteria.secondaryTableIds[i] =
+                renderer.findColorTableProvider(secondary.associatedLutName)->getColorTableId();
+        } else {
+            criteria.alwaysVisibleRegions.emplace_back(
+                bxInt3() - companion.offset, companion.data->getSize() - companion.offset);
+        }
+    }
+    for (const bxTransformedVolumePointer& image : renderer.getTransformedVolumes()) {
+        if (settings.renderMode == settings.Illuminated && image->textureUnit() >= 0) {
+            criteria.alwaysVisibleRegions.push_back(getRegionOf(*image, volume));
+        }
+    }
+    return criteria;
+}
+
+void bxNodeVisibility::update(const bxVastcubeRenderer& renderer, const bxTextureUnits& units)
+{
+    Criteria criteria = getCriteria(renderer, units);
+    if (std::exchange(_isOutdated, false) || criteria.tie() != _criteria.tie()) {
+        _criteria = std::move(criteria);
+        updateNodeVisibility(renderer);
+    }
+}
+
+void bxNodeVisibility::updateNodeVisibility(const bxVastcubeRenderer& renderer)
+{
+    bxVolumeData& volume = *renderer.getVolumeData();
+    _visibleTags.words.fill(~0u);
+    if (!_criteria.isOn) {
+        volume.clearNodeFlags(bxNodeFlag::transparent);
+        return;
+    }
+
+    const bxRGBAColorTable& table = *renderer.findColorTableProvider()->colorTable();
+    const VisibleValues main(table, volume, _criteria.faintestAlpha);
+    if (table.is2D() && !_criteria.scalesTags) {
+        _visibleTags = main.rows;
+        for (int tag = table.getHeight(); tag < 256 && main.rows.contains(table.getHeight() - 1); ++tag) {
+            _visibleTags.set(tag);
+        }
+    }
+    std::array<VisibleValues, bxRenderVolumes::numSecondaryVolumes> secondary;
+    for (size_t i = 0; i < secondary.size(); ++i) {
+        if (_criteria.secondaryTableIds[i]) {
+            const std::string& name = renderer.getRenderSettings().secondaryVolumeSettings[i].associatedLutName;
+            secondary[i] = {
+                *renderer.findColorTableProvider(name)->colorTable(), *renderer.getVolumes().secondary[i].data,
+                _criteria.faintestAlpha};
+        }
+    }
+
+    const auto isVisible = [&](const bxRenderDataOctreeNode& node) {
+        const bxRenderData& data = node.getData();
+        for (int child = 0; node.hasChildren() && child < node.numChildren; ++child) {
+            if (!node.getChild(child)->hasFlag(bxNodeFlag::transparent)) {
+                return true;
+            }
+        }
+        for (int i = 0; i < int(secondary.size()); ++i) {
+            if (_criteria.secondaryTableIds[i] && secondary[i].meets(data.getSecondaryHistogram(i), true)) {
+                return true;
+            }
+        }
+        // A coarse level rounds a companion's offset down.
+        const bxIntBox sampled(
+            node.getBox().min - node.getStep(), node.getBox().max + volume.getPadSize() * node.getStep());
+        const auto isMet = [&](const bxIntBox& region) { return !region.intersection(sampled).isEmpty(); };
+        return std::any_of(_criteria.alwaysVisibleRegions.begin(), _criteria.alwaysVisibleRegions.end(), isMet) ||
+               (data.getMaxValue() >= main.firstValue && main.meets(data.getImageHistogram(), _criteria.interpolates));
+    };
+    bxForEachOctree(volume, [&](bxRenderDataOctreeNode& node) {
+        node.setFlags(bxNodeFlag::transparent, !node.isInValidRgn() || !isVisible(node));
+    });
+}

@@ -1,0 +1,142 @@
+// Blend modes, filters, formats and views: on every path the picture is that of the reference ray-caster.
+
+#include "RenderPaths.h"
+
+namespace {
+
+using Settings = bxVolumeRenderSettings;
+
+struct View
+{
+    const char* name;
+    std::function<void(Scene&)> change;
+    unsigned paths = AnyPath;
+};
+
+void useBytes(Scene& scene, int numChannels)
+{
+    const auto formula = [](const Vec& place, int channel, int) {
+        return phantom(place + Vec{4.0 * channel, 0, -3.0 * channel}, true) * (1 + 0.2 * channel);
+    };
+    scene.volume = Grid(scene.volume.size, 255, formula, numChannels);
+    scene.table = Table(256, 1, [](double v, int) {
+        return Color{1 - v * v, v, 0.5 + 0.5 * std::cos(5 * v), 0.25 * v * v};
+    });
+}
+
+void useMode(Scene& scene, Settings::BlendModeConstants mode, double brightness, double background)
+{
+    scene.settings.blendMode = mode;
+    scene.background = {background, background, background, 1};
+    scene.table = Table(4096, 1, [=](double v, int) { return Color{v, std::sqrt(v), 1 - v, 0.1} * brightness; });
+}
+
+void look(Scene& scene, double yaw, double pitch, int padSize)
+{
+    scene.camera.yaw = yaw;
+    scene.camera.pitch = pitch;
+    scene.padSize = padSize;
+}
+
+/// The card interpolates the fixed-function paths' colours in eight bits. Along an axis all samples of a ray round the
+/// same way, which faint material would add up.
+void lookAlongAxis(Scene& scene, double yaw, double pitch, int padSize)
+{
+    look(scene, yaw, pitch, padSize);
+    scene.table = Table(4096, 1, [](double v, int) {
+        return Color{0.2 + 0.8 * v, 0.5 + 0.4 * std::sin(7 * v), 1 - v, v > 0.4 ? 0.5 : 0.02};
+    });
+}
+
+void usePerspective(Scene& scene, double distance, double halfWidth)
+{
+    scene.camera.perspective = true;
+    scene.camera.distance = distance;
+    scene.camera.halfWidth = halfWidth;
+}
+
+/// Voxels that differ much from their neighbours, and a table with a narrow band: here the filters differ.
+void useFilter(Scene& scene, bxFilterMode filter)
+{
+    scene.volume = Grid({24, 22, 9}, 4095, [](const Vec& p, int, int) {
+        const bool isInner = std::min({p[0], p[1], p[2], 24 - p[0], 22 - p[1], 9 - p[2]}) > 2;
+        return isInner * (0.5 + 0.5 * std::sin(1.3 * p[0]) * std::cos(0.9 * p[1] + 0.4 * p[2]));
+    });
+    scene.table = Table(4096, 1, [](double v, int) {
+        return Color{v, 1 - v, 0.5, 0.6 * std::exp(-40 * (v - 0.6) * (v - 0.6))};
+    });
+    scene.nodeSize = 10;
+    scene.padSize = filter == FilterCubic ? 3 : 1;
+    scene.camera.halfWidth = 15.1;
+    scene.settings.filterVolumeData = filter;
+}
+
+const View views[] = {
+    {"Oblique", [](Scene&) {}},
+    {"Pad3", [](Scene& s) { look(s, 2.5, 0.7, 3); }},
+    {"Perspective", [](Scene& s) { usePerspective(s, 90.3, 55); }},
+    {"EyeInside", [](Scene& s) { usePerspective(s, 9.3, 4); }},
+    {"CutByNearAndFarPlane", [](Scene& s) { s.camera.nearPlane = 192.3, s.camera.farPlane = 210.7; }},
+    {"AlongMinusZ", [](Scene& s) { lookAlongAxis(s, 0, 0, 1); }},
+    {"AlongZ", [](Scene& s) { lookAlongAxis(s, M_PI, 0, 3); }},
+    {"AlongX", [](Scene& s) { lookAlongAxis(s, M_PI / 2, 0, 1); }},
+    {"AlongMinusX", [](Scene& s) { lookAlongAxis(s, -M_PI / 2, 0, 3); }},
+    {"AlongMinusY", [](Scene& s) { lookAlongAxis(s, 0, M_PI / 2, 3); }},
+    {"AlongY", [](Scene& s) { lookAlongAxis(s, 0, -M_PI / 2, 1); }},
+    {"SlicesInTheFacesOfBricks", [](Scene& s) { lookAlongAxis(s, 0, 0, 1), s.camera.distance = 200; },
+     AnyShader | Legacy3D},
+    {"LongVoxels",
+     [](Scene& s) {
+         s.voxelSize = {0.6, 1, 2.2}, look(s, 0.3, 1.1, 1);
+     }},
+    {"LongVoxelsCorrected",
+     [](Scene& s) {
+         s.voxelSize = {0.8, 1, 2}, s.settings.correctAnisotropy = true;
+     }},
+    {"Mirrored", [](Scene& s) { s.camera.mirrored = true; }},
+    {"MirroredPerspective", [](Scene& s) { s.camera.mirrored = true, usePerspective(s, 70, 30); }},
+    {"Bytes", [](Scene& s) { useBytes(s, 1); }},
+    {"RGB", [](Scene& s) { useBytes(s, 3); }},
+    {"Forced8Bit", [](Scene& s) { s.settings.force8bit = true; }},
+    {"OneSlice",
+     [](Scene& s) {
+         s.volume = Grid({70, 61, 1}, 4095, [](const Vec& p, int, int) { return 0.5 + p[0] / 140; });
+     }},
+    {"OddRateUncorrected",
+     [](Scene& s) { s.settings.renderQuality.samplingRate = 0.7f, s.settings.correctAlpha = false; }},
+    {"FrontToBack", [](Scene& s) { s.settings.debugSettings.frontToBackRendering = true; }},
+    {"OpaqueWall", [](Scene& s) { s.wall = [](int x, int y) { return y < 30 ? 1 : 0.45 + 0.001 * x; }; }},
+    {"MIP", [](Scene& s) { useMode(s, Settings::MIP, 1, 0); }},
+    {"MinIP", [](Scene& s) { useMode(s, Settings::MinIP, 1, 1); }},
+    {"Add", [](Scene& s) { useMode(s, Settings::Add, 0.02, 0), s.settings.renderQuality.samplingRate = 1; }},
+    {"ReverseSubtract",
+     [](Scene& s) { useMode(s, Settings::ReverseSubtract, 0.02, 1), s.settings.renderQuality.samplingRate = 1; }},
+    {"Subtract",
+     [](Scene& s) {
+         useMode(s, Settings::Subtract, 1, 0.2), s.settings.renderQuality.samplingRate = 0.25,
+                                                 s.settings.filterVolumeData = FilterNearest;
+     },
+     AnyPath & ~(Rays | WholeRays)},
+    {"Nearest", [](Scene& s) { useFilter(s, FilterNearest); }},
+    {"Linear", [](Scene& s) { useFilter(s, FilterLinear); }},
+    {"PreClassified", [](Scene& s) { useFilter(s, FilterLinearPreClass); }},
+    {"Cubic", [](Scene& s) { useFilter(s, FilterCubic); }, AnyPath & ~ARB}};
+
+class Pictures : public testing::TestWithParam<size_t>
+{
+};
+
+} // namespace
+
+TEST_P(Pictures, equalTheReference)
+{
+    const View& view = views[GetParam()];
+    Scene scene = plainScene();
+    view.change(scene);
+    Stage stage(scene);
+    expectReferencePicture(stage, view.paths, view.name);
+}
+
+INSTANTIATE_TEST_SUITE_P(Brix, Pictures, testing::Range<size_t>(0, std::size(views)), [](const auto& row) {
+    return views[row.param].name;
+});
