@@ -19,6 +19,12 @@ QVariant JavaScriptInterpreter::evaluate(const QString& code, const QString& scr
     return engine->objects().fromScript(engine->evaluate(code, scriptName, firstLine));
 }
 
+void JavaScriptInterpreter::run(const QString& code, const QString& scriptName)
+{
+    const std::shared_ptr<JavaScriptEngine> engine = _engine;
+    engine->evaluate(code, scriptName, 1);
+}
+
 QVariant JavaScriptInterpreter::call(const QString& function, const QList<QVariant>& arguments)
 {
     const std::shared_ptr<JavaScriptEngine> engine = _engine;

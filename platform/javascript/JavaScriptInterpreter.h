@@ -34,6 +34,8 @@ public:
 
     /// The value of the last statement. `firstLine` is the number of the code's first line in reports.
     QVariant evaluate(const QString& code, const QString& scriptName, int firstLine = 1);
+    /// For files, whose last statement may have any value, such as an object that contains itself.
+    void run(const QString& code, const QString& scriptName);
     /// The name may lead through objects, like "viewer.update".
     QVariant call(const QString& function, const QList<QVariant>& arguments);
     bool hasFunction(const QString& name);

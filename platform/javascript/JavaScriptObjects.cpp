@@ -273,7 +273,9 @@ QVariant JavaScriptObjects::objectFromScript(const QJSValue& value, int depth)
     if (value.isError()) {
         return value.toString();
     }
-    if (depth >= deepestValue) {
+    // The first way that has no end ends the whole conversion: there may be countless others.
+    _isEndless = depth >= deepestValue;
+    if (_isEndless) {
         _engine->engine().throwError(QJSValue::RangeError, QStringLiteral("the value contains itself"));
         return {};
     }
@@ -281,7 +283,7 @@ QVariant JavaScriptObjects::objectFromScript(const QJSValue& value, int depth)
         const quint32 length = value.property(QStringLiteral("length")).toUInt();
         QVariantList list;
         list.reserve(int(length));
-        for (quint32 i = 0; i < length; ++i) {
+        for (quint32 i = 0; i < length && !_isEndless; ++i) {
             list.append(fromScript(value.property(i), depth + 1));
         }
         return list;
@@ -295,7 +297,7 @@ QVariant JavaScriptObjects::objectFromScript(const QJSValue& value, int depth)
         return direct;
     }
     QVariantMap map;
-    for (QJSValueIterator item(value); item.next();) {
+    for (QJSValueIterator item(value); !_isEndless && item.next();) {
         map.insert(item.name(), fromScript(item.value(), depth + 1));
     }
     return map;

@@ -85,6 +85,7 @@ private:
 
     JavaScriptEngine* _engine;
     QJSValue _wrap;
+    bool _isEndless = false;
     /// Objects that scripts were given lately, by their addresses: making their values takes longer than most calls.
     std::array<Recent, 32> _recent;
     QHash<QObject*, JavaScriptHandle*> _handles;

@@ -62,7 +62,7 @@ bool ORVAQSA::evaluateFile(const QString& file)
     if (script.isEmpty()) {
         return false;
     }
-    _interpreter->evaluate(script, file);
+    _interpreter->run(script, file);
     return true;
 }
 

@@ -10,6 +10,7 @@ private slots:
     void scriptsShareTheirNames_data();
     void scriptsShareTheirNames();
     void scriptsMayDeleteTheirInterpreter();
+    void aValueThatContainsItselfIsRefusedAtOnce();
 };
 
 void TestJavaScript::scriptsShareTheirNames_data()
@@ -44,6 +45,8 @@ void TestJavaScript::scriptsShareTheirNames_data()
                                   << "a" << QVariant(0.5);
     QTest::newRow("class expressions") << "class Base {}; var A = class extends Base {}, B = class C {}; let a = 3"
                                        << "a + typeof C" << QVariant("3undefined");
+    QTest::newRow("a last value that contains itself") << "var o = {}; o.a = o.b = o"
+                                                       << "o.a === o" << QVariant(true);
     QTest::newRow("divisions") << "var n = 5; Math.floor(n-- / 2);\nconst a = n++ / 2"
                                << "a" << QVariant(2);
     QTest::newRow("regular expressions") << "if (true) /[{]/.test('');\n{} /'/.test(''); const a = 1"
@@ -61,7 +64,7 @@ void TestJavaScript::scriptsShareTheirNames()
     JavaScriptInterpreter js;
     QStringList errors;
     connect(&js, &JavaScriptInterpreter::error, this, [&errors](const QString& text) { errors += text; });
-    js.evaluate(first, QStringLiteral("first.js"));
+    js.run(first, QStringLiteral("first.js"));
     QCOMPARE(js.evaluate(second, QStringLiteral("second.js")), result);
     QCOMPARE(errors, QStringList());
 }
@@ -77,6 +80,15 @@ void TestJavaScript::scriptsMayDeleteTheirInterpreter()
         QStringLiteral("function f() { test.objectName = 'a'; test.objectName += 'b'; }"), QStringLiteral("a.js"));
     js->call(QStringLiteral("f"), {});
     QCOMPARE(objectName(), QStringLiteral("ab"));
+}
+
+void TestJavaScript::aValueThatContainsItselfIsRefusedAtOnce()
+{
+    JavaScriptInterpreter js;
+    js.setVariable(QStringLiteral("test"), QVariant::fromValue<QObject*>(this));
+    const QString code = QStringLiteral(
+        "var o = {}, said; o.a = o.b = o; try { test.objectName = o; } catch (e) { said = e.message; } said");
+    QVERIFY(!js.evaluate(code, QStringLiteral("a.js")).toString().isEmpty());
 }
 
 QTEST_GUILESS_MAIN(TestJavaScript)
