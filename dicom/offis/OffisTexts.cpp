@@ -115,7 +115,9 @@ private:
         if (!called) {
             return skipByte();
         }
-        (called->isUpper ? _upper : _lower) = called;
+        // Writers take a set of the upper half to bring ASCII along.
+        _lower = called->isUpper ? ascii : called;
+        _upper = called->isUpper ? called : _upper;
         return called->escape.size();
     }
 

@@ -205,7 +205,7 @@ void ORVADiagnosisLine::addEnvironmentMessage(std::string_view label, int line, 
     isError = label.find("Error") != label.npos;
     isWarning = alarm && !isError;
     append(html, {"<font color=", alarm ? "red" : "gray", ">", label.substr(4), "</font> "});
-    if (startsWith(label, "ORVAInfo")) {
+    if (startsWith(label, "ORVAInfo") || startsWith(label, "ORVAScriptWarning")) {
         html += parts[TextPart];
         return;
     }

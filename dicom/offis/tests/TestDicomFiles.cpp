@@ -244,6 +244,7 @@ TEST(DicomTexts, AreReadInEverySetOrReported)
         {"ISO 2022 IR 144", "\xb8\xd2\xd0\xdd", "Иван"},
         {"ISO 2022 IR 149", "\033$)C\xc8\xab^\033$)C\xb1\xe6\xb5\xbf", "홍^길동"},
         {"ISO 2022 IR 100\\ISO 2022 IR 87", "M\xfcller=\033$B;3ED\033(B^\xe9", "Müller=山田^é"},
+        {"ISO 2022 IR 100\\ISO 2022 IR 87", "\033$B;3\033-A^\033$BED\033-A", "山^田"},
         {"ISO 2022 IR 100\\ISO 2022 IR 144", "\033-L\xb8^\xe9", "И^é"},
         {"\\ISO 2022 IR 87\\ISO 2022 IR 159", "\033$(Dl?\033$B30\033(B", "鷗外"},
         {"GB18030", "\x81\x5c\x81\x30\x8a\x31", "乗ä"},
