@@ -1,6 +1,7 @@
 // How fast the kernel moves voxels, each figure beside a plain loop over the same data in the same run, and a chain of
 // three filters beside the same chain in VTK.
 
+#include "BestTime.h"
 #include "kxBaseOp.h"
 #include "kxCAPI.h"
 
@@ -179,7 +180,7 @@ struct Chain
     Scale a, b, c;
 };
 
-void compareChains(std::vector<short>& voxels)
+void compareChains(std::vector<short>& voxels, bool onlyDefaults)
 {
     std::vector<short> result(volumeSize), expected;
     std::unique_ptr<short[]> steps[3];
@@ -256,6 +257,25 @@ void compareChains(std::vector<short>& voxels)
     }
 
     ways[0].freeMemory();
+
+    // Nothing has set the threads or the cache yet, and these are the pages of a module that names none.
+    Chain usual(voxels, ImageVector(128, 128, 1, 1, 1, 1));
+    const int rounds = 40;
+    compareTimes(
+        "three filters with the defaults", "VTK",
+        [&] {
+            KXFieldTouch(handleOf(usual.volume));
+            readVolume(handleOf(usual.c), result.data());
+        },
+        ways.back().run, rounds);
+    if (result != expected) {
+        std::printf("  WITH A DIFFERENT RESULT\n");
+    }
+    if (onlyDefaults) {
+        return;
+    }
+    KXCacheClear();
+    ways.back().freeMemory();
     bool isSame = true;
     for (int round = 0; round < 4; ++round) {
         for (Way& way : ways) {
@@ -276,13 +296,22 @@ void compareChains(std::vector<short>& voxels)
 
 } // namespace
 
-int main()
+/// The argument "defaults" leaves out all but the first comparison.
+int main(int argc, char** argv)
 {
     KXInit(1, 8, 23);
     std::vector<short> voxels(volumeSize);
     for (size_t i = 0; i < volumeSize; ++i) {
         voxels[i] = short(i * 2654435761u >> 20 & 4095);
     }
+    const bool onlyDefaults = argc > 1 && std::string(argv[1]) == "defaults";
+    compareChains(voxels, onlyDefaults);
+    if (onlyDefaults) {
+        return 0;
+    }
+    // Beside plain loops, one thread is what compares.
+    KXSetMaxNumThreads(1);
+    KXCacheSetMaxSizeKB(1000000);
     for (int slices : {1, 20, 400}) {
         for (const ImageVector& pageExt : {ImageVector(128, 128, 1, 1, 1, 1), ImageVector(512, 64, 1, 1, 1, 1)}) {
             for (size_t offset : {0, 8}) {
@@ -290,5 +319,4 @@ int main()
             }
         }
     }
-    compareChains(voxels);
 }

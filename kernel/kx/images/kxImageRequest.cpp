@@ -8,9 +8,33 @@
 #include <algorithm>
 #include <climits>
 #include <cstring>
+#include <memory_resource>
 #include <utility>
 
 namespace kx {
+
+namespace {
+
+/// Pages in use can't be dropped, so each step of a request gets a small part of the cache's limit.
+KXint64 bytesInUseAtOnce()
+{
+    return PageCache::get().getLimit() / 8;
+}
+
+/// For each thread what fits into its processor's cache, and a page at least.
+size_t numPagesAtOnce(const PagedImg& image)
+{
+    const KXint64 threads = Host::getDefaultHost().getMaxNumThreads();
+    if (threads == 1) {
+        return 1;
+    }
+    const KXint64 bytesForThread = 256 * 1024, mostForThread = 16;
+    const KXint64 pageBytes = image.getPageExt().componentProduct() * KXSizeOf(image.getDataType());
+    const KXint64 wanted = threads * std::clamp<KXint64>(bytesForThread / pageBytes, 1, mostForThread);
+    return size_t(std::clamp<KXint64>(bytesInUseAtOnce() / pageBytes, 1, wanted));
+}
+
+} // namespace
 
 int ImageRequest::updateProperties(BaseOp* module, int output)
 {
@@ -155,9 +179,8 @@ template <class Visitor> int ImageRequest::forEachPage(const PagedImg& image, co
 template <class Visitor>
 int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Visitor visit)
 {
-    const int threads = Host::getDefaultHost().getMaxNumThreads();
-    const size_t pagesAtOnce = threads > 1 ? size_t(threads) * 8 : 1;
     const PagedImg& image = *module.getOutImg(output);
+    const size_t pagesAtOnce = numPagesAtOnce(image);
     const unsigned generation = image._generation;
     std::vector<ImageVector> positions;
     std::vector<PageUse> pages;
@@ -194,8 +217,10 @@ template <class Work> void ImageRequest::share(size_t count, int mostThreads, Wo
 class ImageRequest::PageJob
 {
 public:
-    PageJob(BaseOp& module, int output, int dataType, const SubImgBox& box)
-        : _module(module), _output(output), _inputs(size_t(module.getInputNum())), _lent(_inputs.size())
+    PageJob(
+        BaseOp& module, int output, int dataType, const SubImgBox& box,
+        std::pmr::memory_resource* memory = std::pmr::new_delete_resource())
+        : _module(module), _output(output), _inputs(size_t(module.getInputNum()), memory), _lent(_inputs.size(), memory)
     {
         _out.setDataType(dataType);
         _out.setBox(box);
@@ -240,8 +265,8 @@ private:
     BaseOp& _module;
     const int _output;
     SubImg _out;
-    std::vector<SubImg> _inputs;
-    std::vector<PageUse> _lent;
+    std::pmr::vector<SubImg> _inputs;
+    std::pmr::vector<PageUse> _lent;
     PageUse _page;
 };
 
@@ -250,30 +275,76 @@ int ImageRequest::getPages(
 {
     PagedImg& image = *module.getOutImg(output);
     const unsigned generation = image._generation;
-    std::vector<PageJob> jobs;
-    std::vector<KXint64> numbers;
-    for (const ImageVector& position : positions) {
-        const KXint64 number = pageNumber(image, position);
+    std::vector<size_t> missing; // each page once
+    KXint64 highest = -1;
+    missing.reserve(positions.size());
+    pages.reserve(positions.size());
+    for (size_t i = 0; i < positions.size(); ++i) {
+        const KXint64 number = pageNumber(image, positions[i]);
         pages.emplace_back(image._pages->find(number));
-        if (pages.back() || std::find(numbers.begin(), numbers.end(), number) != numbers.end()) {
-            continue;
+        // Numbers that rise, as they mostly do, are new without a search.
+        const auto isSame = [&](size_t other) { return positions[other] == positions[i]; };
+        if (!pages.back() && (number > highest || std::none_of(missing.begin(), missing.end(), isSame))) {
+            highest = std::max(highest, number);
+            missing.push_back(i);
         }
-        numbers.push_back(number);
-        jobs.emplace_back(module, output, image.getDataType(), pageBox(image, position));
-        jobs.back().out().setMinVoxelValue(image.getMinVoxelValue());
-        jobs.back().out().setMaxVoxelValue(image.getMaxVoxelValue());
     }
-    if (jobs.empty()) {
+    if (missing.empty()) {
         return KX_OK;
     }
 
     ModuleUse use(module);
-    if (!Host::getDefaultHost().letHostIn(module) || image._generation != generation) {
-        return KX_OPERATION_INTERRUPTED;
+    for (size_t first = 0, count = 0; first < missing.size(); first += count) {
+        if (!Host::getDefaultHost().letHostIn(module) || image._generation != generation) {
+            return KX_OPERATION_INTERRUPTED;
+        }
+        if (std::exchange(image._isFirstPage, false)) {
+            module.notifyFirstCalcOutSubImage(output);
+        }
+        count = numPagesWithInputs(module, output, pageBox(image, positions[missing[first]]), missing.size() - first);
+        // What this thread does for each page, the others wait for: it can't afford the heap.
+        std::pmr::monotonic_buffer_resource memory(
+            count * size_t(module.getInputNum()) * (sizeof(SubImg) + sizeof(PageUse)) + 1);
+        std::vector<PageJob> jobs;
+        jobs.reserve(count);
+        for (size_t i = first; i < first + count; ++i) {
+            jobs.emplace_back(module, output, image.getDataType(), pageBox(image, positions[missing[i]]), &memory);
+            jobs.back().out().setMinVoxelValue(image.getMinVoxelValue());
+            jobs.back().out().setMaxVoxelValue(image.getMaxVoxelValue());
+        }
+        const int code = runJobs(module, image, generation, jobs, [&](size_t job) {
+            const size_t i = missing[first + job];
+            pages[i] = PageUse(&image._pages->add(pageNumber(image, positions[i]), jobs[job].page()));
+        });
+        if (code) {
+            return code;
+        }
     }
-    if (std::exchange(image._isFirstPage, false)) {
-        module.notifyFirstCalcOutSubImage(output);
+    for (size_t i = 0; i < positions.size(); ++i) {
+        if (!pages[i]) {
+            pages[i] = PageUse(image._pages->find(pageNumber(image, positions[i])));
+        }
     }
+    return KX_OK;
+}
+
+/// Of the pages wanted, as many as can have their inputs at the same time: each may need a copy of a whole volume.
+size_t ImageRequest::numPagesWithInputs(BaseOp& module, int output, const SubImgBox& page, size_t wanted)
+{
+    KXint64 bytes = 1;
+    for (int i = 0; wanted > 1 && i < module.getInputNum(); ++i) {
+        const SubImgBox box = module.calcInSubImageBox(i, page, output);
+        bytes +=
+            box.isEmpty() ? 0 : box.getExtent().componentProduct() * KXSizeOf(module.getOutImg(output)->getDataType());
+    }
+    return size_t(std::clamp<KXint64>(bytesInUseAtOnce() / bytes, 1, KXint64(wanted)));
+}
+
+/// Calls keep(index) for each job whose page is finished and still belongs to the image.
+template <class Keep>
+int ImageRequest::runJobs(
+    BaseOp& module, const PagedImg& image, unsigned generation, std::vector<PageJob>& jobs, Keep keep)
+{
     const int code = getInputs(module, jobs);
     if (code || image._generation != generation) {
         return code ? code : KX_OPERATION_INTERRUPTED;
@@ -283,16 +354,20 @@ int ImageRequest::getPages(
             return KX_NO_MEMORY;
         }
     }
-    share(jobs.size(), module.getThreadSupport(), [&](size_t job, const ThreadInfo& thread) { jobs[job].run(thread); });
-    if (image._generation != generation) {
-        return KX_OPERATION_INTERRUPTED;
-    }
-    for (size_t i = 0; i < jobs.size(); ++i) {
-        image._pages->add(numbers[i], jobs[i].page());
-    }
-    for (size_t i = 0; i < positions.size(); ++i) {
-        if (!pages[i]) {
-            pages[i] = PageUse(image._pages->find(pageNumber(image, positions[i])));
+    // Pages that are computed one after another let the host in between them.
+    const size_t step = module.getThreadSupport() > 1 ? jobs.size() : 1;
+    for (size_t first = 0; first < jobs.size(); first += step) {
+        if (first > 0 && (!Host::getDefaultHost().letHostIn(module) || image._generation != generation)) {
+            return KX_OPERATION_INTERRUPTED;
+        }
+        share(step, module.getThreadSupport(), [&](size_t job, const ThreadInfo& thread) {
+            jobs[first + job].run(thread);
+        });
+        if (image._generation != generation) {
+            return KX_OPERATION_INTERRUPTED;
+        }
+        for (size_t job = first; job < first + step; ++job) {
+            keep(job);
         }
     }
     return KX_OK;
@@ -317,6 +392,8 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
         ModuleUse use(*sourceModule);
         std::vector<PageJob*> borrowers;
         std::vector<ImageVector> positions;
+        borrowers.reserve(jobs.size());
+        positions.reserve(jobs.size());
         for (PageJob& job : jobs) {
             const SubImg& in = job.input(i);
             const SubImgBox box = in.getBox();
@@ -390,7 +467,11 @@ int ImageRequest::getTile(
         *module, output, region, [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>& pages) {
             share(pages.size(), INT_MAX, [&](size_t i, const ThreadInfo&) {
                 const SubImgBox page = pageBox(image, positions[i]);
-                copy.copy(pages[i]->voxels, page, *buffer, box, SubImgBox::intersect(region, page));
+                // Not with intersect(), whose entry in the trace all threads would fight over.
+                const SubImgBox part(
+                    ImageVector::componentMax(region.first, page.first),
+                    ImageVector::componentMin(region.last, page.last));
+                copy.copy(pages[i]->voxels, page, *buffer, box, part);
             });
             return KX_OK;
         });

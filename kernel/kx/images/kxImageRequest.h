@@ -30,6 +30,10 @@ private:
     static int
     getPages(BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages);
     static int getInputs(BaseOp& module, std::vector<PageJob>& jobs);
+    static size_t numPagesWithInputs(BaseOp& module, int output, const SubImgBox& page, size_t wanted);
+    template <class Keep>
+    static int
+    runJobs(BaseOp& module, const PagedImg& image, unsigned generation, std::vector<PageJob>& jobs, Keep keep);
     static SubImgBox pageBox(const PagedImg& image, const ImageVector& position);
     static KXint64 pageNumber(const PagedImg& image, const ImageVector& position);
     template <class Visitor> static int forEachPage(const PagedImg& image, const SubImgBox& region, Visitor visit);

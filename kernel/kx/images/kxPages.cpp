@@ -179,14 +179,15 @@ Page* ImagePages::find(KXint64 number) const
     return at == _pages.end() ? nullptr : at->second;
 }
 
-void ImagePages::add(KXint64 number, Page& page)
+Page& ImagePages::add(KXint64 number, Page& page)
 {
-    if (!_pages.emplace(number, &page).second) {
-        return;
+    const auto [entry, isNew] = _pages.try_emplace(number, &page);
+    if (isNew) {
+        page.image = this;
+        page.number = number;
+        _size += page.size;
     }
-    page.image = this;
-    page.number = number;
-    _size += page.size;
+    return *entry->second;
 }
 
 void ImagePages::clear()

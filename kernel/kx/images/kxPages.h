@@ -78,8 +78,8 @@ public:
     ImagePages& operator=(const ImagePages&) = delete;
 
     Page* find(KXint64 number) const;
-    /// Ignored when the page is there already, as it is after the host has asked for it meanwhile.
-    void add(KXint64 number, Page& page);
+    /// Gives the page of that number: another one when the host has asked for it meanwhile.
+    Page& add(KXint64 number, Page& page);
     /// Pages in use live on until they are released.
     void clear();
     KXuint64 getSize() const { return _size; }

@@ -19,30 +19,55 @@ public:
 
     static Workers& get();
 
+    /// The processors that this process may use.
+    static int numCores();
+
     /// Calls work for items 0 to count - 1 on up to that many threads, this one among them, and returns when all are
     /// done. Nobody waits for a thread that wakes up too late to help. What a call throws is thrown here.
+    ///
+    /// A thread gets the same part of the items in every call, as far as it keeps up: the page that it has made for one
+    /// module is still in its processor's cache when the next module reads it.
     void run(int threads, size_t count, const Work& work);
 
 private:
+    /// The items that one thread begins with. Others take from them when they have no more.
+    struct alignas(64) Share
+    {
+        std::atomic<size_t> next{0};
+        size_t end = 0;
+    };
+
     /// What the threads share while they are at it.
     struct Round
     {
         const Work& work;
-        const size_t count;
-        const int threads;
-        std::atomic<size_t> next{0};
+        std::vector<Share> shares;
         std::exception_ptr error;
+    };
+
+    /// Where threads wait. Sleeping and waking take as long as several pages do, so they stay awake for a moment.
+    class Gate
+    {
+    public:
+        template <class Condition> void waitUntil(Condition condition);
+        void wakeAll();
+
+    private:
+        std::mutex _mutex;
+        std::condition_variable _woken;
+        std::atomic<int> _numSleepers{0};
     };
 
     void help(int thread);
     void takeItems(Round& round, int thread);
 
-    std::mutex _mutex;
-    std::condition_variable _start, _end;
+    Gate _start, _end;
     std::vector<std::thread> _threads;
-    Round* _round = nullptr;
-    unsigned _numRounds = 0;
-    int _numHelpers = 0;
+    std::atomic<bool> _isBusy{false};
+    std::atomic<Round*> _round{nullptr};
+    std::atomic<unsigned> _numRounds{0};
+    std::atomic<int> _numHelpers{0};
+    std::mutex _errorMutex;
 };
 
 } // namespace kx

@@ -5,6 +5,7 @@
 #include "kxNotifications.h"
 #include "kxNotify.h"
 #include "kxPages.h"
+#include "kxWorkers.h"
 
 #include <algorithm>
 #include <thread>
@@ -75,6 +76,8 @@ void Cache::clearCache()
     PageCache::get().clear();
     KXNotify.notify(NotifyCacheCleared);
 }
+
+Host::Host() : _maxNumThreads(Workers::numCores()) {}
 
 Host& Host::getDefaultHost()
 {

@@ -43,6 +43,7 @@ public:
     static Host& getDefaultHost();
 
     Cache& getCache() { return _cache; }
+    /// At first as many as the process has cores.
     int getMaxNumThreads() const { return _maxNumThreads; }
     void setMaxNumThreads(int count);
 
@@ -78,10 +79,11 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
 
+    Host();
     bool askHost();
 
     Cache _cache;
-    int _maxNumThreads = 1;
+    int _maxNumThreads;
     void* _progressUser = nullptr;
     ProgressCB _progressCB = nullptr;
     void* _breakUser = nullptr;

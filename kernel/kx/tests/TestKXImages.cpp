@@ -12,6 +12,7 @@
 #include <limits>
 #include <malloc.h>
 #include <memory>
+#include <mutex>
 #include <numeric>
 #include <random>
 #include <stdexcept>
@@ -468,6 +469,34 @@ TEST(KXImages, memoryStaysAtTheLimit)
     // Pages larger than the limit are computed all the same.
     KXCacheSetMaxSizeKB(1);
     EXPECT_EQ(voxel(c.field("output0"), 5, 5, 5), formula({5, 5, 5, 0, 0, 0}));
+}
+
+TEST(KXImages, threadsDoNotMultiplyLargeInputsBeyondTheLimit)
+{
+    /// Needs the whole input for each page.
+    class Greedy : public kx::BaseOp
+    {
+    public:
+        Greedy() : BaseOp(1, 1) { setThreadSupport(8); }
+        kx::SubImgBox calcInSubImageBox(int, const kx::SubImgBox&, int) override { return getInImg(0)->getImageBox(); }
+        void calcOutSubImage(kx::SubImg*, int, kx::SubImg*) override
+        {
+            const std::lock_guard lock(mutex);
+            peakKB = std::max(peakKB, kx::Host::getDefaultHost().getCache().getCurrentCacheSizeKB());
+        }
+        std::mutex mutex;
+        KXint64 peakKB = 0;
+    } greedy;
+    KXModuleHandle source("TestFormula");
+    source.set("extent", "128 128 32 1 1 1");
+    source.set("pageExtent", "128 128 1 1 1 1");
+    KXFieldConnectFrom(static_cast<kx::Field*>(greedy.getInputField(0)), source.field("output0"));
+    KXSetMaxNumThreads(4);
+    KXCacheSetMaxSizeKB(8000);
+    tile<short>(static_cast<kx::Field*>(greedy.getOutputField(0)), ImageVector(0), {128, 128, 32, 1, 1, 1}, 2);
+    EXPECT_LE(greedy.peakKB, 8000);
+    KXCacheSetMaxSizeKB(1000000);
+    KXSetMaxNumThreads(1);
 }
 
 TEST(KXImages, whatLeadsToTheShownSliceStaysInAFullCache)
