@@ -320,8 +320,10 @@ bool bxVolumeDataFactory::queueSlab(const bxSlab& slab)
         std::unique_lock lock(_mutex);
         _roomFree.wait(lock, [this] { return !_waitingSlab || _hasFailed; });
         _waitingSlab = {0, 0, slab.z, image};
+        const bool isGoing = !_hasFailed;
+        lock.unlock();
         _slabReady.notify_one();
-        return !_hasFailed;
+        return isGoing;
     });
 }
 
@@ -363,8 +365,10 @@ std::optional<bxSlab> bxVolumeDataFactory::takeSlab()
 {
     std::unique_lock lock(_mutex);
     _slabReady.wait(lock, [this] { return _waitingSlab || _isInputOver || _hasFailed; });
+    const std::optional<bxSlab> slab = _hasFailed ? std::nullopt : std::exchange(_waitingSlab, std::nullopt);
+    lock.unlock();
     _roomFree.notify_one();
-    return _hasFailed ? std::nullopt : std::exchange(_waitingSlab, std::nullopt);
+    return slab;
 }
 
 void bxVolumeDataFactory::joinBuildThread()

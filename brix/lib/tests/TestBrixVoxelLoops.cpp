@@ -1,4 +1,5 @@
-// Each loop against a naive one. The program also runs with BRIX_SINGLE_THREADED.
+// Each loop against a naive one. The large images are shared among threads, unless the program runs with
+// BRIX_SINGLE_THREADED, as it also does.
 
 #include "BrixFixtures.h"
 #include "bxAsyncJobManager.h"
@@ -181,7 +182,7 @@ TEST(Pool, PassesExceptionsToTheCallerAndGoesOn)
 TEST(Resizer, EqualsANaiveLoop)
 {
     for (const Voxels voxels : allVoxels) {
-        for (const bxInt3& size : {bxInt3(1), bxInt3(5, 4, 4), bxInt3(5, 5, 4), bxInt3(4, 6, 3), bxInt3(142, 6, 36)}) {
+        for (const bxInt3& size : {bxInt3(1), bxInt3(5, 4, 4), bxInt3(5, 5, 4), bxInt3(4, 6, 3), bxInt3(142, 42, 70)}) {
             const bxImagePointer image = makeNoise(voxels, size);
             for (int rank = -2; rank <= 8; ++rank) {
                 const int method = rank != -2;
@@ -198,9 +199,9 @@ TEST(Resizer, EqualsANaiveLoop)
 
 TEST(Statistics, TheErrorEqualsANaiveSum)
 {
-    const bxInt3 end(39, 10, 21);
+    const bxInt3 end(39, 70, 21);
     for (const Voxels voxels : allVoxels) {
-        const bxImagePointer image = makeNoise(voxels, {42, 10, 30});
+        const bxImagePointer image = makeNoise(voxels, {42, 70, 30});
         double expected = 0;
         forEachVoxel(end / 2, [&](const bxInt3& block) {
             const int slabDepth = std::min(end.z - block.z / 4 * 8, 8);
@@ -224,16 +225,16 @@ TEST(Statistics, TheErrorEqualsANaiveSum)
 TEST(Statistics, GradientsEqualANaiveLoop)
 {
     const bxFloat3 voxelSize(0.5f, 1, 3);
-    const bxImagePointer gradients = makeNoise(Voxels::RGB, {37, 5, 19});
+    const bxImagePointer gradients = makeNoise(Voxels::RGB, {37, 75, 19});
     for (const Voxels voxels : allVoxels) {
         const bxImagePointer image = makeNoise(voxels, gradients->getSize() + 2);
         for (const auto method :
              {GradientMethodSobel, GradientMethodCentralDifferences, GradientMethodForwardDifferences}) {
             gradients->fillImage(1);
-            bxImageStatistics().computeGradients(*image, *gradients, {}, {99, 3, 99}, voxelSize, method);
+            bxImageStatistics().computeGradients(*image, *gradients, {}, {99, 73, 99}, voxelSize, method);
             forEachVoxel(gradients->getSize(), [&](const bxInt3& at) {
                 const auto expected =
-                    at.y > 3 ? std::array{1.0, 0.0, 0.0, 0.0} : gradientNaively(*image, at + 1, method, voxelSize);
+                    at.y > 73 ? std::array{1.0, 0.0, 0.0, 0.0} : gradientNaively(*image, at + 1, method, voxelSize);
                 for (int channel = 0; channel < 4; ++channel) {
                     ASSERT_NEAR(voxelOf(*gradients, at) >> 8 * channel & 0xff, expected[channel], 0.501);
                 }

@@ -24,6 +24,7 @@ public:
     /// False when no slab is left.
     bool next(bxIntBox& slab);
     bool next(int& startX, int& startY, int& startZ, int& endX, int& endY, int& endZ);
+    const bxIntBox& getBox() const { return _box; }
     bool isDone() const { return _nextZ >= _box.max.z; }
     /// Hands out nothing more.
     void cancel() { _nextZ = _box.max.z; }

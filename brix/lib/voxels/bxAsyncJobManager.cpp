@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int maxNumParticipants = 4;
+constexpr float minNumVoxelsToShare = 50000;
 
 thread_local bool isInsideJob = false;
 
@@ -60,6 +61,12 @@ bool bxAsyncJobManager::run(bxAsyncJobExecutor& executor, const bxAsyncJob& job,
         std::rethrow_exception(std::exchange(_exception, nullptr));
     }
     return true;
+}
+
+void bxAsyncJobManager::runVoxelLoop(bxAsyncJobExecutor& executor, const bxAsyncJob& job)
+{
+    const bxFloat3 extent(job.range->getBox().getExtent());
+    run(executor, job, extent.x * extent.y * extent.z < minNumVoxelsToShare ? OneProcessor : PhysicalProcessors);
 }
 
 int bxAsyncJobManager::getNumParticipants(int processorMode) const

@@ -22,6 +22,8 @@ public:
     /// Returns true when the whole range is done. The first exception of any participant ends the job and is thrown
     /// here. Callers take turns; a job that an executor starts runs on that executor's thread alone.
     bool run(bxAsyncJobExecutor& executor, const bxAsyncJob& job, int processorMode = PhysicalProcessors);
+    /// For a job whose range counts voxels. A brick of the usual size is done sooner without waking anybody.
+    void runVoxelLoop(bxAsyncJobExecutor& executor, const bxAsyncJob& job);
 
 private:
     bxAsyncJobManager();

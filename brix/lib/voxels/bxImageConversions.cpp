@@ -1,9 +1,11 @@
 #include "bxImageConversions.h"
 
+#include "bxBits.h"
 #include "bxException.h"
 #include "bxVoxelLoop.h"
 #include "TBox3D.h"
 
+#include <array>
 #include <cstring>
 
 namespace {
@@ -33,7 +35,7 @@ struct RowLayout
 };
 
 /// The rows of a brick are too short for a call of memcpy to pay. So they go in pieces of a size that the compiler
-/// knows, the last piece overlapping the one before.
+/// knows: two that overlap. A row is at least one piece long.
 template <size_t piece>
 KX_FAST_LOOP void copyRows(
     char* to, RowLayout toLayout, const char* from, RowLayout fromLayout, size_t rowSize, int numRows, int numSlices)
@@ -42,7 +44,7 @@ KX_FAST_LOOP void copyRows(
         char* toRow = to + z * toLayout.sliceStride;
         const char* fromRow = from + z * fromLayout.sliceStride;
         for (int y = 0; y < numRows; ++y, toRow += toLayout.rowStride, fromRow += fromLayout.rowStride) {
-            if (rowSize < piece || rowSize > 2 * piece) {
+            if (rowSize > 2 * piece) {
                 std::memcpy(toRow, fromRow, rowSize);
             } else {
                 std::memcpy(toRow, fromRow, piece);
@@ -90,11 +92,14 @@ void copyBox(
             return;
         }
         const bxInt3 extent = box.getExtent();
-        copyRows<16 * sizeof(Voxel)>(
+        const size_t rowSize = extent.x * sizeof(Voxel);
+        static constexpr std::array byPiece = {copyRows<1>,  copyRows<2>,  copyRows<4>, copyRows<8>,
+                                               copyRows<16>, copyRows<32>, copyRows<64>};
+        byPiece[std::clamp(bxCeilLog2(rowSize) - 1, 0, int(byPiece.size()) - 1)](
             static_cast<char*>(destination.getPixel(box.min.x, box.min.y, box.min.z)),
             getRowLayout(destination, bxInt3(1)),
             static_cast<const char*>(source.getPixel(sourceStart.x, sourceStart.y, sourceStart.z)),
-            getRowLayout(source, step), extent.x * sizeof(Voxel), extent.y, extent.z);
+            getRowLayout(source, step), rowSize, extent.y, extent.z);
     });
 }
 

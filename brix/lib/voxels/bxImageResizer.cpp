@@ -120,7 +120,7 @@ bxImagePointer bxImageResizer::resize(const bxImage& source, int method, int ran
     }
     bxAsyncJobRange range(size, 4);
     bxAsyncJob job{bxAsyncJob::Halving, &range, &source, result.get(), method, rank};
-    bxAsyncJobManager::instance()->run(*this, job);
+    bxAsyncJobManager::instance()->runVoxelLoop(*this, job);
     return result;
 }
 

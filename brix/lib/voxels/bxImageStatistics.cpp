@@ -140,7 +140,7 @@ float bxImageStatistics::computeError(const bxImage& image, const bxInt3& start,
 {
     bxAsyncJobRange range(bxInt3::maximum(start, {}), bxInt3::minimum(end, image.getSize()), 8);
     _error = 0;
-    bxAsyncJobManager::instance()->run(*this, {bxAsyncJob::Error, &range, &image});
+    bxAsyncJobManager::instance()->runVoxelLoop(*this, {bxAsyncJob::Error, &range, &image});
     return _error;
 }
 
@@ -155,7 +155,7 @@ void bxImageStatistics::computeGradients(
     bxAsyncJob job{bxAsyncJob::Gradients, &range, &source, &destination};
     job.gradientMethod = method;
     job.voxelSize = voxelSize;
-    bxAsyncJobManager::instance()->run(*this, job);
+    bxAsyncJobManager::instance()->runVoxelLoop(*this, job);
 }
 
 void bxImageStatistics::execute(const bxAsyncJob& job)
