@@ -41,6 +41,14 @@ const char* findSetupFault(const Attributes& attributes, const bxOctreeCreationS
 
 } // namespace
 
+/// What the build thread runs.
+struct bxVolumeFactoryFunc
+{
+    void operator()() const { factory->buildFromSlabs(); }
+
+    bxVolumeDataFactory* factory;
+};
+
 bxVolumeDataFactory::bxVolumeDataFactory() = default;
 
 bxVolumeDataFactory::~bxVolumeDataFactory()
@@ -311,7 +319,7 @@ bool bxVolumeDataFactory::queueSlab(const bxSlab& slab)
     return attempt([&] {
         if (!_buildThread.joinable()) {
             _isInputOver = false;
-            _buildThread = std::thread(&bxVolumeDataFactory::buildFromSlabs, this);
+            _buildThread = std::thread(bxVolumeFactoryFunc{this});
         }
         const bxImagePointer image = toNodeFormat(slab.image);
         _volume->getHistogram()->addImage(*image);

@@ -63,6 +63,8 @@ protected:
     virtual bxVolumeDataPointer createVolumeData(const bxInt3& size, const bxInt3& nodeSize, int padSize);
 
 private:
+    friend struct bxVolumeFactoryFunc;
+
     void restart();
     void createEmptyVolume();
     bool startFile(const std::string& fileName);
@@ -71,7 +73,6 @@ private:
     bool isNextSlab(const bxSlab& slab) const;
     bxImagePointer toNodeFormat(const bxImagePointer& slab) const;
 
-    /// The body of the build thread.
     void buildFromSlabs();
     std::optional<bxSlab> takeSlab();
     void joinBuildThread();

@@ -21,6 +21,14 @@ void executeWholeRange(bxAsyncJobExecutor& executor, const bxAsyncJob& job)
 
 } // namespace
 
+/// What a worker thread runs.
+struct bxAsyncJobManagerFunc
+{
+    void operator()() const { manager->work(); }
+
+    bxAsyncJobManager* manager;
+};
+
 bxAsyncJobManager* bxAsyncJobManager::instance()
 {
     static bxAsyncJobManager* const manager = new bxAsyncJobManager;
@@ -80,7 +88,7 @@ int bxAsyncJobManager::getNumParticipants(int processorMode) const
 void bxAsyncJobManager::startWorkers(int count)
 {
     for (; _numWorkers < count; ++_numWorkers) {
-        std::thread(&bxAsyncJobManager::work, this).detach();
+        std::thread(bxAsyncJobManagerFunc{this}).detach();
     }
 }
 

@@ -26,6 +26,8 @@ public:
     void runVoxelLoop(bxAsyncJobExecutor& executor, const bxAsyncJob& job);
 
 private:
+    friend struct bxAsyncJobManagerFunc;
+
     bxAsyncJobManager();
 
     int getNumParticipants(int processorMode) const;
