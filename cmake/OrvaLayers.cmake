@@ -11,6 +11,7 @@ set(ORVA_LEVELS
     KXStandIn 12
     KXImageFilters 12
     orvaItemViews 12
+    PendingInput 12
     ScriptObjects 12
     JavaScriptInterpreter 13
     PythonInterpreter 13
@@ -35,9 +36,11 @@ set(ORVA_LEVELS
     sceneBridge 21
     sceneBridgeGUI 22
     sceneInput 22
+    SoToolbox 22
     KXTestNodes 22
     SoViewers 23
     SoImageSlices 23
+    SoGlint 23
 
     ORVABase 30
 
