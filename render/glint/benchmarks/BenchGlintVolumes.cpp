@@ -142,7 +142,6 @@ int main()
     gpuMapper->SetSampleDistance(1);
     PeerView gpu(image, gpuMapper);
     compareTimes("texture frame", "VTK GPU", draw, [&] { gpu.draw(); });
-    // Each new table comes after a frame without one, which has freed the copies of the voxels: the worst case.
     compareTimes("frame after a change of the table", "no change", drawWithNewTable, draw);
 
     renderer.setRenderMode(GN_VOL_REN_RENDER_FSVR_COLOR);

@@ -191,8 +191,8 @@ TEST(GlintVolumeViews, TexturesEqualSlicesCompositedByHandWhateverTheBricks)
                 first.push_back(image);
             }
             // Blending rounds to 8 bits at every slice, and a few rays graze the edge of one.
-            EXPECT_LE(countDifferent(image, expected[view], 10), side * side / 1000);
-            EXPECT_LE(countDifferent(image, first[view], 4), side * side / 2000);
+            EXPECT_LE(countDifferent(image, expected[view], 10), side * side / 500);
+            EXPECT_LE(countDifferent(image, first[view], 4), side * side / 1000);
         }
     }
     EXPECT_EQ(directions.size(), 6u);

@@ -199,6 +199,30 @@ TEST_F(GlintVolumes, ANewTableReachesStacksThatWerePreloadedWithTheOldOne)
     }
 }
 
+TEST_F(GlintVolumes, ANewTableNeedsNeitherNewTexturesNorTheVoxelsAgain)
+{
+    const GlintVolumeScene scene({4, 4, 4}, noise);
+    gnTextureBrick brick(scene.voxels.data(), 4, 4, 4, 0, 0, 0, 32, 32, 32);
+    brick.getRenderParams()->setSubVolume(0, 4, 0, 4, 0, 4);
+    int loads = 0;
+    const auto count = [](gnTextureBrick*, void* total, void*, GN_TBR_CALLBACKS) { ++*static_cast<int*>(total); };
+    brick.setCallback(GN_TBR_LOAD_END, count, &loads);
+    // Only the third frame preloads: the first has a new table, and the second no budget.
+    for (auto [budget, textures] : {std::pair{INT32_MAX, 4}, {0, 4}, {INT32_MAX, 12}}) {
+        brick.draw(2, 1, 1, 1, budget);
+        EXPECT_EQ(countTextures(), textures);
+    }
+    EXPECT_EQ(loads, 3);
+
+    int budget = INT32_MAX;
+    brick.setLut(gnByteTable{}.data());
+    picture.clear();
+    brick.draw(2, 1, 1, 1, budget);
+    EXPECT_EQ(picture.read().countLit(), 0);
+    EXPECT_EQ(countTextures(), 12);
+    EXPECT_EQ(loads, 3);
+}
+
 TEST_F(GlintVolumes, TheReducedVolumeLooksLikeTheFullOne)
 {
     GlintVolumeScene scene({256, 256, 100}, [](int x, int y, int) { return x % 2 ? y / 2 : y / 2 + 100; });
@@ -565,6 +589,15 @@ TEST_F(GlintVolumes, BadStepsMatricesAndTablesDoNoHarm)
     scene.renderer.setLut(&wide);
     EXPECT_EQ(scene.renderer.getLut(), nullptr);
     EXPECT_GT(scene.draw(picture).countLit(), 50);
+}
+
+TEST(GlintVolumesWithoutContext, TextureModeWarnsAndStaysChosen)
+{
+    GlintVolumeScene scene({3, 3, 3}, noise);
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(scene.renderer.draw(0, 1, 1, 1), 0);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("Hardware doesn't support 3D texturing."), std::string::npos);
+    EXPECT_EQ(scene.renderer.getRenderMode(), GN_VOL_REN_RENDER_TEXTURE);
 }
 
 TEST(GlintRenderParams, FlagsTellWhatAChangeCosts)

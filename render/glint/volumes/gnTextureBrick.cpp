@@ -337,7 +337,7 @@ void gnTextureBrick::prepareStacks(int axis, int& budget)
     }
     defineTextures(axis, false, budget);
 
-    // While the table is being edited, preloading is in vain and the copies are needed again at once.
+    // While the table is being edited, preloading is in vain.
     if (_params.isUpdateTextureLutOn()) {
         return;
     }
@@ -347,7 +347,10 @@ void gnTextureBrick::prepareStacks(int axis, int& budget)
     }
     const auto isComplete = [](const Stack& stack) { return stack.textures && stack.textures->isComplete(); };
     if (_saveMemory && std::all_of(_stacks.begin(), _stacks.end(), isComplete)) {
+        // The drawn stack's copy stays, so that the next table shows at once.
+        std::vector<std::uint8_t> drawn = std::move(_stacks[axis].voxels);
         freeBrickData();
+        _stacks[axis].voxels = std::move(drawn);
     }
 }
 

@@ -59,7 +59,7 @@ public:
 
     void setLut(const std::uint32_t packed[256]);
     const std::uint32_t* getLut() const { return _table.data(); }
-    /// Whether the copies of the voxels are freed once all three stacks stand.
+    /// Whether the copies of the voxels for the axes that are not drawn are freed once all three stacks stand.
     void saveMemory(short on);
     short saveMemory() const { return _saveMemory; }
     /// By how much the volume is coarser than the mask.
