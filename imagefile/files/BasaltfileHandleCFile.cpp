@@ -4,6 +4,8 @@
 #include <cerrno>
 
 #include <fcntl.h>
+#include <filesystem>
+#include <fstream>
 #include <limits.h>
 #include <stdlib.h>
 #include <sys/stat.h>
@@ -177,9 +179,28 @@ void BasaltfileHandleName::openForWriting()
     }
     _newFile.clear();
     // The folder may be closed to new files and this one be writable all the same.
-    if (exists) {
-        _stream = std::fopen(_name.c_str(), "wbe");
+    std::error_code ignored;
+    std::string elsewhere = std::filesystem::temp_directory_path(ignored) / "image-XXXXXX";
+    if (const int temporary = exists ? mkostemp(elsewhere.data(), O_CLOEXEC) : -1; temporary >= 0) {
+        _newFile = elsewhere;
+        _isCopied = true;
+        _stream = fdopen(temporary, "wb");
     }
+}
+
+bool BasaltfileHandleName::replaceTarget() const
+{
+    if (!_isCopied) {
+        return std::rename(_newFile.c_str(), _target.c_str()) == 0;
+    }
+    std::ifstream source(_newFile, std::ios::binary);
+    std::ofstream target(_target, std::ios::binary);
+    if (source.peek() != EOF) {
+        target << source.rdbuf();
+    }
+    target.close();
+    unlink(_newFile.c_str());
+    return source.is_open() && target.good();
 }
 
 int BasaltfileHandleName::close()
@@ -190,7 +211,7 @@ int BasaltfileHandleName::close()
     }
     if (!error && isIncomplete() && access(_target.c_str(), F_OK) == 0) {
         unlink(_newFile.c_str());
-    } else if (error || std::rename(_newFile.c_str(), _target.c_str()) != 0) {
+    } else if (error || !replaceTarget()) {
         unlink(_newFile.c_str());
         error = kBasalterrWriteFailure;
     }

@@ -40,8 +40,11 @@ public:
 private:
     void openForReading();
     void openForWriting();
+    bool replaceTarget() const;
 
     const BasaltString _name;
     /// What is written and what it will replace; empty when the file itself is written.
     std::string _newFile, _target;
+    /// The new file could not be put beside the target, so its bytes will be copied.
+    bool _isCopied = false;
 };

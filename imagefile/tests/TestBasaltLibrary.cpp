@@ -11,6 +11,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <sys/fsuid.h>
 
 namespace {
 
@@ -237,6 +238,31 @@ TEST(BasaltLibrary, AFullDiskIsMetWhenTheFileIsClosed)
     EXPECT_EQ(file.write("few", 3, nullptr), 0);
     EXPECT_EQ(file.close(), kBasalterrWriteFailure);
     BasaltcloseDeleteFile(handle);
+}
+
+TEST(BasaltLibrary, AFileInAClosedFolderIsReplacedOnlyByAWholeImage)
+{
+    namespace fs = std::filesystem;
+    std::string folder = fs::temp_directory_path() / "closed-XXXXXX";
+    const std::string name = mkdtemp(folder.data()) + std::string("/image");
+    std::ofstream(name) << "old";
+    fs::permissions(name, fs::perms(0666));
+    fs::permissions(folder, fs::perms(0555));
+    const int user = setfsuid(65534); // for root, who may write everywhere
+    for (const bool isIncomplete : {true, false}) {
+        Basalthandle handle = nullptr;
+        BasaltnewFileByName(&handle, name.c_str(), kBasaltaccessWrite);
+        auto& file = *static_cast<BasaltfileHandleBase*>(handle);
+        EXPECT_EQ(file.open(), 0);
+        file.write("new", 3, nullptr);
+        file.setIncomplete(isIncomplete);
+        EXPECT_EQ(file.close(), 0);
+        BasaltcloseDeleteFile(handle);
+        EXPECT_EQ(contentOf(name), isIncomplete ? "old" : "new");
+    }
+    setfsuid(uid_t(user));
+    fs::permissions(folder, fs::perms(0700));
+    fs::remove_all(folder);
 }
 
 TEST(BasaltLibrary, FailedWritingDamagesNoFile)
