@@ -13,6 +13,8 @@ set(ORVA_LEVELS
     orvaItemViews 12
     PendingInput 12
     ScriptObjects 12
+    viewpane 12
+    KXVTKSupport 13
     JavaScriptInterpreter 13
     PythonInterpreter 13
 
@@ -54,6 +56,7 @@ set(ORVA_LEVELS
     ORVAGUICore 60
     ORVAQSA 60
     ORVAPython 60
+    ORVAVTKRenderWidget 61
     TestGauge 61
 
     ORVATextEditor 70

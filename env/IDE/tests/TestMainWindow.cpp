@@ -372,6 +372,10 @@ void TestMainWindow::examplesStartWithoutComplaint_data()
                                   << ""
                                   << "window.width"
                                   << "2000";
+    QTest::newRow("VTKExample") << "level"
+                                << "150"
+                                << "level"
+                                << "150";
     QTest::newRow("ContrastDose") << "weight"
                                   << "140"
                                   << "volume"

@@ -1,0 +1,11 @@
+#include "viewpaneRenderWindowInteractor.h"
+
+#include <vtkObjectFactory.h>
+
+vtkStandardNewMacro(viewpaneRenderWindowInteractor);
+
+viewpaneRenderWindowInteractor::viewpaneRenderWindowInteractor()
+{
+    _redraw.setSingleShot(true);
+    QObject::connect(&_redraw, &QTimer::timeout, [this] { Render(); });
+}
