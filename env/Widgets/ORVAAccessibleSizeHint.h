@@ -34,7 +34,7 @@ protected:
 template <class Widget> class ORVAWithSizeHint : public Widget, public ORVAAccessibleSizeHint
 {
 public:
-    explicit ORVAWithSizeHint(QWidget* parent) : Widget(parent) {}
+    using Widget::Widget;
     QSize sizeHint() const override { return _hint.isValid() ? _hint : Widget::sizeHint(); }
     QSize minimumSizeHint() const override { return _minimumHint.isValid() ? _minimumHint : Widget::minimumSizeHint(); }
 };

@@ -9,7 +9,6 @@
 #include "ORVAPushButton.h"
 #include "ORVAPythonSyntaxHighlighter.h"
 #include "ORVAQSASyntaxHighlighter.h"
-#include "ORVATextViewWidget.h"
 #include "ORVAUtils.h"
 #include "ORVAWidgetControlContextInfo.h"
 
@@ -64,7 +63,7 @@ void ORVATextViewControl::setup(QWidget* parent)
         title = _module->translate(ORVAUtils::getAutomaticFieldTitle(_field->getName())) + QLatin1Char(':');
     }
     const bool autoApply = isOn("autoApply", false);
-    _view = new ORVATextViewWidget(
+    _view = new ORVAWithSizeHint<ORVATextViewWidget>(
         _scaleFactor, _field, isOn("edit", true), title, !autoApply,
         _contextInfo->windowFlags() & ORVAModule::WindowShowsConnections, word("visibleRows").toInt(), parent);
     _widget = _view;
@@ -137,6 +136,11 @@ void ORVATextViewControl::applyStyle()
             titled->setFont(_style->titleFont(_scaleFactor));
         }
     }
+}
+
+void ORVATextViewControl::setSizeHint(const QSize& size)
+{
+    _view->setSizeHint(size);
 }
 
 void ORVATextViewControl::slotCursorPositionChanged()

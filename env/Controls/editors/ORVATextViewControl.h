@@ -1,10 +1,10 @@
 #pragma once
 
-#include "ORVAControlsExport.h"
+#include "ORVAAccessibleSizeHint.h"
+#include "ORVATextViewWidget.h"
 #include "ORVAWidgetControl.h"
 
 class ORVAParenthesisMatcher;
-class ORVATextViewWidget;
 
 /// The tag "TextView": a text of many lines for the field that the tag's value names, or for scripts alone.
 class ORVACONTROLS_EXPORT ORVATextViewControl : public ORVAWidgetControl
@@ -15,6 +15,7 @@ public:
     void setupTypicalTags() override;
     void setup(QWidget* parent) override;
     void applyStyle() override;
+    void setSizeHint(const QSize& size) override;
 
 public slots:
     /// What scripts change reaches the field as typed text does.
@@ -36,6 +37,6 @@ private:
     bool setupHighlighter();
     void setupWrapping();
 
-    ORVATextViewWidget* _view = nullptr;
+    ORVAWithSizeHint<ORVATextViewWidget>* _view = nullptr;
     ORVAParenthesisMatcher* _matcher = nullptr;
 };

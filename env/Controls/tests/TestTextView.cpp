@@ -107,7 +107,8 @@ void TestTextView::coloursWriteNothingAndKeysDo()
 
 void TestTextView::aLogShowsItsEnd()
 {
-    QTextEdit* const edit = open("TextView empty { name = x edit = no console = yes }");
+    QTextEdit* const edit = open("TextView empty { name = x edit = no console = yes pw = 420 }");
+    QCOMPARE(view()->width(), 420);
     QVERIFY(edit->isReadOnly() && !view()->applyButton());
     QString log;
     for (int line = 0; line < 200; ++line) {

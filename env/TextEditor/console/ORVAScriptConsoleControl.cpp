@@ -1,7 +1,6 @@
 #include "ORVAScriptConsoleControl.h"
 
 #include "ORVAMessage.h"
-#include "ORVAScriptConsole.h"
 
 ORVAScriptConsoleControl::ORVAScriptConsoleControl()
 {
@@ -19,9 +18,9 @@ void ORVAScriptConsoleControl::setup(QWidget* parent)
             orvaSemanticError(name) << "Module not found";
         }
     }
-    auto* const console = new ORVAScriptConsole(parent, target);
-    console->setHistoryStorage(QLatin1String("ScriptConsoleHistory/") + target->type());
-    _widget = console;
+    _console = new ORVAWithSizeHint<ORVAScriptConsole>(parent, target);
+    _console->setHistoryStorage(QLatin1String("ScriptConsoleHistory/") + target->type());
+    _widget = _console;
 }
 
 #include "moc_ORVAScriptConsoleControl.cpp"

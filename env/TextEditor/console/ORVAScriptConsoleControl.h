@@ -1,6 +1,7 @@
 #pragma once
 
-#include "ORVATextEditorExport.h"
+#include "ORVAAccessibleSizeHint.h"
+#include "ORVAScriptConsole.h"
 #include "ORVAWidgetControl.h"
 
 /// The tag "ScriptConsole": a console for the panel's module, or for the inner one that the tag "module" names.
@@ -10,4 +11,8 @@ class ORVATEXTEDITOR_EXPORT ORVAScriptConsoleControl : public ORVAWidgetControl
 public:
     ORVAScriptConsoleControl();
     void setup(QWidget* parent) override;
+    void setSizeHint(const QSize& size) override { _console->setSizeHint(size); }
+
+private:
+    ORVAWithSizeHint<ORVAScriptConsole>* _console = nullptr;
 };

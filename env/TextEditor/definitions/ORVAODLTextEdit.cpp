@@ -183,6 +183,12 @@ void ORVAODLTextEdit::createTreeFromStack(const QVector<ORVAODLTagInfo>& scopeSt
 
 QString ORVAODLTextEdit::typeInScope() const
 {
+    // "Related Files" puts the cursor at the start of the definition, which is not yet inside its braces.
+    const int cursor = textCursor().position();
+    if (_tagInfo.nameLineStart <= cursor && cursor <= _tagInfo.braceStart &&
+        ORVATree::moduleNames().contains(_tagInfo.name, Qt::CaseInsensitive)) {
+        return _tagInfo.value;
+    }
     return _scopeTree && _scopeTree->isModule() ? _scopeTree->getValue() : QString();
 }
 

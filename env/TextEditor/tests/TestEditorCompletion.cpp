@@ -228,6 +228,8 @@ void TestEditorCompletion::modulesAreMadeOnDemandAndReloaded()
     view = editor().activeDocumentView()->view();
     editor().createAttachedModule();
     QCOMPARE(view->associatedModule()->type(), "Probe");
+    definitions->moveCursor(QTextCursor::Start);
+    QVERIFY(view->associatedModule());
     definitions->setPlainText("MacroModule Fresh { scriptOnly = yes }");
     definitions->document()->setModified(true);
     definitions->setCursorPosition(22);
