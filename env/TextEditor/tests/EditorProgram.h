@@ -130,6 +130,11 @@ inline QString shown(const QTextEdit* edit)
 inline void type(QWidget* edit, const QByteArray& keys)
 {
     for (const char key : keys) {
+        // Without a window manager the focus strays, and a popup stays open only over the edit that has it.
+        if (!edit->hasFocus()) {
+            QApplication::setActiveWindow(edit->window());
+            edit->setFocus();
+        }
         QWidget* const target = QApplication::activePopupWidget() ? QApplication::activePopupWidget() : edit;
         if (key == '\v') {
             QTest::keyClick(target, Qt::Key_Space, Qt::ControlModifier);

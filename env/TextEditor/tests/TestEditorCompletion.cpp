@@ -3,10 +3,12 @@
 #include "ORVAModule.h"
 #include "ORVANetwork.h"
 #include "ORVAPrefs.h"
+#include "ORVAQSATokenizer.h"
 #include "ORVAScriptConsole.h"
 #include "ORVAWindowControl.h"
 
 #include <QClipboard>
+#include <QJSEngine>
 #include <QMenu>
 #include <QStatusBar>
 
@@ -66,6 +68,7 @@ private slots:
     void completing();
     void offering_data();
     void offering();
+    void theBuiltinsAreThoseOfTheEngine();
     void modulesAreMadeOnDemandAndReloaded();
     void menusLeadToFilesAndFunctions();
     void consoleEvaluates_data();
@@ -210,6 +213,17 @@ void TestEditorCompletion::offering()
     QVERIFY2(some.isEmpty() ? rows.isEmpty() : rows.contains(some, Qt::CaseInsensitive), qPrintable(rows.join('|')));
 }
 
+void TestEditorCompletion::theBuiltinsAreThoseOfTheEngine()
+{
+    QJSEngine engine;
+    QStringList names = engine.evaluate("Object.getOwnPropertyNames(this)").toVariant().toStringList();
+    for (const QString& keyword : ORVAQSATokenizer::keywordList()) {
+        names.removeAll(keyword);
+    }
+    names.sort();
+    QCOMPARE(ORVAQSATokenizer::builtinList(), names);
+}
+
 void TestEditorCompletion::modulesAreMadeOnDemandAndReloaded()
 {
     ORVATextEditBase* const edit = open("Probe.script", probeScript + "Interface { Inputs { ^^ } }");
@@ -269,7 +283,6 @@ ORVAScriptConsole* TestEditorCompletion::openConsole(const QString& language)
         if (auto* console = window->findChild<ORVAScriptConsole*>();
             console && window != &editor() && console->isVisible()) {
             console->setLanguage(language);
-            QApplication::setActiveWindow(window);
             return console;
         }
     }
