@@ -8,7 +8,8 @@ set(ORVA_LEVELS
     KXTestModules 12
     KXBinaryTree 12
     KXDataCompressor 12
-    KXStandIn 12
+    KXClassifierModules 12
+    Sortvox 12
     KXImageFilters 12
     orvaItemViews 12
     PendingInput 12

@@ -1,4 +1,4 @@
-#include "StandInModules.h"
+#include "VolSlicesToKX.h"
 
 #include <cstring>
 
@@ -6,9 +6,8 @@ namespace kx {
 
 KX_CLASS_SOURCE(VolSlicesToKX)
 
-VolSlicesToKX::VolSlicesToKX() : BaseOp(0, 1)
+VolSlicesToKX::VolSlicesToKX() : ClassifierModule(0, 1)
 {
-    handleNotificationOff();
     FieldContainer& fields = getFieldContainer();
     _dims[0] = fields.addInt("dimX");
     _dims[1] = fields.addInt("dimY");
@@ -33,13 +32,12 @@ void VolSlicesToKX::calcOutImageProps(int output)
         image.setOutOfDate();
         return;
     }
-    const int int16 = 2;
     const ImageVector extent(_dims[0]->getIntValue(), _dims[1]->getIntValue(), _dims[2]->getIntValue(), 1, 1, 1);
     image.setImgExt(extent);
     image.setPageExt({extent.x, extent.y, 1, 1, 1, 1});
-    image.setDataType(int16);
-    image.setMinVoxelValue(KXDataTypeMin(int16));
-    image.setMaxVoxelValue(KXDataTypeMax(int16));
+    image.setDataType(ctValueType);
+    image.setMinVoxelValue(KXDataTypeMin(ctValueType));
+    image.setMaxVoxelValue(KXDataTypeMax(ctValueType));
     image.setToWorldMatrix(_worldMatrix->getMatrixValue());
 }
 

@@ -1,20 +1,21 @@
 #include "kxFields.h"
 #include "KXHandles.h"
+#include "kxLists.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cstdlib>
 
-TEST(KXStandIn, slicesBecomeAnImageAndNothingIsFoundInIt)
+TEST(KXClassifierModules, slicesBecomeAnImageThatCanBeCut)
 {
     for (const char* library :
          {"kxBoneSegHelper", "KXVenn", "KXBase", "KXBasicModules", "KXCoordUtils1", "KXCurveUtils", "KXProfileGraph"}) {
         EXPECT_EQ(KXLoadLibrary(library), 0) << library;
     }
 
-    KXModuleHandle source("VolSlicesToKX"), contour("FindContour2"), analyze("ProfileGraphAnalyze");
-    ASSERT_TRUE(source.get() && contour.get() && analyze.get());
+    KXModuleHandle source("VolSlicesToKX"), part("SubImage");
+    ASSERT_TRUE(source.get() && part.get());
     EXPECT_NE(KXGetImageState(source.field("output0")), 0);
     std::vector<short> first{1, 2, 3, 4, 5, 6}, second{7, 8, 9, 10, 11, 12};
     short* slices[] = {first.data(), second.data()};
@@ -24,23 +25,63 @@ TEST(KXStandIn, slicesBecomeAnImageAndNothingIsFoundInIt)
     KXPointerFieldSetPtr(source.field("volSlicesPtr"), slices);
     source.set("worldMatrix", "2 0 0 -10 0 2 0 -20 0 0 5 -30 0 0 0 1");
     KXFieldTouch(source.field("update"));
-    KXFieldConnectFrom(contour.field("input0"), source.field("output0"));
+    KXFieldConnectFrom(part.field("input0"), source.field("output0"));
 
     std::vector<short> all(12);
     void* buffer = all.data();
-    EXPECT_EQ(KXImageGetTile3D(contour.field("input0"), &buffer, 0, 0, 0, 3, 2, 2, 2), 0);
+    EXPECT_EQ(KXImageGetTile3D(part.field("input0"), &buffer, 0, 0, 0, 3, 2, 2, 2), 0);
     EXPECT_TRUE(std::is_sorted(all.begin(), all.end()) && all[11] == 12);
     float x, y, z;
     KXImageMapVoxelToWorld(source.field("output0"), 1, 1, 1, &x, &y, &z);
     EXPECT_EQ(z, -25.f);
-    EXPECT_NE(KXGetImageState(contour.field("output0")), 0);
 
-    analyze.set("liverExistsFld", "TRUE");
-    KXFieldTouch(analyze.field("updateFld"));
-    EXPECT_EQ(analyze.value("liverExistsFld"), "FALSE");
+    for (const auto& [name, value] :
+         {std::pair{"modifyX", "1"},
+          {"x", "1"},
+          {"sx", "9"},
+          {"modifyZ", "1"},
+          {"z", "1"},
+          {"sz", "1"},
+          {"apply", ""}}) {
+        part.set(name, value);
+    }
+    all.resize(4);
+    EXPECT_EQ(KXImageGetTile3D(part.field("output0"), &buffer, 0, 0, 0, 2, 2, 1, 2), 0);
+    EXPECT_EQ(all, std::vector<short>({8, 9, 11, 12}));
+    KXImageMapVoxelToWorld(part.field("output0"), 0, 0, 0, &x, &y, &z);
+    EXPECT_EQ(std::tie(x, y, z), std::make_tuple(-8.f, -20.f, -25.f));
 }
 
-TEST(KXStandIn, modulesHaveTheFieldsThatNetworksSet)
+TEST(KXClassifierModules, curvesAreSmoothedAndCombinedUntilTheirSourceGoes)
+{
+    KXLoadLibrary("KXCurveUtils");
+    const float values[] = {3, 0, 6, 0};
+    kx::CurveList list;
+    list.items.emplace_back().setX(4, values);
+    list.items[0].setY(4, values);
+
+    KXModuleHandle filter("CurveFilter"), product("CombineCurves");
+    const auto result = [&] {
+        const auto* curves = static_cast<kx::CurveList*>(KXBaseFieldGetPtr(product.field("outCurve")));
+        std::vector<float> y;
+        for (int i = 0; curves && i < curves->items.at(0).getNumPoints(); ++i) {
+            y.push_back(curves->items[0].getY(i));
+        }
+        return y;
+    };
+    product.set("mode", "Muliply");
+    filter.set("smoothingStrength", "1");
+    KXBaseFieldSetPtr(filter.field("inCurves"), &list);
+    KXFieldConnectFrom(product.field("inCurve1"), filter.field("outCurves"));
+    EXPECT_EQ(result(), std::vector<float>({1.5, 3, 2, 3}));
+    KXFieldConnectFrom(product.field("inCurve2"), filter.field("outCurves"));
+    filter.set("smoothingStrength", "0");
+    EXPECT_EQ(result(), std::vector<float>({9, 0, 36, 0}));
+    KXDeleteModule(filter.release());
+    EXPECT_EQ(result(), std::vector<float>());
+}
+
+TEST(KXClassifierModules, modulesHaveTheFieldsThatNetworksSet)
 {
     KXLoadLibrary("KXProfileGraph");
     struct Case
