@@ -35,6 +35,7 @@ set(ORVA_LEVELS
     Elemdict 21
     KXDicomTreeImagePropertyExtension 21
     KXImageLoad 22
+    KXBrix 22
     orvaSceneAdditions 20
     sceneBridge 21
     sceneBridgeGUI 22

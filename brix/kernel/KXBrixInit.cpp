@@ -1,0 +1,7 @@
+#include "kxBrixVolume.h"
+#include "kxModuleLibrary.h"
+
+KX_MODULE_LIBRARY(KXBrix)
+{
+    kx::BrixVolume::initClass();
+}
