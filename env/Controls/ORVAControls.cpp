@@ -9,6 +9,7 @@
 #include "ORVAColorEditControl.h"
 #include "ORVAComboBoxControl.h"
 #include "ORVACustomControl.h"
+#include "ORVADicomBrowserControl.h"
 #include "ORVADynamicFrameControl.h"
 #include "ORVAEmptyControl.h"
 #include "ORVAEventFilterControl.h"
@@ -85,6 +86,9 @@ void ORVAControls::init()
     add<ORVAComboBoxControl>("ComboBox");
     add<ORVAListBoxControl>("ListBox");
     add<ORVAListViewControl>("ListView");
+    add<ORVAPathBrowserControl>("PathBrowser");
+    add<ORVADicomBrowserControl>("DicomBrowser");
+    add<ORVADicomBrowserTableControl>("DicomBrowserTable");
     add<ORVASliderControl>("Slider");
     add<ORVAProgressBarControl>("ProgressBar");
     add<ORVAEmptyControl>("Empty");

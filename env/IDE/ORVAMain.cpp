@@ -9,6 +9,7 @@
 #include "ORVACoreServices.h"
 #include "ORVADiagnosis.h"
 #include "ORVADiagnosisConsole.h"
+#include "ORVADicomHierarchyManager.h"
 #include "ORVAFieldFactory.h"
 #include "ORVAFieldMonitor.h"
 #include "ORVAFile.h"
@@ -304,6 +305,7 @@ void ORVAMain::createSingletons()
     ORVAModuleVisualImpl::init();
     ORVAModuleDatabase::init();
     ORVAGlobalResources::init();
+    ORVADicomHierarchyManager::init();
     ORVASharedGLWidget::init();
     ORVAPanelManager::init();
     ORVAScriptContext::init();
@@ -547,6 +549,7 @@ void ORVAMain::commonCleanup()
     ORVAWidgetControlFactory::cleanup();
     ORVAScriptContext::cleanup();
     ORVAQtCommandHandlerFactory::cleanup();
+    ORVADicomHierarchyManager::cleanup();
     ORVATreeValidator::cleanup();
     ORVAFile::cleanup();
     ORVAGlobalResources::cleanup();

@@ -266,6 +266,29 @@ void Q3ListView::setSelected(Q3ListViewItem* item, bool selected)
         index, (selected ? QItemSelectionModel::Select : QItemSelectionModel::Deselect) | QItemSelectionModel::Rows);
 }
 
+void Q3ListView::setSelectedItems(const QList<Q3ListViewItem*>& items)
+{
+    const ItemViewSignals::Hold hold(_signals);
+    bringUpToDate();
+    std::vector<std::pair<const Q3ListViewItem*, QModelIndex>> rows;
+    for (const Q3ListViewItem* item : items) {
+        if (item->listView() == this && _selectionMode != NoSelection) {
+            rows.emplace_back(item->parent(), _model->indexOf(item));
+        }
+    }
+    std::sort(rows.begin(), rows.end());
+    // Qt compares each range of a selection with each other, so neighbours are joined.
+    QItemSelection selection;
+    for (size_t first = 0, last = 0; first < rows.size(); first = ++last) {
+        while (last + 1 < rows.size() && rows[last + 1].first == rows[last].first &&
+               rows[last + 1].second.row() <= rows[last].second.row() + 1) {
+            ++last;
+        }
+        selection.select(rows[first].second, rows[last].second);
+    }
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+}
+
 void Q3ListView::setSelectionMode(SelectionMode mode)
 {
     _selectionMode = mode;

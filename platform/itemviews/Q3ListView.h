@@ -48,6 +48,8 @@ public:
     /// The selected item of the mode Single, else null.
     Q3ListViewItem* selectedItem() const;
     void setSelected(Q3ListViewItem* item, bool selected);
+    /// Selects these and no others, with one signal. For many it is far faster than setSelected().
+    void setSelectedItems(const QList<Q3ListViewItem*>& items);
     bool isSelected(const Q3ListViewItem* item) const { return item && item->isSelected(); }
     void setSelectionMode(SelectionMode mode);
     SelectionMode selectionMode() const { return _selectionMode; }

@@ -47,8 +47,8 @@ void TestEveryControl::commonTagsWork_data()
     const QString pages = QStringLiteral("Category A { Label A {} } Category B { Label B {} }");
 
     for (const char* tag :
-         {"ActiveXControl", "IconView", "ListBox", "ListView", "Log", "MoviePlayer", "NetworkView",
-          "ScreenshotGallery"}) {
+         {"ActiveXControl", "DicomBrowser", "DicomBrowserTable", "PathBrowser", "IconView", "ListBox", "ListView",
+          "Log", "MoviePlayer", "NetworkView", "ScreenshotGallery"}) {
         QTest::newRow(tag) << QString() << QString();
     }
     QTest::newRow("Box") << "Title" << children;

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "DicomTagList.h"
+#include "ORVADicomExport.h"
+#include "ORVASmartPtr.h"
+
+#include <QHash>
+#include <QStringList>
+
+#include <array>
+
+/// The tag lists of DICOM files, each with a counted reference and the absolute path of its file.
+class ORVADICOM_EXPORT ORVADicomDatasets
+{
+public:
+    ORVADicomDatasets() = default;
+    ORVADicomDatasets(const ORVADicomDatasets&) = delete;
+    ORVADicomDatasets& operator=(const ORVADicomDatasets&) = delete;
+    virtual ~ORVADicomDatasets() = default;
+
+    /// Passes over what is no DICOM file, without a message.
+    void addFiles(const QStringList& files) { addFiles(files, {}); }
+    /// Like clear() and addFiles(), but a file that has not changed is not read again.
+    void setFiles(const QStringList& files);
+    void append(DicomTagList* dataset) { _datasets.emplace_back(dataset); }
+    virtual void clear();
+
+    int count() const { return int(_datasets.size()); }
+    DicomTagList* at(int index) const { return _datasets.at(size_t(index)); }
+    auto begin() const { return _datasets.begin(); }
+    auto end() const { return _datasets.end(); }
+
+private:
+    /// Size, times and number of a file.
+    using Stamp = std::array<qint64, 6>;
+    struct File
+    {
+        Stamp stamp{};
+        /// Null for a file that is none.
+        ORVASmartPtr<DicomTagList> dataset;
+    };
+
+    void addFiles(const QStringList& files, const QHash<QString, File>& known);
+
+    std::vector<ORVASmartPtr<DicomTagList>> _datasets;
+    QHash<QString, File> _files;
+};
