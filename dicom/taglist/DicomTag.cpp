@@ -212,7 +212,7 @@ int DicomTag::getDataType() const
 
 std::string_view DicomTag::bytes() const
 {
-    return _data ? std::string_view(reinterpret_cast<const char*>(_data.get()), size_t(_size)) : std::string_view();
+    return _data ? std::string_view(reinterpret_cast<const char*>(_data), size_t(_size)) : std::string_view();
 }
 
 std::string_view DicomTag::text() const
@@ -314,11 +314,9 @@ double DicomTag::getDouble(int index) const
 
 void DicomTag::attachData(int size, unsigned char* data)
 {
-    _data.reset(data);
+    _ownData.reset(data);
+    _data = size > 0 ? data : nullptr;
     _size = size;
-    if (size <= 0) {
-        _data.reset();
-    }
 }
 
 void DicomTag::setData(int size, const unsigned char* data)

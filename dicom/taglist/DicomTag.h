@@ -22,7 +22,7 @@ public:
 
     int getKey() const { return _key; }
     /// Null without a value.
-    const unsigned char* getData() const { return _data.get(); }
+    const unsigned char* getData() const { return _data; }
     /// In bytes; -1 for the deletion marker of a list.
     int getSize() const { return _size; }
     /// Two letters and no zero.
@@ -87,7 +87,9 @@ private:
     bool setBytes(std::string_view bytes);
 
     int _key;
-    std::unique_ptr<unsigned char[]> _data;
     int _size = 0;
     int _vr;
+    /// Points into the own array, or into the values that the tag's list has read.
+    const unsigned char* _data = nullptr;
+    std::unique_ptr<unsigned char[]> _ownData;
 };

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstdint>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -34,6 +35,12 @@ size_t byteCountOf(const BasalttagDirEntry& entry)
 std::string_view carriedValueOf(const BasalttagDirEntry& entry)
 {
     return {static_cast<const char*>(entry.data), entry.data ? byteCountOf(entry) : 0};
+}
+
+/// Every value starts where a double can.
+size_t roomFor(std::string_view value)
+{
+    return (value.size() + sizeof(double) - 1) / sizeof(double) * sizeof(double);
 }
 
 /// One character for each of the text, not for each of its bytes.
@@ -165,6 +172,8 @@ DicomTagList::~DicomTagList()
 void DicomTagList::clear()
 {
     _tags.clear();
+    _tagsOfFile.clear();
+    _valuesOfFile.clear();
     _fileName.clear();
     if (_parent) {
         std::exchange(_parent, nullptr)->unref();
@@ -186,23 +195,38 @@ int DicomTagList::init(const char* fileName, int count, const int* keys)
 void DicomTagList::readTags(const File& file, int count, const int* keys)
 {
     const std::string characterSet = file.characterSet();
-    _tags.reserve(keys ? std::min(size_t(count), file.entries().size()) : file.entries().size());
+    const auto isWanted = [&](int key) { return !keys || std::find(keys, keys + count, key) != keys + count; };
+    const auto valueOf = [&](const BasalttagDirEntry& entry) {
+        return keys || !isPixelData(entry.tag) ? carriedValueOf(entry) : std::string_view();
+    };
+    size_t tagCount = 0, byteCount = 0;
     for (const BasalttagDirEntry& entry : file.entries()) {
-        if (keys && std::find(keys, keys + count, entry.tag) == keys + count) {
+        if (isWanted(entry.tag)) {
+            ++tagCount;
+            byteCount += roomFor(valueOf(entry));
+        }
+    }
+    _tags.reserve(tagCount);
+    _tagsOfFile.reserve(tagCount);
+    _valuesOfFile.resize(byteCount);
+    unsigned char* unused = _valuesOfFile.data();
+    for (const BasalttagDirEntry& entry : file.entries()) {
+        if (!isWanted(entry.tag)) {
             continue;
         }
-        auto tag = std::make_unique<DicomTag>(entry.tag, entry.formatType, nullptr);
-        std::string fetched;
-        std::string_view value = keys || !isPixelData(entry.tag) ? carriedValueOf(entry) : std::string_view();
-        if (keys && !entry.data) {
-            value = fetched = file.fetch(entry);
+        DicomTag& tag = _tagsOfFile.emplace_back(entry.tag, entry.formatType, nullptr);
+        if (const std::string_view value = valueOf(entry); !value.empty()) {
+            std::memcpy(unused, value.data(), value.size());
+            tag._data = unused;
+            tag._size = int(value.size());
+            unused += roomFor(value);
+        } else if (keys && !entry.data) {
+            tag.setBytes(file.fetch(entry));
         }
-        if (tag->isString() && !DicomTexts::isPlain(value)) {
-            tag->setBytes(DicomTexts::toUTF8(value, characterSet, tag->getVR()).text);
-        } else {
-            tag->setBytes(value);
+        if (tag.isString() && !DicomTexts::isPlain(tag.bytes())) {
+            tag.setBytes(DicomTexts::toUTF8(tag.bytes(), characterSet, tag.getVR()).text);
         }
-        _tags.push_back({entry.tag, std::move(tag)});
+        _tags.push_back({entry.tag, &tag, nullptr});
     }
     const auto isBefore = [](const Entry& one, const Entry& other) { return one.key < other.key; };
     if (!std::is_sorted(_tags.begin(), _tags.end(), isBefore)) {
@@ -221,7 +245,7 @@ void DicomTagList::addTag(DicomTag* tag)
     if (!tag) {
         return;
     }
-    Entry entry{tag->getKey(), std::unique_ptr<DicomTag>(tag)};
+    Entry entry{tag->getKey(), tag, std::unique_ptr<DicomTag>(tag)};
     const auto place = _tags.begin() + ptrdiff_t(placeOf(entry.key));
     if (place != _tags.end() && place->key == entry.key) {
         *place = std::move(entry);
@@ -262,7 +286,7 @@ const DicomTag* DicomTagList::byKey(int key, TagListSubset subset) const
         return nullptr;
     }
     if (const size_t place = placeOf(key); place < _tags.size() && _tags[place].key == key) {
-        return isDeletionMarker(*_tags[place].tag) ? nullptr : _tags[place].tag.get();
+        return isDeletionMarker(*_tags[place].tag) ? nullptr : _tags[place].tag;
     }
     return flag == OverParent ? _parent->byKey(key, subset) : nullptr;
 }

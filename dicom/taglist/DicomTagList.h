@@ -74,7 +74,9 @@ private:
     struct Entry
     {
         int key;
-        std::unique_ptr<DicomTag> tag;
+        DicomTag* tag;
+        /// Null for a tag of the file.
+        std::unique_ptr<DicomTag> added;
     };
     class File;
 
@@ -82,6 +84,9 @@ private:
     size_t placeOf(int key) const;
 
     std::vector<Entry> _tags;
+    /// One block each: a folder of thousands of files has a million tags.
+    std::vector<DicomTag> _tagsOfFile;
+    std::vector<unsigned char> _valuesOfFile;
     std::string _fileName;
     const DicomTagList* _parent = nullptr;
 };
