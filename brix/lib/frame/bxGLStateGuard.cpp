@@ -14,6 +14,7 @@ bxGLStateGuard::bxGLStateGuard() : _textureMatrices(getNumCoordinateSets())
     if (GLEW_ARB_fragment_program) {
         glGetProgramivARB(GL_FRAGMENT_PROGRAM_ARB, GL_PROGRAM_BINDING_ARB, &_fragmentProgram);
     }
+    glGetFloatv(GL_CURRENT_COLOR, _color.data());
     glGetFloatv(GL_MODELVIEW_MATRIX, _modelView.data());
     glGetFloatv(GL_PROJECTION_MATRIX, _projection.data());
     for (int unit = int(_textureMatrices.size()) - 1; unit >= 0; --unit) {
@@ -62,6 +63,8 @@ bxGLStateGuard::~bxGLStateGuard()
     glUseProgram(_program && glIsProgram(_program) ? _program : 0);
     glPopClientAttrib();
     glPopAttrib();
+    // Mesa's glPopAttrib misses a colour that was set after the last vertex.
+    glColor4fv(_color.data());
     glActiveTexture(_activeUnit);
 }
 

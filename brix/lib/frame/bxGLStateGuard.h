@@ -24,6 +24,7 @@ private:
     Matrix _modelView;
     Matrix _projection;
     std::vector<Matrix> _textureMatrices;
+    std::array<GLfloat, 4> _color;
     GLint _activeUnit = GL_TEXTURE0;
     GLint _program = 0;
     GLint _fragmentProgram = 0;

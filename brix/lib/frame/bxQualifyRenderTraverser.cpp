@@ -172,6 +172,7 @@ bool bxQualifyRenderTraverser::drawPass()
     bxRenderMode& mode = _renderer.getRenderMode();
     _renderer.getRenderState().applyToGL();
     mode.bindFrameTextures(depth);
+    bxVolumeDataCacheManager::self()->flush(); // the tables of this depth count too
     _generator.setup(getShiftedEye(depth));
 
     if (mode.drawsWholeVolume()) {

@@ -3,6 +3,7 @@
 #include "bxException.h"
 #include "bxProxyGeometryGenerator.h"
 #include "bxRenderMode.h"
+#include "bxTextureCache.h"
 #include "bxTextureTransform.h"
 #include "bxVastcubeRenderer.h"
 
@@ -68,7 +69,13 @@ void bxWholeVolumeTextureRenderer::render(bxVastcubeRenderer& renderer, int dept
         return;
     }
     const bxVolumeData& volume = *renderer.getVolumeData();
-    bxPointer<bxMultiTexture>& textures = _textures[{depth, volume.getCurrentTimePoint(), volume.getCurrentUPoint()}];
+    const std::tuple key(depth, volume.getCurrentTimePoint(), volume.getCurrentUPoint());
+    // The cache evicts none of these, and a long time series would fill the card.
+    const bxTextureCache& cache = *bxTextureCache::instance();
+    if (!_textures.count(key) && cache.getUsedBytes() > cache.getTextureMemoryLimit()) {
+        clear();
+    }
+    bxPointer<bxMultiTexture>& textures = _textures[key];
     if (!textures) {
         textures = new bxMultiTexture;
     }

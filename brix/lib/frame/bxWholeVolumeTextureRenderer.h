@@ -10,7 +10,7 @@ class bxVastcubeRenderer;
 struct bxRenderVolumes;
 
 /// Draws a level of the volume from one texture instead of from bricks. It keeps the textures of every level and time
-/// point that it has drawn, until it is cleared.
+/// point that it has drawn, until it is cleared or the texture cache's limit is exceeded.
 class bxWholeVolumeTextureRenderer
 {
 public:

@@ -86,7 +86,7 @@ private:
     bool isShown(const Vec& place) const;
     /// Inside the layers' geometry or not, if there are layers.
     Color shade(const Vec& place, bool isInsideLayers) const;
-    double sampleOther(const Grid& grid, const Vec& place, int width) const;
+    double sampleOther(const Grid& grid, const Vec& place, int width, int channel = 0) const;
     double getMaskShare(const Vec& place) const;
     Color getVoxel(int x, int y, int z) const;
     Color classify(const Vec& place, double tag) const;
@@ -100,7 +100,7 @@ private:
     const Settings& _settings;
     const ReferenceMethod _method;
     const int _t;
-    bool _isLit = false;
+    const bool _isLit = isLit(_scene);
     /// Slices are the planes normal . x = _firstPlane + i * _step.
     Vec _normal = {};
     double _firstPlane = 0;
@@ -122,15 +122,15 @@ RayCaster::RayCaster(const Scene& scene, const ReferenceMethod& method)
     }
 
     const bxVolumeIlluminationSettings& light = _settings.illuminationSettings;
-    _isLit = light.toneShading.enabled || light.boundaryEnhancement.enabled || light.silhouetteEnhancement.enabled;
+
     for (int i = 0; i < 3; ++i) {
         const double phi = light.directionalLights[i].phi, rho = light.directionalLights[i].rho;
-        _isLit |= light.directionalLights[i].enabled;
+
         _lights[i] = toGradientSpace({std::cos(phi) * std::sin(rho), std::sin(phi) * std::sin(rho), -std::cos(rho)});
         _halfVectors[i] = unit(_lights[i] + toGradientSpace({0, 0, -1}));
     }
     _toneLight = toGradientSpace({-std::sin(light.toneShading.angle), -std::cos(light.toneShading.angle), 0});
-    _isLit &= _settings.renderMode == Settings::Illuminated && _settings.blendMode == Settings::Blend;
+
     if (_isLit && !method.onTheFlyGradients) {
         computeGradients();
     }
@@ -211,12 +211,12 @@ Color RayCaster::getGradient(const Vec& place) const
     return {direction[0], direction[1], direction[2], gradient[3]};
 }
 
-double RayCaster::sampleOther(const Grid& grid, const Vec& place, int width) const
+double RayCaster::sampleOther(const Grid& grid, const Vec& place, int width, int channel) const
 {
     const bool hasOwnPlace = grid.origin != Vec{};
     return interpolate((place - grid.origin) * (1 / grid.spacing), width, [&](int x, int y, int z) {
         const bool isOutside = std::min({x, y, z}) < 0 || x >= grid.size[0] || y >= grid.size[1] || z >= grid.size[2];
-        return hasOwnPlace && isOutside ? 0.0 : grid.at(x, y, z, 0, _t);
+        return hasOwnPlace && isOutside ? 0.0 : grid.at(x, y, z, channel, _t);
     });
 }
 
@@ -306,7 +306,13 @@ Color RayCaster::illuminate(const Color& color, const Vec& place, int tag) const
 void RayCaster::combineOthers(Color& result, const Vec& place) const
 {
     for (size_t i = 0; i < _scene.others.size(); ++i) {
-        const Color color = _tables[i + 1].lookUp(sampleOther(_scene.others[i].grid, place, 2));
+        const Grid& grid = _scene.others[i].grid;
+        const auto sample = [&](int channel) { return sampleOther(grid, place, 2, channel); };
+        Color color = _tables[i + 1].lookUp(sample(0));
+        if (grid.numChannels == 3) {
+            color = Color{sample(0), sample(1), sample(2), 0} * (1 / 255.0);
+            color[3] = _tables[i + 1].lookUp((color[0] + color[1] + color[2]) * 255 / 3)[3];
+        }
         const double behind = (1 - result[3]) * color[3];
         for (int channel = 0; channel < 4; ++channel) {
             const double blended = result[channel] + behind * (channel < 3 ? color[channel] : 1);
@@ -342,7 +348,8 @@ Color RayCaster::shade(const Vec& place, bool isInsideLayers) const
         tag = objects.clipPlaneEffectValue + (objects.clipPlaneEffect == objects.CLIP_EFFECT_ADD_OFFSET ? tag : 0);
     }
 
-    Color color = classify(place, tag);
+    Color color =
+        classify(place, _settings.scaleTagDataToLutHeight ? std::max(0.0, tag / 255 * _scene.table.height - 0.5) : tag);
     for (int channel = 0; channel < 4; ++channel) {
         color[channel] *= factors[channel];
     }

@@ -104,3 +104,14 @@ Scene plainScene()
     scene.settings.renderQuality.minimumLevel = 10;
     return scene;
 }
+
+bool isLit(const Scene& scene)
+{
+    const bxVolumeRenderSettings& settings = scene.settings;
+    const bxVolumeIlluminationSettings& light = settings.illuminationSettings;
+    const bool hasLight =
+        std::any_of(light.directionalLights, light.directionalLights + 3, [](const auto& one) { return one.enabled; });
+    return settings.renderMode == settings.Illuminated && settings.blendMode == settings.Blend &&
+           (hasLight || light.toneShading.enabled || light.boundaryEnhancement.enabled ||
+            light.silhouetteEnhancement.enabled);
+}

@@ -145,3 +145,5 @@ using Picture = std::vector<Color>;
 double phantom(const Vec& place, bool withHaze);
 /// The 12-bit phantom with haze, seen obliquely at the finest level.
 Scene plainScene();
+/// Whether anything in it is computed from gradients.
+bool isLit(const Scene& scene);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bxRenderStatistics.h"
+#include "bxTextureCache.h"
 #include "bxVolumeRenderer.h"
 #include "Scene.h"
 
@@ -70,6 +71,17 @@ private:
 
     bxVolumeRenderSettings _settings;
     std::unique_ptr<bxDepthPeelInterface> _layers;
+};
+
+/// Sets the texture cache's limit while it lives.
+class TextureLimit
+{
+public:
+    explicit TextureLimit(uint64_t bytes) { bxTextureCache::instance()->setTextureMemoryLimit(bytes); }
+    ~TextureLimit() { bxTextureCache::instance()->setTextureMemoryLimit(_before); }
+
+private:
+    uint64_t _before = bxTextureCache::instance()->getTextureMemoryLimit();
 };
 
 /// The share of the pixels in which red, green or blue differ by more than so many 255ths.

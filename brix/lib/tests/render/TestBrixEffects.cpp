@@ -194,6 +194,23 @@ void addTransformed(Scene& scene, const Vec& origin, double spacing, std::array<
     other.isTransformed = true;
 }
 
+void addColored(Scene& scene, bool isTransformed)
+{
+    OtherVolume& other = addOther(scene, scene.volume.size, 255);
+    other.grid = Grid(
+        scene.volume.size, 255, [](const Vec& p, int channel, int) { return p[channel] / 70; }, 3);
+    other.table = Table(256, 1, [](double v, int) { return Color{0, 0, 0, 0.04 * v}; });
+    other.isTransformed = isTransformed;
+}
+
+void addScaledTags(Scene& scene)
+{
+    addTags(scene);
+    scene.table.height = 4;
+    scene.table.entries.resize(4 * 4 * scene.table.width);
+    scene.settings.scaleTagDataToLutHeight = true;
+}
+
 void addSlab(Scene& scene)
 {
     const Vec ahead = scene.toVoxels({0, 0, -1}) - scene.toVoxels({});
@@ -274,6 +291,7 @@ const Effect effects[] = {
          s.tags = Grid({50, 45, 30}, 255, tagAt), s.tags.origin = {-7, 5, 9};
      },
      GLSL | WholeSlices},
+    {"TagsScaledToTheTable", rows, addScaledTags, GLSL | ARB},
     {"TagWeights", litWithTags, addWeights, Bricks | ARB | WholeSlices},
     {"TagWeightsInterpolated", litWithTags,
      [](Scene& s) { addWeights(s), s.settings.taggedObjectsProperties.interpolateParameters = true; }, GLSL},
@@ -311,6 +329,8 @@ const Effect effects[] = {
          addOther(s, {80, 70, 50}, 255, {-9, 6, -4});
      },
      Bricks},
+    {"SecondaryInColor", solid, [](Scene& s) { addColored(s, false); }, GLSL},
+    {"TransformedInColor", solid, [](Scene& s) { addColored(s, true); }, GLSL},
     {"Transformed", solid,
      [](Scene& s) {
          addTransformed(s, {-10.5, 3.2, -8}, 2.1, {37, 33, 30});
@@ -352,9 +372,7 @@ TEST_P(Effects, changeThePictureAsInTheReference)
     stage.loadVolumes();
     stage.loadTables();
     // Gradients have eight bits.
-    const bool isLit = effect.base == litWithTags ||
-                       (effect.base != plain && stage.scene.others.empty() && stage.scene.table.height == 1);
-    const Picture after = expectReferencePicture(stage, effect.paths, effect.name, isLit ? 8 : 3);
+    const Picture after = expectReferencePicture(stage, effect.paths, effect.name, isLit(stage.scene) ? 8 : 3);
     EXPECT_GT(shareOfDifferences(before, after, 12), 0.02);
 }
 
