@@ -96,7 +96,7 @@ ORVATextEditor::ORVATextEditor()
     _outlineTimer.setInterval(1000);
     connect(&_outlineTimer, &QTimer::timeout, this, &ORVATextEditor::updateOutline);
     connect(&_diskCheckTimer, &QTimer::timeout, this, &ORVATextEditor::checkChangedOnDisk);
-    _diskCheckTimer.start(2000);
+    _diskCheckTimer.setInterval(2000);
 
     connect(_workspace, &ORVATabbedWorkspace::windowActivated, this, &ORVATextEditor::slotWindowActivated);
     connect(orvaPrefs, &ORVAPrefs::writeCustomSettings, this, &ORVATextEditor::writeSettings);
@@ -129,12 +129,14 @@ void ORVATextEditor::showNormalOrMaximized()
 void ORVATextEditor::showEvent(QShowEvent* event)
 {
     _debugOutput->enableOutput(true);
+    _diskCheckTimer.start();
     QMainWindow::showEvent(event);
 }
 
 void ORVATextEditor::hideEvent(QHideEvent* event)
 {
     _debugOutput->enableOutput(false);
+    _diskCheckTimer.stop();
     QMainWindow::hideEvent(event);
 }
 
