@@ -135,6 +135,12 @@ public:
     static void destroy(GLContext& context);
 
     bool isValid() const { return _context; }
+    /// With these surfaces, on this thread.
+    bool isCurrent() const
+    {
+        const GLContext now = current();
+        return now._context == _context && now._draw == _draw && now._read == _read;
+    }
 
 private:
     enum class System { GLX, EGL };

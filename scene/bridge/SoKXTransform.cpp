@@ -22,6 +22,10 @@ SoKXTransform::SoKXTransform()
     SO_NODE_ADD_FIELD(inverse, (FALSE));
     SO_NODE_ADD_FIELD(shift, (FALSE));
 
+    // A viewer that is opened now must not fit its camera to the former matrix.
+    for (SoFieldSensor* sensor : {&_imageSensor, &_inverseSensor, &_shiftSensor}) {
+        sensor->setPriority(0);
+    }
     _imageSensor.attach(&image);
     _inverseSensor.attach(&inverse);
     _shiftSensor.attach(&shift);

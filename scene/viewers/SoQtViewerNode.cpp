@@ -99,7 +99,8 @@ private:
     {
         if (_sensor.getTriggerNode() == &_node && _sensor.getTriggerField()) {
             _node.applyField(_area.get(), _sensor.getTriggerField());
-        } else if (_sensor.getTriggerOperationType() != SoNotRec::UNSPECIFIED) {
+        } else if (_isEmpty || _sensor.getTriggerOperationType() != SoNotRec::UNSPECIFIED) {
+            // A shape may come about by a field alone, as when an image arrives.
             _structureSensor.schedule();
         }
     }

@@ -5,71 +5,12 @@
 #include "gnLookUpTable.h"
 #include "gnVolRen.h"
 
-#include <vtkAutoInit.h>
-#include <vtkCamera.h>
-#include <vtkColorTransferFunction.h>
-#include <vtkFixedPointVolumeRayCastMapper.h>
-#include <vtkGPUVolumeRayCastMapper.h>
-#include <vtkImageData.h>
-#include <vtkNew.h>
-#include <vtkPiecewiseFunction.h>
-#include <vtkRenderer.h>
-#include <vtkRenderWindow.h>
-#include <vtkVolume.h>
-#include <vtkVolumeProperty.h>
+#include "BallAndPeer.h"
 
-#include <cmath>
 #include <malloc.h>
-
-VTK_MODULE_INIT(vtkRenderingOpenGL2)
-VTK_MODULE_INIT(vtkRenderingVolumeOpenGL2)
+#include <vtkFixedPointVolumeRayCastMapper.h>
 
 namespace {
-
-constexpr int edge = 256;
-constexpr int pictureSide = 512;
-constexpr double halfView = 180;
-constexpr float largestOpacity = 0.05f;
-
-class PeerView
-{
-public:
-    PeerView(vtkImageData* image, vtkVolumeMapper* mapper)
-    {
-        vtkNew<vtkColorTransferFunction> colors;
-        colors->AddRGBSegment(0, 0, 0, 0, 255, 1, 1, 1);
-        vtkNew<vtkPiecewiseFunction> opacities;
-        opacities->AddSegment(0, 0, 255, largestOpacity);
-        vtkNew<vtkVolume> volume;
-        mapper->SetInputData(image);
-        volume->SetMapper(mapper);
-        volume->GetProperty()->SetColor(colors);
-        volume->GetProperty()->SetScalarOpacity(opacities);
-        volume->GetProperty()->SetInterpolationTypeToLinear();
-
-        vtkNew<vtkRenderer> renderer;
-        renderer->AddVolume(volume);
-        renderer->ResetCamera();
-        renderer->GetActiveCamera()->ParallelProjectionOn();
-        renderer->GetActiveCamera()->SetParallelScale(halfView);
-        renderer->GetActiveCamera()->Azimuth(20);
-        renderer->ResetCameraClippingRange();
-        _window->SetOffScreenRendering(1);
-        _window->SetMultiSamples(0);
-        _window->SetSize(pictureSide, pictureSide);
-        _window->AddRenderer(renderer);
-        draw();
-    }
-
-    void draw()
-    {
-        _window->Render();
-        _window->WaitForCompletion();
-    }
-
-private:
-    vtkNew<vtkRenderWindow> _window;
-};
 
 double bytesPerVoxelInUse()
 {
@@ -82,13 +23,7 @@ double bytesPerVoxelInUse()
 int main()
 {
     vtkNew<vtkImageData> image;
-    image->SetDimensions(edge, edge, edge);
-    image->AllocateScalars(VTK_UNSIGNED_CHAR, 1);
-    auto* voxels = static_cast<unsigned char*>(image->GetScalarPointer());
-    for (int i = 0; i < edge * edge * edge; ++i) {
-        const double radius = std::hypot(i % edge - 127.5, i / edge % edge - 127.5, i / edge / edge - 127.5);
-        voxels[i] = static_cast<unsigned char>(255 * std::max(1 - radius / 120, 0.0));
-    }
+    unsigned char* const voxels = fillImage(image, ballVoxel);
 
     GlintPicture picture(pictureSide, pictureSide);
     picture.ortho(-halfView, halfView, -halfView, halfView);

@@ -1,0 +1,179 @@
+#include "SoGlintScene.h"
+
+#include "SoGlintChannelEditor.h"
+#include "SoGlintLookUpTable.h"
+#include "TestFolders.h"
+
+#include <gtest/gtest.h>
+#include <Inventor/actions/SoHandleEventAction.h>
+#include <Inventor/events/SoLocation2Event.h>
+#include <Inventor/events/SoMouseButtonEvent.h>
+
+namespace {
+
+class SoGlintTable : public testing::Test, public SoGlintScene
+{
+protected:
+    using Key = SoKeyboardEvent;
+
+    SoGlintTable() : SoGlintScene(400) {}
+
+    /// From 0 to 1 across the window.
+    void send(SoEvent& event, float x, float y)
+    {
+        event.setPosition({short(x * 1000), short(y * 1000)});
+        SoHandleEventAction handle(SbViewportRegion(1000, 1000));
+        handle.setEvent(&event);
+        handle.apply(editor);
+    }
+
+    void button(int number, SoButtonEvent::State state, float x, float y)
+    {
+        SoMouseButtonEvent event;
+        event.setButton(SoMouseButtonEvent::Button(number));
+        event.setState(state);
+        send(event, x, y);
+    }
+
+    void click(int number, float x, float y)
+    {
+        button(number, SoButtonEvent::DOWN, x, y);
+        button(number, SoButtonEvent::UP, x, y);
+    }
+
+    void type(std::initializer_list<Key::Key> keys, float x, float y)
+    {
+        for (const Key::Key key : keys) {
+            SoKeyboardEvent event;
+            event.setKey(key);
+            event.setState(SoButtonEvent::UP);
+            send(event, x, y);
+        }
+    }
+
+    static float entry(SoGlintLookUpTable* node, int index, int channel)
+    {
+        return node->getLut(8)->getLutDataPtr()[4 * index + channel];
+    }
+
+    SoGlintLookUpTable* table = add<SoGlintLookUpTable>();
+    SoGlintChannelEditor* editor = static_cast<SoGlintChannelEditor*>(table->outputChannelEditor.getValue());
+};
+
+} // namespace
+
+TEST_F(SoGlintTable, RangeStaysInOrder)
+{
+    table->rangeMin = 100;
+    EXPECT_FLOAT_EQ(table->rangeMin.getValue(), 0.99f);
+    table->rangeMax = 300;
+    EXPECT_EQ(table->rangeMin.getValue(), 100);
+    EXPECT_EQ(table->widthMax.getValue(), 200);
+    EXPECT_EQ(editor->upperRight.getValue(), SbVec2f(300, 1));
+
+    table->rangeMax = 2e7f;
+    table->rangeMin = 1e7f;
+    table->rangeMax = 5;
+    EXPECT_EQ(table->rangeMax.getValue(), 1e7f + 1);
+    table->set("rangeMin 0 rangeMax 100 greyCenter 0.123456 enableNegWidth TRUE");
+    EXPECT_NEAR(table->rangeStep.getValue(), 0.25, 1e-6);
+    EXPECT_FLOAT_EQ(table->greyCenter.getValue(), 0.1235f);
+    EXPECT_EQ(table->widthMin.getValue(), -100);
+}
+
+TEST_F(SoGlintTable, FirstImageGivesTheWindow)
+{
+    Phantom image;
+    image.feed(table->inputImage);
+    EXPECT_FALSE(table->inputImageValid.getValue());
+    image.load(std::string(sourceFolder()) + "/modules/std/examples/HeadCT");
+    EXPECT_NEAR(table->alphaCenter.getValue(), 35, 1e-3);
+    EXPECT_EQ(table->rangeMin.getValue(), table->inputImage.getMinValue());
+
+    image.fill(4, [](int x, int, int) { return x * 85; });
+    EXPECT_NEAR(table->alphaCenter.getValue(), 35, 1e-3);
+    table->setDefaultRamp.touch();
+    EXPECT_NEAR(table->greyCenter.getValue(), 127.5, 1e-3);
+    EXPECT_NEAR(table->greyWidth.getValue(), 255, 1e-3);
+}
+
+TEST_F(SoGlintTable, KernelGetsEveryEntryUpToTheLast)
+{
+    auto* const function = static_cast<kx::LUTFunction*>(static_cast<kx::Base*>(table->outputLUT.getValue()));
+    const unsigned id = function->getId();
+    table->set("useTraceColors TRUE trColF 0 1 0 trColFAlpha 1");
+    EXPECT_NE(function->getId(), id);
+    for (const int last : {1, 49, 255, 1000, 4095, 100000}) {
+        kx::LUTData<uint16_t> data(3);
+        data.init(kx::LUTDataBase::RGBA, 0, last, 0, 0, 0, 0, 65535);
+        ASSERT_TRUE(function->render(data));
+        const uint16_t* end = data.getData() + 4 * last;
+        EXPECT_EQ(std::vector(end, end + 4), (std::vector<uint16_t>{0, 65535, 0, 65535})) << last;
+        EXPECT_EQ(data.getData()[0], 0);
+    }
+
+    const gnLookUpCore* modified = table->getModifiableLut(10);
+    EXPECT_FALSE(table->getLut(8));
+    EXPECT_EQ(table->getAutoLut(8), modified);
+    table->resetModifiableLuts();
+    EXPECT_EQ(table->getAutoLut(8)->getNumElems(), 256u);
+}
+
+TEST_F(SoGlintTable, CurvesAreEditedStoredAndRestored)
+{
+    click(2, 0.555f, 0.3f);
+    EXPECT_EQ(editor->getSelectorLists()[0].getNumSelectors(), 2);
+    table->useEditor = TRUE;
+    click(1, 0.04f, 0.88f); // red
+    click(2, 0.555f, 0.3f);
+    button(1, SoButtonEvent::DOWN, 0.555f, 0.3f);
+    for (const float y : {0.5f, 0.7f, 0.9f}) {
+        SoLocation2Event move;
+        send(move, 0.555f, y);
+        EXPECT_NEAR(entry(table, 128, 0), (y - 0.15) / 0.825, 0.01);
+    }
+    button(1, SoButtonEvent::UP, 0.555f, 0.9f);
+    table->selectorY = 0.25f;
+    EXPECT_NEAR(entry(table, 128, 0), 0.25, 0.01);
+    click(1, 0.11f, 0.73f); // to blue
+    type({Key::D}, 0.555f, 0.356f);
+    type({Key::D}, 0.151f, 0.151f);
+    EXPECT_NEAR(entry(table, 128, 0), 0.5, 0.01);
+    EXPECT_NEAR(entry(table, 128, 2), 0.25, 0.01);
+
+    click(1, 0.06f, 0.01f); // a second table
+    EXPECT_NEAR(entry(table, 128, 2), 0.5, 0.01);
+    type({Key::END, Key::LEFT_ARROW, Key::BACKSPACE, Key::LEFT_SHIFT, Key::A, Key::PERIOD}, 0.06f, 0.04f);
+    const SbString renamed = table->_channelEditorState.getValue();
+    click(1, 0.06f, 0.08f);
+
+    auto* const twin = add<SoGlintLookUpTable>("useEditor TRUE");
+    auto* const twinEditor = static_cast<SoGlintChannelEditor*>(twin->outputChannelEditor.getValue());
+    twin->_channelEditorState = renamed;
+    EXPECT_STREQ(twinEditor->_lutNames[1].getString(), "Lua.1");
+    twin->_channelEditorState = table->_channelEditorState.getValue();
+    EXPECT_NEAR(entry(twin, 128, 2), 0.25, 0.01);
+
+    for (const char* damaged :
+         {"}{", "_numLuts 3", "_currentLut -1", "_channelSizes2 9", "_currentChannels 6", "fields [ SFFloat x ] x 1"}) {
+        twin->_channelEditorState = damaged;
+        EXPECT_NEAR(entry(twin, 128, 2), 0.25, 0.01) << damaged;
+        EXPECT_EQ(twinEditor->_numLuts.getValue(), 2) << damaged;
+    }
+    twin->_channelEditorState = "";
+    EXPECT_NEAR(entry(twin, 128, 2), 0.5, 0.01);
+    EXPECT_EQ(twinEditor->_numLuts.getValue(), 1);
+}
+
+TEST_F(SoGlintTable, ColourBarShowsTheTable)
+{
+    table->useEditor = TRUE;
+    root->addChild(editor);
+    click(1, 0.04f, 0.88f); // red
+    click(1, 0.03f, 0.65f); // to zero
+    const GlintImage image = draw();
+    image.keep("editor");
+    const GlintPixel end = image.at(382, 24);
+    EXPECT_LT(end.r, 5);
+    EXPECT_GT(end.g, 245);
+}

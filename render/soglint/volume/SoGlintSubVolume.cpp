@@ -1,0 +1,32 @@
+#include "SoGlintSubVolume.h"
+
+void SoGlintSubVolume::followExtents(const SoGlintVolumeWrapper& volume)
+{
+    const int x = volume.getSizeX(), y = volume.getSizeY(), z = volume.getSizeZ();
+    if (sizeOutputX.getValue() == x && sizeOutputY.getValue() == y && sizeOutputZ.getValue() == z) {
+        return;
+    }
+    sizeOutputX = x;
+    sizeOutputY = y;
+    sizeOutputZ = z;
+    subVolOriginX = 0;
+    subVolOriginY = 0;
+    subVolOriginZ = 0;
+    subVolSizeX = x;
+    subVolSizeY = y;
+    subVolSizeZ = z;
+}
+
+gnBBox SoGlintSubVolume::getSubVolume(const SoGlintVolumeWrapper& volume) const
+{
+    const int extents[] = {volume.getSizeX(), volume.getSizeY(), volume.getSizeZ()};
+    const int origins[] = {subVolOriginX.getValue(), subVolOriginY.getValue(), subVolOriginZ.getValue()};
+    const int sizes[] = {subVolSizeX.getValue(), subVolSizeY.getValue(), subVolSizeZ.getValue()};
+    int box[3][2];
+    for (int axis = 0; axis < 3; ++axis) {
+        const int extent = std::max(extents[axis], 1);
+        const int origin = box[axis][0] = std::clamp(origins[axis], 0, extent - 1);
+        box[axis][1] = origin + std::clamp(sizes[axis], 1, extent - origin);
+    }
+    return gnBBox(box);
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "gnBBox.h"
+#include "SoGlintVolumeWrapper.h"
+
+#include <Inventor/fields/SoSFInt32.h>
+
+/// The fields with which volume and surface show a part of their image.
+class SOGLINT_EXPORT SoGlintSubVolume
+{
+public:
+    SoSFInt32 subVolOriginX;
+    SoSFInt32 subVolOriginY;
+    SoSFInt32 subVolOriginZ;
+    SoSFInt32 subVolSizeX;
+    SoSFInt32 subVolSizeY;
+    SoSFInt32 subVolSizeZ;
+    // Outputs. They are saved all the same: they tell which image the part was chosen for.
+    SoSFInt32 sizeOutputX;
+    SoSFInt32 sizeOutputY;
+    SoSFInt32 sizeOutputZ;
+
+protected:
+    /// A volume of other extents than the outputs' is shown whole.
+    void followExtents(const SoGlintVolumeWrapper& volume);
+    /// At least one voxel, and within the volume. The maxima lie beyond it.
+    gnBBox getSubVolume(const SoGlintVolumeWrapper& volume) const;
+};
