@@ -7,6 +7,7 @@
 
 #include <cstring>
 #include <memory>
+#include <utility>
 
 namespace {
 
@@ -156,18 +157,37 @@ short gnTMesh::addTriangle(
     uint32_t c3)
 {
     const float doubleAreaSquared = gnVector3d(p1, p2).cross(gnVector3d(p1, p3)).length2();
-    if (!(doubleAreaSquared >= 4e-38f)) {
-        return 1;
-    }
     // Copies: the points may be those of vertices, which move when the list grows.
     return gnOrNothing([&, origin, p1, p2, p3]() -> short {
-        const std::array corners{
-            findOrAddVertex(origin, p1, c1), findOrAddVertex(origin, p2, c2), findOrAddVertex(origin, p3, c3)};
-        _triangles.emplace_back(corners, _vertices);
-        return std::all_of(corners.begin(), corners.end(), [this](unsigned corner) {
-            return _vertices[corner].addTriangle(numTriangles() - 1);
-        });
+        if (doubleAreaSquared >= 4e-38f) {
+            return linkTriangle(
+                {findOrAddVertex(origin, p1, c1), findOrAddVertex(origin, p2, c2), findOrAddVertex(origin, p3, c3)});
+        }
+        if (!(p1 == p2 || p2 == p3 || p3 == p1)) {
+            _flatTriangles.push_back({p1, p2, p3});
+        }
+        return 1;
     });
+}
+
+bool gnTMesh::linkTriangle(const std::array<unsigned, 3>& corners)
+{
+    _triangles.emplace_back(corners, _vertices);
+    return std::all_of(corners.begin(), corners.end(), [this](unsigned corner) {
+        return _vertices[corner].addTriangle(numTriangles() - 1);
+    });
+}
+
+bool gnTMesh::addFlatTriangles()
+{
+    for (const auto& [p1, p2, p3] : std::exchange(_flatTriangles, {})) {
+        const std::array corners{findVertex(p1), findVertex(p2), findVertex(p3)};
+        // Where a corner is missing, the surface has shrunk to a line and leaves no gap.
+        if (!std::count(corners.begin(), corners.end(), noVertex) && !linkTriangle(corners)) {
+            return false;
+        }
+    }
+    return true;
 }
 
 // Changing
@@ -233,8 +253,11 @@ short gnTMesh::smooth(float weight, unsigned iterations, GN_SMOOTH_MODES mode)
     if (iterations == 0 || _triangles.empty() || !(weight > 0)) {
         return 1;
     }
-    _index = {};
     const short isDone = gnOrNothing([&]() -> short {
+        if (!addFlatTriangles()) {
+            return 0;
+        }
+        _index = {};
         const Neighbours neighbours = findNeighbours();
         for (unsigned i = 0; i < iterations; ++i) {
             const std::vector<gnVector3d> displacements = smoothingStep(neighbours, std::min(weight, 1.0f), mode);

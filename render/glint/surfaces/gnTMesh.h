@@ -51,7 +51,7 @@ public:
 
     /// The neighbours of vertex i are counts[i] entries of neighbours, from starts[i] on.
     bool getNeighbours(unsigned** counts, unsigned** starts, unsigned** neighbours) const;
-    /// The weight is 0 to 1.
+    /// The weight is 0 to 1. Triangles that were left out for lying on a line are added now: they would become holes.
     short smooth(float weight, unsigned iterations, GN_SMOOTH_MODES mode);
     /// A new mesh, the caller's, in which the vertices in each cell of this size have become one.
     gnTMesh* scaleDown(float fx, float fy, float fz, int keepPositions) const;
@@ -93,6 +93,8 @@ private:
     void prepareIndex(size_t vertices) const;
     unsigned& indexSlotOf(const gnPoint3d& point) const;
     unsigned findOrAddVertex(const gnPoint3d& origin, const gnPoint3d& point, uint32_t color);
+    bool linkTriangle(const std::array<unsigned, 3>& corners);
+    bool addFlatTriangles();
     Neighbours findNeighbours() const;
     std::vector<gnVector3d> smoothingStep(const Neighbours& neighbours, float weight, GN_SMOOTH_MODES mode) const;
     gnVector3d exportedNormal(unsigned vertex) const;
@@ -102,6 +104,8 @@ private:
 
     std::vector<gnTMeshVertex> _vertices;
     std::vector<gnTMeshTriangle> _triangles;
+    /// Left out, with three different corners on one line.
+    std::vector<gnTriVertex> _flatTriangles;
     /// Finds vertices by position: an open hash table, at most half full. Dropped when vertices move.
     mutable std::vector<unsigned> _index;
     short _sortingOn = 0;

@@ -207,6 +207,17 @@ TEST(GlintSurfaces, NoiseLeavesNoHolesNorDoValuesThatAreNoNumbers)
     EXPECT_TRUE(ExportedLines(*worse.contour(), 1, 1, 1).areLoops());
 }
 
+TEST(GlintSurfaces, SmoothingTearsNoHolesIntoASnappedSurface)
+{
+    Field field = noise({0.1f, -0.1f, 0.2f, -0.2f});
+    field.polygonizer.setSnap(0.1f);
+    const auto mesh = field.surface();
+    // So far these are seams without width.
+    ASSERT_GT(countOpenEdges(*mesh), 0);
+    ASSERT_TRUE(mesh->smooth(0.5f, 3, gnTMesh::GN_SMOOTH_CORRECTED));
+    EXPECT_EQ(countOpenEdges(*mesh), 0);
+}
+
 TEST(GlintSurfaces, StepsSnapAndCallbacks)
 {
     Field slope(10, [](int x, int, int) { return x - 5.8f; });
