@@ -4,6 +4,7 @@
 #include "bxNodeVisitors.h"
 
 #include <iostream>
+#include <utility>
 
 namespace {
 
@@ -61,6 +62,7 @@ bool bxVolumeDataCacheReader::open(bxVolumeData* volume, const std::string& file
     const std::lock_guard lock(_mutex);
     close();
     _volume = volume;
+    _hasToldOfFailedRead = false;
     if (!_file.open(fileName, bxLargeFile::Read)) {
         return false;
     }
@@ -315,5 +317,13 @@ bool bxVolumeDataCacheReader::readNodeAtOffset(bxRenderDataOctreeNode* node)
 bool bxVolumeDataCacheReader::loadNodeData(bxRenderDataOctreeNode* node, uint32_t kinds)
 {
     const std::lock_guard lock(_mutex);
-    return _volume && bxReadNodeData(_file, *_volume, *node, kinds);
+    if (!_volume || !node->hasFlag(bxNodeFlag::imageCached)) {
+        return false;
+    }
+    const bool isRead = bxReadNodeData(_file, *_volume, *node, kinds);
+    // Else a frame would just have a hole. Each frame asks again, and for many nodes.
+    if (!isRead && !std::exchange(_hasToldOfFailedRead, true)) {
+        std::cerr << "BRIX: parts of the volume are missing, they can't be read from " << _file.getName() << std::endl;
+    }
+    return isRead;
 }

@@ -30,7 +30,7 @@ public:
     virtual bool readNode(bxRenderDataOctreeNode* node, uint64_t offset, uint64_t childOffsets[8]);
     /// Once its parent was read.
     virtual bool readNodeAtOffset(bxRenderDataOctreeNode* node);
-    /// With bits of bxNodeDataKind.
+    /// With bits of bxNodeDataKind. The first read that fails is told on the error stream.
     virtual bool loadNodeData(bxRenderDataOctreeNode* node, uint32_t kinds);
 
 protected:
@@ -55,6 +55,7 @@ private:
     bxPointer<bxHistogram> _histogram;
     bxFileOffsetArray _rootOffsets;
     bool _removeFileOnClose = false;
+    bool _hasToldOfFailedRead = false;
     int _version = 0;
     std::recursive_mutex _mutex;
 };

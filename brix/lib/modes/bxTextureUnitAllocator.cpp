@@ -37,7 +37,7 @@ int bxTextureUnitAllocator::takeUnit(GLenum target, bool generatesCoordinates, G
 {
     if (_nextUnit + _numKeptUnits >=
         std::min(bxRenderState::numUnits, bxSystemInfo::instance().getNumTextureImageUnits())) {
-        report(std::cout, "Maximum number of BRIX texture units reached!");
+        report("Maximum number of BRIX texture units reached!");
         return -1;
     }
     _renderer.getRenderState().units[_nextUnit] = {target, generatesCoordinates, environment};
@@ -55,7 +55,7 @@ void bxTextureUnitAllocator::assignVolumes()
     const bxVolumeRenderSettings& settings = _renderer.getRenderSettings();
     const auto fits = [this](const bxWholeImageTexture& image, const std::string& name) {
         if (!image.fitsIntoTexture()) {
-            report(std::cerr, "BRIX: the " + name + " is too large for a texture and is left out");
+            report("BRIX: the " + name + " is too large for a texture and is left out");
             return false;
         }
         return true;
@@ -135,7 +135,7 @@ bool bxTextureUnitAllocator::acceptVolume(const bxSecondaryVolumeSettings& setti
         return false;
     }
     if (!_renderer.getRenderSettings().debugSettings.allowGLSLShaders) {
-        report(std::cerr, "BRIX: secondary and transformed volumes need GLSL and are left out");
+        report("BRIX: secondary and transformed volumes need GLSL and are left out");
         return false;
     }
     return acceptNames(settings.volumeName, {"", "Index", "Color", "PrevAlpha", "Position", "Transform"});
@@ -145,7 +145,7 @@ bool bxTextureUnitAllocator::acceptNames(const std::string& stem, std::initializ
 {
     for (const char* ending : endings) {
         if (bxShaderCodeStreams::isReservedName(stem + ending) || _names.count(stem + ending)) {
-            report(std::cerr, "BRIX: \"" + stem + "\" is left out: the name is no GLSL identifier, or is taken");
+            report("BRIX: \"" + stem + "\" is left out: the name is no GLSL identifier, or is taken");
             return false;
         }
     }
@@ -162,14 +162,14 @@ bool bxTextureUnitAllocator::hasTable(const bxSecondaryVolumeSettings& settings)
         return settings.associatedLutName.empty() || provider->textureUnit() >= 0;
     }
     report(
-        std::cout, "bxShaderGLSLSecondaryVolumeShader: " + settings.volumeName +
-                       " could not find associated secondary lut: " + settings.associatedLutName);
+        "bxShaderGLSLSecondaryVolumeShader: " + settings.volumeName +
+        " could not find associated secondary lut: " + settings.associatedLutName);
     return false;
 }
 
-void bxTextureUnitAllocator::report(std::ostream& stream, const std::string& message)
+void bxTextureUnitAllocator::report(const std::string& message)
 {
     if (_messages.insert(message).second && !_lastMessages.count(message)) {
-        stream << message << std::endl;
+        std::cerr << message << std::endl;
     }
 }

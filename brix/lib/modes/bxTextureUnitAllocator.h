@@ -3,7 +3,6 @@
 #include "bxRenderState.h"
 #include "bxTextureUnits.h"
 
-#include <iosfwd>
 #include <set>
 #include <string>
 
@@ -42,7 +41,7 @@ private:
     bool acceptVolume(const bxSecondaryVolumeSettings& settings);
     bool acceptNames(const std::string& stem, std::initializer_list<const char*> endings);
     bool hasTable(const bxSecondaryVolumeSettings& settings);
-    void report(std::ostream& stream, const std::string& message);
+    void report(const std::string& message);
 
     bxVastcubeRenderer& _renderer;
     bxTextureUnits _units;

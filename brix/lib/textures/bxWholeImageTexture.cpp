@@ -60,6 +60,8 @@ void bxWholeImageTexture::load(bxImageLoader& loader, const char* failureMessage
         _texture = bxBaseTexture::alloc();
         _texture->setKeepImage(true);
         _texture->setImage(image, bxBaseTexture::MASK_IMAGE);
+    } else {
+        std::cerr << failureMessage << std::endl;
     }
 }
 

@@ -4,6 +4,8 @@
 #include "RenderPaths.h"
 #include "TestFiles.h"
 
+#include <filesystem>
+
 namespace {
 
 /// Seen along z, a pixel for each voxel; eight voxels thick and well inside the volume.
@@ -230,4 +232,23 @@ TEST(BrixLevels, aVolumeWiderThanAnyTextureIsDrawnFromItsFileWithinBothCaches)
         EXPECT_GT(stage.getLastFrame()._numTextureBytes, 400000);
         EXPECT_LE(mostBytes, 300000u);
     }
+}
+
+TEST(BrixLevels, aFileThatIsCutWhileItIsShownIsReportedOnce)
+{
+    Stage stage(plainScene());
+    const Picture whole = stage.draw();
+    const std::string file = scratchFile("cut.brix");
+    GridLoader loader(stage.scene.volume);
+    ASSERT_TRUE(bxVolumeRenderer::writeCacheFile(loader, {}, file));
+    stage.renderer.loadDataFromCacheFile(bxVolumeRenderer::Intensity, file);
+    std::filesystem::resize_file(file, 1000);
+
+    testing::internal::CaptureStderr();
+    stage.render();
+    const Picture cut = stage.draw();
+    const std::string text = testing::internal::GetCapturedStderr();
+    EXPECT_GT(shareOfDifferences(cut, whole), 0.01);
+    EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), 1) << text;
+    EXPECT_NE(text.find(file), text.npos) << text;
 }

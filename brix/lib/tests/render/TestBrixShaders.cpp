@@ -30,12 +30,11 @@ struct Output
 /// Three frames, so that a message in each would show.
 Output drawAndListen(Stage& stage)
 {
-    testing::internal::CaptureStdout();
     testing::internal::CaptureStderr();
     stage.render();
     stage.render();
     const Picture picture = stage.draw();
-    return {picture, testing::internal::GetCapturedStdout() + testing::internal::GetCapturedStderr()};
+    return {picture, testing::internal::GetCapturedStderr()};
 }
 
 int countOf(const std::string& text, const std::string& part)
