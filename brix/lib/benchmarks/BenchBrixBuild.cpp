@@ -19,22 +19,6 @@ constexpr int edge = 512;
 constexpr size_t sliceBytes = size_t(edge) * edge * sizeof(uint16_t);
 constexpr int rounds = 5;
 
-struct ArrayLoader : FormulaLoader
-{
-    explicit ArrayLoader(const void* array)
-        : FormulaLoader(bxInt3(edge), Voxels::Words), voxels(static_cast<const char*>(array))
-    {
-    }
-
-    bool loadBox(int, int, int z, int, int, int, int, int, void* buffer) override
-    {
-        std::memcpy(buffer, voxels + z * sliceBytes, sliceBytes);
-        return true;
-    }
-
-    const char* voxels;
-};
-
 void halveFiveTimes(vtkSmartPointer<vtkImageData> image, bool byMedian)
 {
     for (int i = 0; i < 5; ++i) {
@@ -82,7 +66,7 @@ int main(int argc, char** argv)
     image->AllocateScalars(VTK_UNSIGNED_SHORT, 1);
     uint16_t* next = static_cast<uint16_t*>(image->GetScalarPointer());
     forEachVoxel(bxInt3(edge), [&](const bxInt3& at) { *next++ = uint16_t(noiseAt(at.x, at.y, at.z)); });
-    ArrayLoader loader(image->GetScalarPointer());
+    ArrayLoader loader(bxInt3(edge), image->GetScalarPointer());
     const auto build = [&](int method, const std::string& file = {}) {
         require(bool(buildVolume(loader, 29, 3, file, method)));
     };
@@ -102,7 +86,7 @@ int main(int argc, char** argv)
         "build into a file (mark 1.3)", "memory+write", [&] { build(1, file); },
         [&] {
             build(1);
-            writeAndSync(plainFile, loader.voxels, edge * sliceBytes, fileSize);
+            writeAndSync(plainFile, reinterpret_cast<const char*>(loader.voxels), edge * sliceBytes, fileSize);
         },
         rounds);
     bxLargeFile::remove(file);

@@ -32,6 +32,13 @@ std::string formatVersion(int major, int minor)
     return text;
 }
 
+bool beginsAsCacheFile(bxLargeFile& file)
+{
+    const std::string expected = "#BRIX cache file";
+    std::string found(expected.size(), ' ');
+    return file.readAt(0, found.data(), found.size()) && found == expected;
+}
+
 bxImage::Layout getStoredLayout(const bxCacheFileHeader::Format& format)
 {
     return format.numBytesPerChannel == bxImage::getDataTypeWidth(format.dataType)
@@ -103,6 +110,10 @@ bool bxVolumeDataCacheReader::readVersion()
     }
     const auto [major, minor] = numbers;
     const int64_t version = int64_t(major) * 100 + minor;
+    if ((version == 0 || version > bxCacheFileHeader::currentVersion) && !beginsAsCacheFile(_file)) {
+        std::cerr << "BRIX: not a cache file: " << _file.getName() << std::endl;
+        return false;
+    }
     if (version == 0) {
         std::cerr << "BRIX: trying to open a corrupted cache file: " << _file.getName() << std::endl;
         return false;

@@ -4,29 +4,35 @@
 #include "bxException.h"
 #include "bxVolumeDataCacheManager.h"
 #include "bxVolumeRenderer.h"
+#include "kxFastLoop.h"
 
-#include <cstring>
+#include <cmath>
 #include <iostream>
 
 namespace {
 
-/// Null on failure.
-bxImagePointer
-readLevel(bxVolumeData* volume, int level, const bxInt3& start, const bxInt3& size, int t, int u, bool gradients)
+/// Of a box at a level; 0 when the volume has no such level or time point.
+bxInt3 getSizeAtLevel(const bxVolumeData* volume, int level, const bxInt3& size, int t, int u)
 {
-    if (!volume || level < 0 || level > volume->getMaxDepth() || !volume->getOctree(t, u)) {
-        return {};
+    const bool exists = volume && level >= 0 && level <= volume->getMaxDepth() && volume->getOctree(t, u);
+    return exists ? size >> (volume->getMaxDepth() - level) : bxInt3();
+}
+
+bxImagePointer createImageOn(void* buffer, const bxImageFormat& format, const bxInt3& size)
+{
+    const bxImagePointer image = bxImage::alloc();
+    return image->setup(buffer, format.numChannels, format.dataType, size.x, size.y, size.z) ? image : nullptr;
+}
+
+bool readLevel(bxVolumeData& volume, int level, const bxIntBox& box, bxImage& image, int t, int u, bool gradients)
+{
+    if (box.intersection(volume.getValidRegion()).isEmpty()) {
+        image.fillImage(0);
+        return true;
     }
-    const bxInt3 imageSize = size >> (volume->getMaxDepth() - level);
-    bxImagePointer image = gradients ? volume->createGradientImage(imageSize) : volume->createImage(imageSize);
-    const bxIntBox box(start, start + size);
-    if (image && box.intersection(volume->getValidRegion()).isEmpty()) {
-        image->fillImage(0);
-    } else if (image && !volume->readSubImage(level, box, *image, t, u, gradients)) {
-        image = {};
-    }
+    const bool isRead = volume.readSubImage(level, box, image, t, u, gradients);
     bxVolumeDataCacheManager::self()->flush();
-    return image;
+    return isRead;
 }
 
 bool isStoredAsItWas(const bxVolumeData& volume)
@@ -36,23 +42,47 @@ bool isStoredAsItWas(const bxVolumeData& volume)
     return minValue == volume.getMinValue() && maxValue == volume.getMaxValue();
 }
 
-template <class Stored, class Original>
-void restoreValues(const bxVolumeData& volume, const bxImage& image, void* buffer)
+/// From stored values back to those of the source: offset + factor * value, kept between lowest and highest.
+struct ValueMapping
 {
-    double minValue = 0, maxValue = 0;
-    volume.getOriginalMinMaxValues(minValue, maxValue);
-    const int64_t offset = int64_t(minValue), range = int64_t(maxValue - minValue);
-    const int storedRange = volume.getMaxValue() - volume.getMinValue();
-    const Stored* first = image.getRow<Stored>(0, 0);
-    const Stored* end = first + image.getNumPixels() * image.getNumChannels();
-    if (range == storedRange || storedRange == 0) {
-        std::transform(
-            first, end, static_cast<Original*>(buffer), [=](Stored value) { return Original(offset + value); });
+    ValueMapping(const bxVolumeData& volume, int dataType)
+    {
+        const int numValues = 1 << 8 * bxImage::getDataTypeWidth(dataType);
+        lowest = dataType == bxImage::Int8 || dataType == bxImage::Int16 ? -numValues / 2 : 0;
+        highest = lowest + numValues - 1;
+
+        double minValue = 0, maxValue = 0;
+        volume.getOriginalMinMaxValues(minValue, maxValue);
+        const double range = std::trunc(maxValue - minValue);
+        const double storedRange = double(volume.getMaxValue()) - volume.getMinValue();
+        // A source or a file may declare any range, also one that is no number.
+        offset = int(std::fmin(std::fmax(minValue, -farOutside), farOutside));
+        isScaled = range != storedRange && storedRange != 0;
+        factor = float(std::fmin(std::fmax((range + 0.99) / storedRange, 0), farOutside));
+    }
+
+    static constexpr float farOutside = 1 << 29;
+
+    int lowest;
+    int highest;
+    int offset;
+    bool isScaled;
+    float factor;
+};
+
+/// Result is unsigned, and gets the bits of negative values. Where the types are the same, so may the places be.
+template <class Stored, class Result>
+KX_FAST_LOOP void restoreValues(const Stored* from, Result* to, size_t count, const ValueMapping mapping)
+{
+    const auto restore = [mapping](int value) {
+        return Result(std::min(std::max(mapping.offset + value, mapping.lowest), mapping.highest));
+    };
+    if (!mapping.isScaled) {
+        std::transform(from, from + count, to, restore);
         return;
     }
-    const float factor = (range + 0.99f) / storedRange;
-    std::transform(first, end, static_cast<Original*>(buffer), [=](Stored value) {
-        return Original(offset + int64_t(factor * value));
+    std::transform(from, from + count, to, [=](Stored value) {
+        return restore(int(std::min(mapping.factor * value, 2 * ValueMapping::farOutside)));
     });
 }
 
@@ -158,31 +188,49 @@ void bxVolumeDataInterface::getVoxelToWorldMatrix(float matrix[16]) const
     std::copy_n(inverse.m, 16, matrix);
 }
 
-int bxVolumeDataInterface::getNumBytesPerSubImageChannel() const
+int bxVolumeDataInterface::getSubImageDataType() const
 {
-    if (!_volume || isStoredAsItWas(*_volume)) {
-        return getNumBytesPerChannel();
-    }
     double minValue = 0, maxValue = 0;
     getOriginalMinMaxValue(minValue, maxValue);
-    return maxValue > 255 || maxValue - minValue >= 256 || minValue < -128 ? 2 : getNumBytesPerChannel();
+    const bool isSigned = minValue < 0;
+    const bool fitsByte = minValue >= -128 && maxValue <= (isSigned ? 127 : 255);
+    if (getNumBytesPerChannel() == 2 || (!fitsByte && !isStoredAsItWas(*_volume))) {
+        return isSigned ? bxImage::Int16 : bxImage::UInt16;
+    }
+    return isSigned ? bxImage::Int8 : bxImage::UInt8;
+}
+
+int bxVolumeDataInterface::getNumBytesPerSubImageChannel() const
+{
+    return _volume ? bxImage::getDataTypeWidth(getSubImageDataType()) : 0;
 }
 
 bool bxVolumeDataInterface::getSubImage(
     void* buffer, int level, int x, int y, int z, int sizeX, int sizeY, int sizeZ, int t, int u) const
 {
-    const bxImagePointer image = readLevel(_volume.get(), level, {x, y, z}, {sizeX, sizeY, sizeZ}, t, u, false);
-    if (!image) {
+    const bxInt3 start(x, y, z), size(sizeX, sizeY, sizeZ);
+    const bxInt3 imageSize = getSizeAtLevel(_volume.get(), level, size, t, u);
+    if (imageSize.smallest() < 1) {
+        return false;
+    }
+    const bool isWidened = getNumBytesPerSubImageChannel() != getNumBytesPerChannel();
+    const bxImagePointer image =
+        isWidened ? _volume->createImage(imageSize) : createImageOn(buffer, _volume->getImageFormat(), imageSize);
+    if (!image || !readLevel(*_volume, level, {start, start + size}, *image, t, u, false)) {
         return false;
     }
     if (isStoredAsItWas(*_volume)) {
-        std::memcpy(buffer, image->getDataPtr(), image->getNumBytes());
-    } else if (getNumBytesPerChannel() == 2) {
-        restoreValues<uint16_t, uint16_t>(*_volume, *image, buffer);
-    } else if (getNumBytesPerSubImageChannel() == 2) {
-        restoreValues<uint8_t, uint16_t>(*_volume, *image, buffer);
+        return true;
+    }
+
+    const ValueMapping mapping(*_volume, getSubImageDataType());
+    const size_t count = image->getNumPixels() * image->getNumChannels();
+    if (getNumBytesPerChannel() == 2) {
+        restoreValues(image->getRow<uint16_t>(0, 0), static_cast<uint16_t*>(buffer), count, mapping);
+    } else if (isWidened) {
+        restoreValues(image->getRow<uint8_t>(0, 0), static_cast<uint16_t*>(buffer), count, mapping);
     } else {
-        restoreValues<uint8_t, uint8_t>(*_volume, *image, buffer);
+        restoreValues(image->getRow<uint8_t>(0, 0), static_cast<uint8_t*>(buffer), count, mapping);
     }
     return true;
 }
@@ -190,9 +238,11 @@ bool bxVolumeDataInterface::getSubImage(
 bool bxVolumeDataInterface::getSubGradientImage(
     void* buffer, int level, int x, int y, int z, int sizeX, int sizeY, int sizeZ, int t, int u) const
 {
-    const bxImagePointer image = readLevel(_volume.get(), level, {x, y, z}, {sizeX, sizeY, sizeZ}, t, u, true);
-    if (image) {
-        std::memcpy(buffer, image->getDataPtr(), image->getNumBytes());
+    const bxInt3 start(x, y, z), size(sizeX, sizeY, sizeZ);
+    const bxInt3 imageSize = getSizeAtLevel(_volume.get(), level, size, t, u);
+    if (imageSize.smallest() < 1) {
+        return false;
     }
-    return bool(image);
+    const bxImagePointer image = createImageOn(buffer, _volume->getGradientImageFormat(), imageSize);
+    return image && readLevel(*_volume, level, {start, start + size}, *image, t, u, true);
 }

@@ -43,12 +43,14 @@ public:
     void getWorldToVoxelMatrix(float matrix[16]) const;
     void getVoxelToWorldMatrix(float matrix[16]) const;
 
-    /// Of the values that getSubImage writes: 2 also for stored bytes whose original range needs more.
+    /// The bxImage::DataType of the values that getSubImage writes: signed when the source's minimum is negative, and
+    /// of 16 bits also for stored bytes whose original range needs more. What doesn't fit 16 bits saturates.
+    int getSubImageDataType() const;
     int getNumBytesPerSubImageChannel() const;
     /// Reads a box, given in voxels of the full resolution, at a level: size / 2^(getMaxDepth() - level) voxels along
     /// each axis, in the range of the source image, the channels of a voxel side by side. Outside the volume lies the
-    /// stored value 0. False when there is no such level or time point or a brick can't be read; then it writes
-    /// nothing.
+    /// stored value 0. False when there is no such level or time point or a brick can't be read; then the buffer
+    /// holds anything.
     bool getSubImage(void* buffer, int level, int x, int y, int z, int sizeX, int sizeY, int sizeZ, int t, int u) const;
     /// The same for gradients of four bytes: the direction about 128, and the magnitude.
     bool getSubGradientImage(

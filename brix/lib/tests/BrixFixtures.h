@@ -81,6 +81,23 @@ struct FormulaLoader : bxImageLoader
     std::function<bool()> afterSlice = [] { return true; };
 };
 
+/// Whole slices of 16-bit voxels from an array of the caller's.
+struct ArrayLoader : FormulaLoader
+{
+    ArrayLoader(const bxInt3& size, const void* array)
+        : FormulaLoader(size, Voxels::Words), voxels(static_cast<const uint16_t*>(array))
+    {
+    }
+
+    bool loadBox(int, int, int z, int sizeX, int sizeY, int, int, int, void* buffer) override
+    {
+        std::memcpy(buffer, voxels + size_t(z) * sizeX * sizeY, sizeof *voxels * sizeX * sizeY);
+        return true;
+    }
+
+    const uint16_t* voxels;
+};
+
 /// All channels as one number.
 inline uint32_t voxelOf(const bxImage& image, const bxInt3& at)
 {

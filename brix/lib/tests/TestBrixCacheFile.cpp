@@ -272,6 +272,13 @@ TEST_F(CacheFile, IsRefusedWhenForged)
     EXPECT_EQ(
         testing::internal::GetCapturedStderr(),
         "BRIX: Unsupported cache file version: 0.52\n (Supported version: 0.51\n)\n");
+
+    // What lies in that place of another kind of file is no version.
+    file.put(0, {0});
+    const std::string foreign = file.save();
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(bxLoadVolume(foreign));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "BRIX: not a cache file: " + foreign + "\n");
 }
 
 TEST(OlderCacheFiles, AreRead)

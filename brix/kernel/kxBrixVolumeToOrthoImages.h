@@ -1,0 +1,29 @@
+#pragma once
+
+#include "kxBrixVolumeToImage.h"
+#include "kxOrthoCoord.h"
+
+#include <array>
+
+namespace kx {
+
+/// Gives one level of a volume three times: outputs 0, 1 and 2 have its axes (x, y, z), (x, z, y) and (y, z, x), and
+/// every voxel keeps its place in the world. Gradients have no such views.
+class BrixVolumeToOrthoImages : public BrixVolumeToImage
+{
+    KX_CLASS(BrixVolumeToOrthoImages, BrixVolumeToImage)
+public:
+    BrixVolumeToOrthoImages();
+
+protected:
+    void calcOutImageProps(int output) override;
+    void calcOutSubImage(SubImg* out, int output, SubImg* in) override;
+
+private:
+    ImageVector
+    getOutPageExt(const ImageVector& sourceExtent, const ImageVector& sourcePageExtent, int dataType, int output) const;
+
+    std::array<OrthoCoordTrafo, 3> _transforms;
+};
+
+} // namespace kx

@@ -1,0 +1,516 @@
+#include "BrixNetwork.h"
+#include "kxApplicationProperties.h"
+#include "kxBrixVolume.h"
+#include "kxDicomTree.h"
+#include "kxLists.h"
+#include "kxUtilsAPI.h"
+#include "TestFiles.h"
+
+#include <boost/make_shared.hpp>
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <map>
+#include <numeric>
+
+using kx::ImageVector;
+
+namespace {
+
+/// An image, built in memory and read back.
+struct Chain
+{
+    Chain(const ImageVector& extent, int type, int minValue, int maxValue, const char* readerType = "BrixVolumeToImage")
+        : source(extent, type, minValue, maxValue), reader(readerType)
+    {
+        builder.connect("input0", source.output());
+        builder.set("nodeSize", "SIZE16");
+        reader.readVolumeOf(builder);
+    }
+
+    Chain& build()
+    {
+        builder.touch("update");
+        return *this;
+    }
+
+    NoiseImage source;
+    Module builder{"BrixImageToVolume"};
+    Module reader;
+};
+
+/// An image, saved, loaded and read back.
+struct FileChain
+{
+    FileChain()
+    {
+        save.set("automaticFilename", "FALSE");
+        save.connect("input0", source.output());
+        save.set("filename", file);
+        save.touch("save");
+        load.set("filename", file);
+        reader.readVolumeOf(load);
+    }
+
+    const std::string file = scratchFile("volume.brix");
+    NoiseImage source{{70, 41, 33, 1, 2, 3}, bxImage::Int16, -1024, 3071};
+    Module save{"BrixVolumeSave"};
+    Module load{"BrixVolumeLoad"};
+    Module reader{"BrixVolumeToImage"};
+};
+
+/// No test leaves a volume, a brick or an open file behind.
+class KXBrix : public testing::Test
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        KXSendMessagesToCout(0);
+        const Module opensWhatStaysOpen("BrixCacheManager");
+    }
+    void TearDown() override { EXPECT_EQ(countResources(), _resources); }
+
+private:
+    std::vector<uint64_t> _resources = countResources();
+};
+
+void expectWorldOfSource(const kx::PagedImg& image, int step)
+{
+    for (size_t i = 0; i < 16; ++i) {
+        EXPECT_NEAR(image.getToWorldMatrix()[i / 4][i % 4], NoiseImage::toWorld[i] * (i % 4 < 3 ? step : 1), 1e-4) << i;
+    }
+}
+
+/// Voxels beyond the extent count as 0.
+std::vector<int> halve(const std::vector<int>& voxels, bxInt3& size, bool byRank, int rank)
+{
+    std::vector<int> half;
+    forEachVoxel((size + 1) / 2, [&](const bxInt3& at) {
+        std::vector<int> block;
+        forEachVoxel(bxInt3(2), [&](const bxInt3& corner) {
+            const bxInt3 p = at * 2 + corner;
+            block.push_back((size - p).smallest() > 0 ? voxels[size_t(p.x + size.x * (p.y + size.y * p.z))] : 0);
+        });
+        std::sort(block.begin(), block.end());
+        half.push_back(byRank ? block[size_t(rank)] : std::accumulate(block.begin(), block.end(), 0) / 8);
+    });
+    size = (size + 1) / 2;
+    return half;
+}
+
+} // namespace
+
+TEST_F(KXBrix, anImageComesBackWithEveryNodeAndPadSize)
+{
+    Chain chain({67, 35, 31, 1, 2, 3}, bxImage::Int16, -1024, 3071);
+    const Module info("BrixVolumeInfo");
+    info.readVolumeOf(chain.builder);
+    for (const int edge : {16, 32, 64}) {
+        for (const auto& [name, pad] : std::map<std::string, int>{{"AUTO", 3}, {"PAD1", 1}, {"PAD3", 3}}) {
+            chain.builder.set("nodeSize", "SIZE" + std::to_string(edge));
+            chain.builder.set("padSize", name);
+            ASSERT_EQ(chain.build().reader.voxels(), chain.source.voxels()) << edge << name;
+            EXPECT_NE(info.value("info").find("Node Size          = " + std::to_string(edge - pad)), std::string::npos);
+        }
+    }
+    EXPECT_EQ(chain.reader.image()->getImgExt(), ImageVector(67, 35, 31, 1, 2, 3));
+    expectWorldOfSource(*chain.reader.image(), 1);
+    EXPECT_EQ(chain.builder.value("status").rfind("creation took ", 0), 0u);
+    EXPECT_EQ(chain.builder.value("progress"), "1");
+}
+
+TEST_F(KXBrix, rangesOfValuesComeBackExactlyInTheSmallestType)
+{
+    const int rows[][3] = {{0, 255, bxImage::UInt8},   {0, 256, bxImage::UInt16},     {-100, 150, bxImage::Int16},
+                           {-100, 100, bxImage::Int8}, {-1024, 3071, bxImage::Int16}, {0, 65535, bxImage::UInt16},
+                           {-200, 50, bxImage::Int16}, {0, 0, bxImage::UInt8},        {1000, 1000, bxImage::UInt16},
+                           {-7, -7, bxImage::Int8},    {0, 1, bxImage::UInt8},        {-32768, 32767, bxImage::Int16},
+                           {0, 4096, bxImage::UInt16}, {200, 300, bxImage::UInt16}};
+    for (const auto& [minValue, maxValue, type] : rows) {
+        Chain chain({40, 30, 20, 1, 1, 1}, bxImage::Int32, minValue, maxValue);
+        const std::vector<int> voxels = chain.source.voxels();
+        ASSERT_EQ(chain.build().reader.voxels(), voxels) << minValue << ".." << maxValue;
+        EXPECT_EQ(chain.reader.image()->getDataType(), type) << minValue << ".." << maxValue;
+        EXPECT_EQ(chain.reader.image()->getMinVoxelValue(), minValue);
+        EXPECT_EQ(chain.reader.image()->getMaxVoxelValue(), maxValue);
+
+        const auto& curve = *static_cast<kx::CurveData*>(KXBaseFieldGetPtr(chain.reader.field("outHistogram")));
+        ASSERT_EQ(curve.getNumPoints(), maxValue - minValue + 1);
+        EXPECT_EQ(curve.getX(maxValue - minValue), maxValue);
+        EXPECT_EQ(curve.getY(maxValue - minValue), std::count(voxels.begin(), voxels.end(), maxValue));
+    }
+}
+
+TEST_F(KXBrix, scaledValuesComeBackNearlyAndSaturate)
+{
+    const struct
+    {
+        int type, minValue, maxValue;
+        const char* force8Bit;
+        int tolerance, highest;
+    } rows[] = {
+        {bxImage::Int16, -1024, 3071, "TRUE", 17, 3071},
+        {bxImage::Float, -50, 900, "FALSE", 1, 900},
+        {bxImage::Int32, 0, 200000, "FALSE", 4, 65535},
+        {bxImage::Int32, -10, 40000, "FALSE", 0, 32767}};
+    for (const auto& row : rows) {
+        Chain chain({40, 30, 20, 1, 1, 1}, row.type, row.minValue, row.maxValue);
+        chain.builder.set("force8bit", row.force8Bit);
+        const std::vector<int> voxels = chain.build().reader.voxels(), source = chain.source.voxels();
+        ASSERT_EQ(voxels.size(), source.size());
+        for (size_t i = 0; i < voxels.size(); ++i) {
+            ASSERT_NEAR(voxels[i], std::min(source[i], row.highest), row.tolerance) << row.maxValue;
+        }
+        const auto& curve = *static_cast<kx::CurveData*>(KXBaseFieldGetPtr(chain.reader.field("outHistogram")));
+        EXPECT_EQ(curve.getNumPoints() == 0, row.tolerance > 0);
+    }
+}
+
+TEST_F(KXBrix, everyHeightEqualsAPyramidOfArrays)
+{
+    for (const bool byRank : {false, true}) {
+        bxInt3 size(107, 61, 29);
+        Chain chain({size.x, size.y, size.z, 1, 1, 1}, bxImage::UInt16, 0, 4000);
+        chain.builder.set("parentComputationMethod", byRank ? "RANK" : "AVERAGE");
+        chain.builder.set("parentComputationRank", "6");
+        chain.reader.set("nodeHeight", "9");
+        ASSERT_EQ(chain.build().reader.value("nodeHeight"), "4");
+        chain.reader.set("nodeHeight", "-1");
+        std::vector<int> expected = chain.source.voxels();
+        EXPECT_EQ(chain.reader.voxels(), expected);
+        for (int height = 1; height <= 4; ++height) {
+            expected = halve(expected, size, byRank, 6);
+            chain.reader.set("nodeHeight", std::to_string(height));
+            ASSERT_EQ(chain.reader.voxels(), expected) << height;
+            EXPECT_EQ(chain.reader.image()->getImgExt(), ImageVector(size.x, size.y, size.z, 1, 1, 1));
+            expectWorldOfSource(*chain.reader.image(), 1 << height);
+        }
+        chain.reader.set("nodeHeight", "40");
+        EXPECT_EQ(chain.reader.voxels(), expected);
+        EXPECT_EQ(chain.reader.value("nodeHeight"), "40");
+    }
+}
+
+TEST_F(KXBrix, theAutomaticHeightKeepsTheLimit)
+{
+    Chain chain({256, 256, 128, 1, 1, 1}, bxImage::UInt16, 0, 999);
+    chain.reader.set("limit", "15");
+    chain.reader.set("automaticNodeHeight", "TRUE");
+    EXPECT_EQ(chain.build().reader.value("nodeHeight"), "1");
+    for (const auto& [limit, width] : {std::pair{"16", 256}, {"2", 128}, {"1", 64}, {"0", 256}}) {
+        chain.reader.set("limit", limit);
+        EXPECT_EQ(chain.reader.image()->getImgExt().x, width) << limit;
+    }
+}
+
+TEST_F(KXBrix, theThreeViewsHoldTheSameVoxelsAtTheSamePlaces)
+{
+    Chain chain({21, 37, 45, 1, 2, 1}, bxImage::Int16, -500, 500, "BrixVolumeToOrthoImages");
+    const Module plain("BrixVolumeToImage");
+    plain.readVolumeOf(chain.build().builder);
+    for (const char* height : {"0", "1"}) {
+        plain.set("nodeHeight", height);
+        chain.reader.set("nodeHeight", height);
+        const std::vector<int> expected = plain.voxels();
+        const ImageVector e = plain.image()->getImgExt();
+        const ImageVector extents[] = {e, {e.x, e.z, e.y, 1, 2, 1}, {e.y, e.z, e.x, 1, 2, 1}};
+        for (int output = 0; output < 3; ++output) {
+            const ImageVector extent = chain.reader.image(output)->getImgExt();
+            ASSERT_EQ(extent, extents[output]);
+            const kx::Tmat4 toPlain =
+                plain.image()->getToVoxelMatrix() * chain.reader.image(output)->getToWorldMatrix();
+            std::vector<int> found;
+            for (int t = 0; t < 2; ++t) {
+                forEachVoxel(bxInt3(int(extent.x), int(extent.y), int(extent.z)), [&](const bxInt3& at) {
+                    const kx::Tvec3 p = toPlain.transformPoint({at.x + 0.5, at.y + 0.5, at.z + 0.5});
+                    found.push_back(expected.at(size_t(int(p[0]) + e.x * (int(p[1]) + e.y * (int(p[2]) + e.z * t)))));
+                });
+            }
+            EXPECT_EQ(chain.reader.voxels(output), found) << output;
+        }
+    }
+    chain.reader.set("outputImageType", "GradientData");
+    EXPECT_FALSE(chain.reader.image(0) || chain.reader.image(1) || chain.reader.image(2));
+}
+
+TEST_F(KXBrix, gradientsLieSideBySideAlsoForColours)
+{
+    Chain colours({21, 10, 5, 3, 1, 1}, bxImage::UInt16, 0, 1000);
+    EXPECT_FALSE(colours.build().reader.image());
+    colours.reader.set("outputImageType", "GradientData");
+    colours.reader.set("nodeHeight", "1");
+    EXPECT_EQ(colours.reader.image()->getImgExt(), ImageVector(44, 5, 3, 1, 1, 1));
+    EXPECT_EQ(colours.reader.voxels().size(), 44u * 5 * 3);
+
+    const Module ramp("TestFormula");
+    colours.builder.connect("input0", ramp.field("output0"));
+    colours.reader.set("nodeHeight", "0");
+    const std::vector<int> bytes = colours.build().reader.voxels();
+    const int* const gradient = &bytes.at(4 * (50 + 100 * (40 + 80 * 5)));
+    for (const auto& [axis, slope] : {std::pair{0, 1}, {1, 3}, {2, 7}}) {
+        EXPECT_NEAR(gradient[axis], 128 + 127 * slope / std::sqrt(59), 1);
+    }
+}
+
+TEST_F(KXBrix, aFileHoldsTheImageAndCanBeSavedOverWhileItIsRead)
+{
+    const FileChain chain;
+    EXPECT_EQ(chain.save.value("filenameAfterSuccessfulSave"), chain.file);
+    EXPECT_EQ(chain.reader.voxels(), chain.source.voxels());
+    expectWorldOfSource(*chain.reader.image(), 1);
+
+    chain.reader.set("nodeHeight", "1");
+    const std::vector<int> half = chain.reader.voxels();
+    KXCacheClear();
+    bxVolumeDataCacheManager::self()->clear();
+    chain.save.connect("input0", chain.reader.field("output0"));
+    chain.save.touch("save");
+    chain.reader.set("nodeHeight", "0");
+    EXPECT_EQ(chain.reader.voxels(), chain.source.voxels());
+
+    const auto serialNumber = [&] {
+        return static_cast<kx::BrixVolume*>(KXBaseFieldGetPtr(chain.load.field("outVolume")))->getSerialNumber();
+    };
+    const uint32_t former = serialNumber();
+    chain.load.touch("filename");
+    EXPECT_EQ(serialNumber(), former + 1);
+    EXPECT_EQ(chain.reader.voxels(), half);
+
+    chain.load.touch("close");
+    EXPECT_FALSE(chain.reader.image());
+    EXPECT_EQ(chain.load.value("dataInfo"), "cache file closed");
+    EXPECT_EQ(chain.load.value("isValid"), "TRUE");
+}
+
+TEST_F(KXBrix, restoredFieldsOpenTheFile)
+{
+    const FileChain chain;
+    const Module load("BrixVolumeLoad"), reader("BrixVolumeToImage");
+    KXBeginLoadFields(load.get());
+    KXBeginLoadFields(reader.get());
+    load.set("filename", chain.file);
+    reader.readVolumeOf(load);
+    KXEndLoadFields(load.get());
+    KXEndLoadFields(reader.get());
+    EXPECT_EQ(reader.voxels(), chain.source.voxels());
+}
+
+TEST_F(KXBrix, damagedFilesGiveNoImage)
+{
+    const FileChain chain;
+    const std::string whole = contentOf(chain.file), damaged = scratchFile("damaged.brix");
+    const std::string unfinished = std::string(whole).replace(2048, 8, 8, '\0');
+    for (const std::string& content : {whole.substr(0, whole.size() - 1), unfinished, std::string(9000, 'x'), {}}) {
+        chain.load.set("filename", chain.file);
+        ASSERT_TRUE(chain.reader.image());
+        std::ofstream(damaged) << content;
+        chain.load.set("filename", damaged);
+        EXPECT_EQ(chain.load.value("dataInfo"), "error loading cache file");
+        EXPECT_EQ(chain.load.value("isValid"), "FALSE");
+        EXPECT_FALSE(chain.reader.image());
+        EXPECT_FALSE(KXBaseFieldGetPtr(chain.reader.field("outHistogram")));
+    }
+}
+
+TEST_F(KXBrix, aFileThatIsCutWhileOpenGivesZerosAndOneError)
+{
+    const FileChain chain;
+    std::filesystem::resize_file(chain.file, 3000);
+    int numErrors = 0;
+    KXSetMessageCB(&numErrors, [](void* count, auto...) { ++*static_cast<int*>(count); });
+    EXPECT_EQ(chain.reader.voxels(), std::vector<int>(chain.source.voxels().size()));
+    KXSetMessageCB(nullptr, nullptr);
+    EXPECT_EQ(numErrors, 1);
+}
+
+TEST_F(KXBrix, aFailedSaveSaysSoAndLeavesTheOlderFile)
+{
+    const FileChain chain;
+    const std::string older = contentOf(chain.file);
+    int numErrors = 0, numSuccesses = 0;
+    const KXSensor error(chain.save.field("savingError"), [&](void*) { ++numErrors; });
+    const KXSensor success(chain.save.field("savingSuccessful"), [&](void*) { ++numSuccesses; });
+
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit fullDisk{older.size() / 2, usual.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &fullDisk);
+    chain.save.touch("save");
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_EQ(numErrors, 1);
+
+    // The kernel asks its host only now and then.
+    KXHostSetBreakCheckCB(nullptr, [](void*, void**) { return 1; });
+    {
+        const KXSensor slow(chain.save.field("progress"), [](void*) { usleep(20000); });
+        chain.save.touch("save");
+    }
+    KXHostSetBreakCheckCB(nullptr, nullptr);
+    EXPECT_EQ(numErrors, 2);
+    EXPECT_TRUE(contentOf(chain.file) == older);
+
+    chain.save.set("filename", scratchFile("missing/volume.brix"));
+    chain.save.touch("save");
+    EXPECT_EQ(numErrors, 3);
+    EXPECT_EQ(chain.save.value("status"), "error when writing volume");
+    EXPECT_EQ(chain.save.value("progress"), "0");
+    EXPECT_EQ(chain.save.value("filenameAfterSuccessfulSave"), "");
+    EXPECT_EQ(numSuccesses, 0);
+    chain.save.set("filename", chain.file);
+    chain.save.touch("save");
+    EXPECT_EQ(numSuccesses, 1);
+}
+
+TEST_F(KXBrix, fileNamesGetTheirExtensionAndFollowTheDicomSource)
+{
+    const Module save("BrixVolumeSave");
+    const char* const rows[][2] = {
+        {"volume.raw", "volume.brix"}, {"ab", "ab.brix"}, {"a.b.brix", "a.b.brix"}, {"a.b/volume", "a.b/volume.brix"}};
+    for (const auto& [given, expected] : rows) {
+        save.set("filename", given);
+        EXPECT_EQ(save.value("filename"), expected);
+    }
+
+    struct DicomImage : NoiseImage
+    {
+        explicit DicomImage(const char* name) : NoiseImage(ImageVector(1), bxImage::UInt8, 0, 1), file(name) {}
+        void calcOutImageProps(int output) override
+        {
+            NoiseImage::calcOutImageProps(output);
+            getOutImg(0)->getImagePropertyExtensions().append(
+                new kx::DicomTreeImagePropertyExtension(boost::make_shared<Tagwood::Tree>(), file));
+        }
+        std::string file;
+    } named("series/image0001.dcm"), withoutExtension("a.b/IM1"), unnamed("");
+    save.connect("input0", named.output());
+    EXPECT_EQ(save.value("sourceFilename"), "series/image0001.dcm");
+    EXPECT_EQ(save.value("filename"), "series/image0001.brix");
+    save.connect("input0", withoutExtension.output());
+    EXPECT_NE(save.value("filename"), "a.brix");
+    save.connect("input0", unnamed.output());
+    save.set("sourceFilename", "typed.dcm");
+    EXPECT_EQ(save.value("filename"), "typed.brix");
+    KXFieldDisconnect(save.field("input0"));
+    save.touch("input0");
+    EXPECT_EQ(save.value("filename"), ".brix");
+}
+
+TEST_F(KXBrix, aListenerMayDoAnythingInMidBuild)
+{
+    struct Network
+    {
+        Module source{"TestFormula"}, builder{"BrixImageToVolume"}, reader{"BrixVolumeToOrthoImages"};
+    };
+    const struct
+    {
+        const char* name;
+        void (*act)(Network&);
+        bool isBuilt;
+    } rows[] = {
+        {"rebuild", [](Network& n) { n.builder.touch("update"); }, true},
+        {"read", [](Network& n) { EXPECT_TRUE(n.reader.voxels(2).empty()); }, true},
+        {"remove the reader", [](Network& n) { KXDeleteModule(n.reader.release()); }, true},
+        {"more channels", [](Network& n) { n.source.set("extent", "100 80 10 4 1 1"); }, false},
+        {"disconnect", [](Network& n) { KXFieldDisconnect(n.builder.field("input0")); }, false},
+        {"remove the source", [](Network& n) { KXDeleteModule(n.source.release()); }, false},
+        {"remove the builder", [](Network& n) { KXDeleteModule(n.builder.release()); }, false}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.name);
+        Network network;
+        network.builder.connect("input0", network.source.field("output0"));
+        network.reader.readVolumeOf(network.builder);
+        network.builder.touch("update");
+        ASSERT_FALSE(network.reader.voxels(2).empty());
+
+        int numCalls = 0;
+        const KXSensor listener(network.builder.field("progress"), [&](void*) {
+            if (++numCalls == 5) {
+                row.act(network);
+            }
+        });
+        network.builder.touch("update");
+        EXPECT_EQ(bxVolumeData::getNumInstances(), int(row.isBuilt));
+        if (network.reader.get()) {
+            EXPECT_EQ(network.reader.voxels(2).empty(), !row.isBuilt);
+        }
+        if (network.builder.get() && !row.isBuilt) {
+            EXPECT_EQ(network.builder.value("status"), "error when creating volume");
+            EXPECT_EQ(network.builder.value("progress"), "0");
+        }
+    }
+}
+
+TEST_F(KXBrix, readersLoseTheVolumeWithItsProducerOrTheConnection)
+{
+    for (const int way : {0, 1, 2, 3}) {
+        SCOPED_TRACE(way);
+        FileChain chain;
+        const Module info("BrixVolumeInfo");
+        info.connect("inVolume", chain.reader.field("inVolume"));
+        ASSERT_FALSE(chain.reader.voxels().empty());
+        kx::CurveData otherObject;
+        if (way == 0) {
+            KXDeleteModule(chain.load.release());
+        } else if (way == 1) {
+            KXFieldDisconnect(chain.reader.field("inVolume"));
+            KXBaseFieldSetPtr(chain.reader.field("inVolume"), nullptr);
+            chain.load.touch("close");
+        } else if (way == 2) {
+            KXBaseFieldSetPtr(chain.reader.field("inVolume"), &otherObject);
+            chain.load.touch("close");
+        } else {
+            const KXSensor closer(chain.reader.field("isValid"), [&](void*) { chain.load.touch("close"); });
+            chain.load.touch("filename");
+        }
+        EXPECT_FALSE(chain.reader.image());
+        EXPECT_EQ(chain.reader.value("isValid"), "FALSE");
+        EXPECT_EQ(info.value("isValid") + info.value("info"), "FALSE");
+        EXPECT_EQ(bxVolumeData::getNumInstances(), 0);
+    }
+}
+
+TEST_F(KXBrix, aListenerOfOneOutputFindsTheOthersNew)
+{
+    Chain chain({40, 30, 20, 1, 1, 1}, bxImage::UInt16, 0, 999, "BrixVolumeToOrthoImages");
+    ASSERT_EQ(chain.build().reader.voxels(2).size(), 24000u);
+    size_t numVoxels = 0;
+    const KXSensor listener(chain.reader.field("output0"), [&](void*) { numVoxels = chain.reader.voxels(2).size(); });
+    chain.reader.set("nodeHeight", "1");
+    EXPECT_EQ(numVoxels, 3000u);
+}
+
+TEST_F(KXBrix, theCacheManagerShowsThePropertiesAndClears)
+{
+    const FileChain chain;
+    const Module manager("BrixCacheManager");
+    const auto limits = [&] { return manager.value("cacheSize") + ' ' + manager.value("textureCacheSize"); };
+    manager.set("cacheSize", "7");
+    EXPECT_EQ(limits(), "500 116");
+    chain.reader.voxels();
+    manager.touch("updateInfo");
+    EXPECT_EQ(manager.value("info").rfind("Image cache: 4/500 MB", 0), 0u) << manager.value("info");
+    manager.touch("clearCache");
+    EXPECT_EQ(manager.value("info").rfind("Image cache: 0/500 MB", 0), 0u);
+
+    using Properties = std::map<std::string, int>;
+    Properties properties;
+    KXApplicationPropertiesHook hook;
+    hook.userData = &properties;
+    hook.getInt = [](void* all, const char* name, short* found) {
+        *found = 1;
+        return (*static_cast<Properties*>(all))[name];
+    };
+    KXSetApplicationPropertiesHook(&hook);
+    for (const auto& [data, memory, percentage, expected] :
+         {std::tuple{9000, 10, 75, "9000 8"}, {-1, 16000, 50, "0 8000"}, {1, -10, -10, "1 0"}}) {
+        properties = {
+            {"BrixVolumeDataCacheInMB", data},
+            {"TextureMemoryInMB", memory},
+            {"BrixTextureCachePercentage", percentage}};
+        manager.touch("updateInfo");
+        EXPECT_EQ(limits(), expected);
+    }
+    KXSetApplicationPropertiesHook(nullptr);
+}
