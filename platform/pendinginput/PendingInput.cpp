@@ -20,6 +20,9 @@ bool isWantedXInput(const xcb_ge_generic_event_t* event, bool withDrags)
         const uint32_t firstThreeButtons = 0b1110;
         return withDrags && motion->buttons_len > 0 && *xcb_input_button_press_button_mask(motion) & firstThreeButtons;
     }
+    if (event->event_type == XCB_INPUT_BUTTON_RELEASE) {
+        return withDrags;
+    }
     return event->event_type == XCB_INPUT_BUTTON_PRESS || event->event_type == XCB_INPUT_KEY_PRESS;
 }
 
@@ -31,6 +34,8 @@ bool isWanted(xcb_generic_event_t* event, void* kind)
     case XCB_KEY_PRESS:
     case XCB_BUTTON_PRESS:
         return true;
+    case XCB_BUTTON_RELEASE:
+        return withDrags;
     case XCB_MOTION_NOTIFY:
         return withDrags && reinterpret_cast<xcb_motion_notify_event_t*>(event)->state &
                                 (XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3);

@@ -47,21 +47,29 @@ protected:
     bool isOutsideSubVolume(const gnPoint3d& point) const;
     bool isVisible(const gnPoint3d& point) const { return !isOutsideSubVolume(point) && !isMasked(point); }
 
-    /// Calls emitItem(index) for all items, in one glBegin a batch. Between batches it asks the break callback, and
-    /// gives false if that stopped it.
-    template <typename Emit> bool drawInBatches(GLenum primitive, size_t count, size_t batchSize, Emit emitItem) const
+    /// Calls drawBatch(start, end) until all items are drawn. Between batches it asks the break callback, and gives
+    /// false if that stopped it.
+    template <typename Draw> bool forEachBatch(size_t count, size_t batchSize, Draw drawBatch) const
     {
         for (size_t start = 0; start < count; start += batchSize) {
             if (start > 0 && _breakCheckingOn && _breakCallback && _breakCallback(_breakData)) {
                 return false;
             }
+            drawBatch(start, std::min(count, start + batchSize));
+        }
+        return true;
+    }
+
+    /// The same with emitItem(index) for all items, in one glBegin a batch.
+    template <typename Emit> bool drawInBatches(GLenum primitive, size_t count, size_t batchSize, Emit emitItem) const
+    {
+        return forEachBatch(count, batchSize, [&](size_t start, size_t end) {
             glBegin(primitive);
-            for (size_t index = start; index < std::min(count, start + batchSize); ++index) {
+            for (size_t index = start; index < end; ++index) {
                 emitItem(index);
             }
             glEnd();
-        }
-        return true;
+        });
     }
 
 private:

@@ -100,6 +100,7 @@ private:
     gnVector3d exportedNormal(unsigned vertex) const;
     std::vector<unsigned> drawingOrder() const;
     bool isTriangleVisible(const gnTMeshTriangle& triangle) const;
+    bool drawIndexedFaces(short coloring) const;
     bool drawTriangles(int modes, float size, short coloring) const;
 
     std::vector<gnTMeshVertex> _vertices;

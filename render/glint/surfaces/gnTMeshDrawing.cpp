@@ -1,5 +1,6 @@
 // gnTMesh in OpenGL.
 
+#include "gnColor4f.h"
 #include "gnFailure.h"
 #include "gnGLState.h"
 #include "gnTMesh.h"
@@ -10,6 +11,7 @@ namespace {
 
 constexpr size_t shapesPerBreakCheck = 10000;
 constexpr size_t pointsPerBreakCheck = 30000;
+constexpr size_t rememberedCorners = 8192;
 
 } // namespace
 
@@ -39,7 +41,9 @@ void gnTMesh::draw(int modes, float size, short coloring) const
 
 bool gnTMesh::drawTriangles(int modes, float size, short coloring) const
 {
-    const std::vector<unsigned> order = gnOrNothing([this] { return drawingOrder(); });
+    const bool needsOrder = _sortingOn || modes & TRIANGLE_NORMALS;
+    const std::vector<unsigned> order =
+        needsOrder ? gnOrNothing([this] { return drawingOrder(); }) : std::vector<unsigned>();
     const auto drawEach = [&](GLenum primitive, auto drawOne) {
         return drawInBatches(primitive, order.size(), shapesPerBreakCheck, [&](size_t i) {
             if (isTriangleVisible(_triangles[order[i]])) {
@@ -52,11 +56,69 @@ bool gnTMesh::drawTriangles(int modes, float size, short coloring) const
     const auto drawFace = [&](const gnTMeshTriangle& triangle) {
         triangle.draw(_vertices, _triangles, _normalSign, coloring);
     };
-    if (modes & (OUTLINES | FILLED) && !drawEach(GL_TRIANGLES, drawFace)) {
+    if (modes & (OUTLINES | FILLED) && !(_sortingOn ? drawEach(GL_TRIANGLES, drawFace) : drawIndexedFaces(coloring))) {
         return false;
     }
     return !(modes & TRIANGLE_NORMALS) ||
            drawEach(GL_LINES, [&](const gnTMeshTriangle& triangle) { triangle.drawVector(size); });
+}
+
+/// Neighbours in the list share vertices, which are then lit once and not six times.
+bool gnTMesh::drawIndexedFaces(short coloring) const
+{
+    struct Corner
+    {
+        gnPoint3d point;
+        gnVector3d normal;
+        uint32_t color;
+    };
+    std::vector<Corner> corners;
+    std::vector<unsigned> indices;
+    // Only a batch's own corners are gathered; a table by the low bits of their numbers finds most of them again.
+    struct Seen
+    {
+        unsigned vertex = noVertex;
+        unsigned corner = 0;
+    };
+    std::vector<Seen> seen;
+    const auto cornerOf = [&](unsigned index) {
+        Seen& entry = seen[index % rememberedCorners];
+        if (entry.vertex != index) {
+            const gnTMeshVertex& vertex = _vertices[index];
+            entry = {index, unsigned(corners.size())};
+            corners.push_back(
+                {vertex.pnt(), gnVector3d(vertex.vec(_triangles)) *= _normalSign,
+                 gnReverseChannels(vertex.getColor())});
+        }
+        return entry.corner;
+    };
+    const bool isRestricted = getMask() || subVolOn();
+    return forEachBatch(_triangles.size(), shapesPerBreakCheck, [&](size_t start, size_t end) {
+        corners.clear();
+        indices.clear();
+        seen.assign(rememberedCorners, {});
+        for (size_t i = start; i < end; ++i) {
+            if (!isRestricted || isTriangleVisible(_triangles[i])) {
+                for (const unsigned vertex : _triangles[i].corners()) {
+                    indices.push_back(cornerOf(vertex));
+                }
+            }
+        }
+        if (indices.empty()) {
+            return;
+        }
+        glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
+        glEnableClientState(GL_VERTEX_ARRAY);
+        glEnableClientState(GL_NORMAL_ARRAY);
+        glVertexPointer(3, GL_FLOAT, sizeof(Corner), &corners[0].point);
+        glNormalPointer(GL_FLOAT, sizeof(Corner), &corners[0].normal);
+        if (coloring) {
+            glEnableClientState(GL_COLOR_ARRAY);
+            glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Corner), &corners[0].color);
+        }
+        glDrawElements(GL_TRIANGLES, GLsizei(indices.size()), GL_UNSIGNED_INT, indices.data());
+        glPopClientAttrib();
+    });
 }
 
 bool gnTMesh::isTriangleVisible(const gnTMeshTriangle& triangle) const

@@ -106,7 +106,7 @@ void compareSurfaces()
         scene.render();
     };
     compareTimes(
-        "surface drawn directly", "as shapes", [&] { draw(false); }, [&] { draw(true); }, 4);
+        "surface drawn directly", "as shapes", [&] { draw(false); }, [&] { draw(true); }, 8);
 }
 
 double residentMegabytes()

@@ -24,8 +24,8 @@ public:
 
         void reportProgress(const char* activity) const;
         /// Between two pieces of a drawing. Reports progress; true when the user's input should end the drawing, which
-        /// is then repeated later.
-        bool shouldStopDrawing(bool mayStop) const;
+        /// is then repeated later. Of a long drawing about `queuedPieces` are left to the driver at a time.
+        bool shouldStopDrawing(bool mayStop, int queuedPieces = 1) const;
 
     private:
         struct Start;
@@ -43,5 +43,6 @@ public:
 private:
     SoNode* _node;
     int _depth = 0;
+    bool _wasDrawingShort = false; ///< the last one
     SoAlarmSensor _redraw;
 };

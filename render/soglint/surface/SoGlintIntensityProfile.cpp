@@ -40,7 +40,8 @@ SoGlintIntensityProfile::SoGlintIntensityProfile() : _vertices(new SoVertexPrope
     SO_NODE_SET_SF_ENUM_TYPE(coloringMode, ColorMode);
 
     auto* const hints = new SoShapeHints;
-    hints->vertexOrdering = SoShapeHints::CLOCKWISE;
+    // Any known order has both sides lit. With the clockwise one a quad mesh's normals point inwards on both.
+    hints->vertexOrdering = SoShapeHints::COUNTERCLOCKWISE;
     addChild(hints);
     addChild(_vertices);
     _mesh->verticesPerRow = 0;

@@ -404,7 +404,8 @@ void SoGlintIsoSurface::_render(SoGLRenderAction* action)
 
 short SoGlintIsoSurface::_breakChecker(void* drawing)
 {
-    return static_cast<SoGlintLongWork::Scope*>(drawing)->shouldStopDrawing(true);
+    // A mesh asks after every few thousand triangles.
+    return static_cast<SoGlintLongWork::Scope*>(drawing)->shouldStopDrawing(true, 20);
 }
 
 void SoGlintIsoSurface::_computeBB(SoGetBoundingBoxAction* action)

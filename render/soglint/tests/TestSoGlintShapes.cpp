@@ -328,6 +328,10 @@ TEST_F(SoGlintShapes, ProfileAxesAndCrossHairFollowTheirFields)
     auto* const profile = show<SoGlintIntensityProfile>("startZ 5 heightScale 10 steps 2");
     EXPECT_TRUE(boxOf(profile).getMin().equals({0, 0, -4}, 1e-6f));
     EXPECT_EQ(boxOf(profile).getMax(), SbVec3f(30, 30, 0));
+    EXPECT_GT(grey(), 200);
+    camera->set("position 16 16 -1000 orientation 0 1 0 3.14159265");
+    static_cast<SoDirectionalLight*>(root->getChild(1))->direction.setValue(0, 0, 1);
+    EXPECT_GT(grey(), 200);
 
     auto* const axes = add<SoGlintAxis>();
     phantom.feed(axes->inputImage);

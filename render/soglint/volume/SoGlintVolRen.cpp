@@ -346,6 +346,7 @@ void SoGlintVolRen::rayPick(SoRayPickAction* action)
         action, &_renderLut, selectModeType(selectMode.getValue()), selectionOpacity.getValue(), first, second,
         useMask.getValue() ? _volume.getMaskNode(action) : nullptr, 65535, box.x1(), box.y1(), box.z1(), box.x2(),
         box.y2(), box.z2(), false);
+    const SoGlintQuiet pictureStays(this);
     const auto report = [&](const SbVec3f& point, SoSFVec3f& voxelField, SoSFVec3f& worldField) {
         action->addIntersection(point + _volume.getOrigin());
         voxelField = point;
