@@ -2,6 +2,7 @@
 
 #include <Inventor/nodes/SoQuadMesh.h>
 #include <Inventor/nodes/SoShapeHints.h>
+#include <Inventor/nodes/SoSwitch.h>
 #include <Inventor/nodes/SoVertexProperty.h>
 
 SO_NODE_SOURCE(SoGlintIntensityProfile)
@@ -11,7 +12,8 @@ void SoGlintIntensityProfile::initClass()
     SO_NODE_INIT_CLASS(SoGlintIntensityProfile, SoSeparator, "Separator");
 }
 
-SoGlintIntensityProfile::SoGlintIntensityProfile() : _vertices(new SoVertexProperty), _mesh(new SoQuadMesh)
+SoGlintIntensityProfile::SoGlintIntensityProfile()
+    : _vertices(new SoVertexProperty), _mesh(new SoQuadMesh), _meshSwitch(new SoSwitch)
 {
     SOGLINT_TRACE(SoGlintIntensityProfile::SoGlintIntensityProfile);
     SO_NODE_CONSTRUCTOR(SoGlintIntensityProfile);
@@ -44,9 +46,8 @@ SoGlintIntensityProfile::SoGlintIntensityProfile() : _vertices(new SoVertexPrope
     hints->vertexOrdering = SoShapeHints::COUNTERCLOCKWISE;
     addChild(hints);
     addChild(_vertices);
-    _mesh->verticesPerRow = 0;
-    _mesh->verticesPerColumn = 0;
-    addChild(_mesh);
+    _meshSwitch->addChild(_mesh);
+    addChild(_meshSwitch);
     _watcher.watch(
         {&image, &heightScale, &coloringMode, &sign, &min, &max, &steps, &startZ, &startC, &startT, &startU},
         [this] { _updateSurface(); });
@@ -57,6 +58,7 @@ SoGlintIntensityProfile::~SoGlintIntensityProfile() = default;
 void SoGlintIntensityProfile::_updateSurface()
 {
     SOGLINT_TRACE(SoGlintIntensityProfile::_updateSurface);
+    _meshSwitch->whichChild = SO_SWITCH_NONE;
     _mesh->verticesPerRow = 0;
     _mesh->verticesPerColumn = 0;
     _mesh->vertexProperty = nullptr;
@@ -109,7 +111,7 @@ void SoGlintIntensityProfile::_buildMesh(const std::vector<float>& slice, size_t
 {
     const size_t step = std::max(steps.getValue(), 1u);
     const size_t columns = width / step, rows = height / step;
-    if (columns == 0 || rows == 0) {
+    if (columns < 2 || rows < 2) {
         return;
     }
     const double lowest = image.getMinValue(), highest = image.getMaxValue();
@@ -139,4 +141,5 @@ void SoGlintIntensityProfile::_buildMesh(const std::vector<float>& slice, size_t
     _mesh->vertexProperty = _vertices;
     _mesh->verticesPerRow = int(columns);
     _mesh->verticesPerColumn = int(rows);
+    _meshSwitch->whichChild = 0;
 }

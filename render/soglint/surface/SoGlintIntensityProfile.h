@@ -10,6 +10,7 @@
 #include <Inventor/fields/SoSFUInt32.h>
 
 class SoQuadMesh;
+class SoSwitch;
 class SoVertexProperty;
 
 /// One slice of an image as a landscape over its voxel indices: `min` lies at height 0, `max` at `heightScale`.
@@ -57,6 +58,7 @@ private:
 
     SoVertexProperty* _vertices;
     SoQuadMesh* _mesh;
+    SoSwitch* _meshSwitch; ///< the scene graph complains of a mesh without a quad
     SoGlintLongWork _work{this};
     SoGlintFieldWatcher _watcher;
 };

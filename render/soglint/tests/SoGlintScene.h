@@ -26,19 +26,22 @@ public:
     Phantom(int edge, const Formula& value) : Phantom() { fill(edge, value); }
     ~Phantom() { std::filesystem::remove(_file); }
 
-    void fill(int edge, const Formula& value)
+    /// The channels of a voxel are neighbours along the formula's x.
+    void fill(int edge, const Formula& value, int channels = 1)
     {
         static int serial = 0;
         std::filesystem::remove(_file);
         _file = std::filesystem::temp_directory_path() /
                 ("phantom-" + std::to_string(getpid()) + '-' + std::to_string(++serial) + ".tif");
         TIFF* const tiff = TIFFOpen(_file.c_str(), "w");
-        std::vector<uint8_t> row(edge);
+        std::vector<uint8_t> row(edge * channels);
         for (int z = 0; z < edge; ++z) {
             TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, edge);
             TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, edge);
             TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
-            TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+            TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, channels);
+            TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+            TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, channels == 3 ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISBLACK);
             for (int y = 0; y < edge; ++y) {
                 std::generate(row.begin(), row.end(), [&, x = 0]() mutable { return value(x++, y, z); });
                 TIFFWriteScanline(tiff, row.data(), y);

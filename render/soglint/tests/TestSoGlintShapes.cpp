@@ -260,11 +260,28 @@ TEST_F(SoGlintShapes, BadInputHarmsNothingAndGoodInputFollows)
     phantom.fill(edge, twoBoxes);
     EXPECT_EQ(grey(), 255);
 
-    SoGlintScene other(edge);
-    other.root->addChild(volume);
-    EXPECT_EQ(other.draw().at(16, 16).r, 255);
-    EXPECT_EQ(grey(), 255);
     EXPECT_EQ(messages, std::vector<std::string>());
+
+    // A second viewer is opened and closed, twice.
+    for (int i = 0; i < 2; ++i) {
+        SoGlintScene other(edge);
+        other.root->addChild(volume);
+        EXPECT_EQ(other.draw().at(16, 16).r, 255);
+        EXPECT_EQ(grey(), 255);
+        other.draw();
+    }
+    EXPECT_EQ(grey(), 255);
+}
+
+TEST_F(SoGlintShapes, ColourImageShowsOneChannel)
+{
+    phantom.fill(
+        edge, [](int x, int, int) { return x % 3 * 255 / 2; }, 3);
+    auto* const volume = show<SoGlintVolRen>("blendMode BLEND_MAXIMUM greyWidth 1");
+    for (const auto& [channel, expected] : {std::pair(0, 0), {1, 127}, {7, 255}}) {
+        volume->inputChannel = channel;
+        EXPECT_NEAR(grey(), expected, 1) << channel;
+    }
 }
 
 TEST_F(SoGlintShapes, EventsDuringADrawingHarmNothing)
