@@ -3,6 +3,7 @@
 #include <QDialog>
 #include <QLabel>
 #include <QMainWindow>
+#include <QScreen>
 #include <QSignalSpy>
 #include <QTimer>
 
@@ -36,6 +37,7 @@ private slots:
     void scriptsOpenFindMoveVetoAndClose();
     void windowsComeBackWhereTheyStood();
     void windowsOutsideTheScreenAreNotFollowed();
+    void largeWindowsOpenWithinTheScreen();
     void flagsChooseTheForm_data();
     void flagsChooseTheForm();
     void titlesFollowTheModule();
@@ -160,6 +162,16 @@ void TestWindows::windowsOutsideTheScreenAreNotFollowed()
     QCOMPARE(window->geometry(), centered);
     QVERIFY(_environment->takeMessages().contains(
         QStringLiteral("stored panel position ignored (outside of the visible screen)")));
+}
+
+void TestWindows::largeWindowsOpenWithinTheScreen()
+{
+    const QRect screen = QGuiApplication::primaryScreen()->geometry();
+    const int width = screen.width() * 9 / 10;
+    ORVAWindowControl* const window =
+        show(QStringLiteral("ListView { pw = %1 }").arg(width), ORVAModule::ParameterWindowFlags);
+    QVERIFY(window->geometry().width() >= width);
+    QVERIFY(screen.contains(window->geometry()));
 }
 
 void TestWindows::flagsChooseTheForm_data()

@@ -202,6 +202,8 @@ ORVAWindowControl* ORVAModuleWindowControllerImpl::createWindowForTree(
         return nullptr;
     }
     widget->adjustSize();
+    // That stops at two thirds of the screen: a larger window, centred so, would hang over the edge.
+    widget->resize(widget->sizeHint().boundedTo(window->screenGeometry().size()));
     window->center();
     widget->resize(widget->sizeHint());
 
