@@ -62,6 +62,13 @@ void reportShot(const char* failure, const QString& file)
     orvaError("ORVAScreenshotGallery") << failure << file.toHtmlEscaped();
 }
 
+/// The only selected item, else the current one, or null.
+const ORVAThumbViewItem* chosenShot(const ORVAThumbView* view)
+{
+    const QList<QListWidgetItem*> selected = view->selectedItems();
+    return static_cast<ORVAThumbViewItem*>(selected.size() == 1 ? selected.first() : view->currentItem());
+}
+
 QImage readShot(const QString& file)
 {
     const QImage image(file);
@@ -209,7 +216,7 @@ void ORVAScreenshotGallery::currentChanged(Q3IconViewItem* item)
 
 // --- what the user does with it --------------------------------------------------------------------------------------
 
-void ORVAScreenshotGallery::contextMenuRequested(Q3IconViewItem* item, const QPoint& pos)
+void ORVAScreenshotGallery::contextMenuRequested(Q3IconViewItem*, const QPoint& pos)
 {
     using Self = ORVAScreenshotGallery;
     _menu->clear();
@@ -217,7 +224,7 @@ void ORVAScreenshotGallery::contextMenuRequested(Q3IconViewItem* item, const QPo
     if (selected > 0 && _thumbView->currentItem()) {
         _menu->addAction(tr("Open in external Viewer"), this, &Self::openExternal);
         _menu->addAction(tr("Copy to clipboard"), _thumbView, &ORVAThumbView::copyToClipboard);
-        if (selected == 1 && item && static_cast<ORVAThumbViewItem*>(item)->isImageSeries()) {
+        if (selected == 1 && chosenShot(_thumbView)->isImageSeries()) {
             _menu->addAction(tr("Create a movie"), this, &Self::createMovie);
         } else if (selected == 1) {
             _menu->addAction(tr("Save As"), this, &Self::saveAs);
@@ -315,7 +322,7 @@ void ORVAScreenshotGallery::deleteSelected()
 
 void ORVAScreenshotGallery::createMovie()
 {
-    const auto* const series = static_cast<ORVAThumbViewItem*>(_thumbView->currentItem());
+    const ORVAThumbViewItem* const series = chosenShot(_thumbView);
     if (!series || !series->isImageSeries()) {
         return;
     }

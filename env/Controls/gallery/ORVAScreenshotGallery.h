@@ -43,7 +43,7 @@ public slots:
     void openExternal();
     void saveAs();
     void deleteSelected();
-    /// From the current item, if it is a series of frames.
+    /// From the only selected or else the current item, if it is a series of frames.
     void createMovie();
 
 protected:

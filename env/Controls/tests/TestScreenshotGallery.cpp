@@ -24,10 +24,13 @@ private slots:
     void showsTheShotsOfItsApplication();
     void newShotsNeverReplaceOthers();
     void aSeriesBecomesAMovie();
+    void theMenuIsAboutTheSelectedShot();
     void saveAsAsksBeforeItReplaces();
     void deletesWhatWasChosen();
 
 private:
+    static constexpr int besideTheItems = -1;
+
     QString path(const QString& name) const { return _folder->filePath(name); }
     /// A picture or, for a name that ends in ".images", a series; with its thumbnail.
     QString shoot(const QString& name, const QColor& colour = Qt::red, const QString& comment = {});
@@ -85,8 +88,11 @@ void TestScreenshotGallery::click(int row, Qt::MouseButton button, Qt::KeyboardM
 
 void TestScreenshotGallery::choose(int row, const QString& entry, QStringList answers)
 {
-    click(row, Qt::RightButton);
-    QContextMenuEvent event(QContextMenuEvent::Mouse, _view->visualItemRect(_view->item(row)).center());
+    const QPoint position = row == besideTheItems ? _view->viewport()->rect().bottomRight() - QPoint(2, 2)
+                                                  : _view->visualItemRect(_view->item(row)).center();
+    // The menu opens at the press, so the view sees no release.
+    QTest::mousePress(_view->viewport(), Qt::RightButton, {}, position);
+    QContextMenuEvent event(QContextMenuEvent::Mouse, position);
     QApplication::sendEvent(_view->viewport(), &event);
     auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
     QVERIFY(menu);
@@ -176,6 +182,18 @@ void TestScreenshotGallery::aSeriesBecomesAMovie()
     QVERIFY(ORVAFile::haveSameContent(path("film.avi"), path("shots/movie_App_0.avi")));
     choose(1, "Delete selected Screenshots", {"OK"});
     QCOMPARE(player->duration(), 0.0);
+}
+
+void TestScreenshotGallery::theMenuIsAboutTheSelectedShot()
+{
+    announce(shoot("shots/movie_App_0.images", Qt::red, "wanted"));
+    announce(shoot("shots/movie_App_1.images", Qt::blue, "current"));
+    click(0);
+    click(1, Qt::LeftButton, Qt::ControlModifier);
+    click(1, Qt::LeftButton, Qt::ControlModifier);
+    choose(besideTheItems, "Create a movie", {"OK"});
+    QTRY_COMPARE(_view->count(), 3);
+    QVERIFY(_view->item(2)->text().endsWith("wanted"));
 }
 
 void TestScreenshotGallery::saveAsAsksBeforeItReplaces()
