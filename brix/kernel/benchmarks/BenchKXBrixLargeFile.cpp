@@ -58,6 +58,11 @@ int main(int argc, char** argv)
     save.touch("save");
     std::printf("second save: %s, %.2f s after the stop\n", save.value("status").c_str(), sinceStop->getValue());
     sinceStop.reset();
+    std::printf(
+        "peak memory while saving %.0f MB, afterwards %.0f MB\n", readFigure("status", "VmHWM:") / 1024,
+        readFigure("status", "VmRSS:") / 1024);
+    // This begins a new peak.
+    std::ofstream("/proc/self/clear_refs") << 5;
 
     load.set("filename", file);
     reader.readVolumeOf(load);
@@ -72,7 +77,7 @@ int main(int argc, char** argv)
 
     const double numNodes = double(bxVolumeData::countValidNodes({width, width, numSlices}, bxInt3(29)));
     std::printf(
-        "peak memory %.0f MB, mark %.0f MB\n", readFigure("status", "VmHWM:") / 1024,
+        "peak memory while reading %.0f MB, mark %.0f MB\n", readFigure("status", "VmHWM:") / 1024,
         500 + (KXCacheGetMaxSizeKB() + rowBytes / 1024 + numNodes) / 1024 + 200);
     std::filesystem::remove(file);
     return numWrong > 0;

@@ -442,6 +442,31 @@ TEST_F(KXBrix, aListenerMayDoAnythingInMidBuild)
     }
 }
 
+TEST_F(KXBrix, aSaveFailsWhenTheVolumeThatItReadsGoes)
+{
+    void (*const acts[])(FileChain&) = {
+        [](FileChain& c) { c.load.touch("close"); }, [](FileChain& c) { c.load.touch("filename"); },
+        [](FileChain& c) { KXDeleteModule(c.load.release()); },
+        [](FileChain& c) { KXDeleteModule(c.reader.release()); },
+        [](FileChain& c) { KXDeleteModule(c.save.release()); }};
+    for (const auto& act : acts) {
+        SCOPED_TRACE(&act - acts);
+        FileChain chain;
+        const std::string older = contentOf(chain.file);
+        chain.reader.set("nodeHeight", "1");
+        chain.save.connect("input0", chain.reader.field("output0"));
+        int numCalls = 0;
+        const KXSensor listener(chain.save.field("progress"), [&](void*) {
+            if (++numCalls == 40) {
+                act(chain);
+            }
+        });
+        chain.save.touch("save");
+        EXPECT_TRUE(!chain.save.get() || chain.save.value("status") == "error when writing volume");
+        EXPECT_TRUE(contentOf(chain.file) == older);
+    }
+}
+
 TEST_F(KXBrix, readersLoseTheVolumeWithItsProducerOrTheConnection)
 {
     for (const int way : {0, 1, 2, 3}) {

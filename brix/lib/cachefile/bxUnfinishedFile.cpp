@@ -5,12 +5,35 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
+
+namespace {
+
+/// The system needs seconds to free gigabytes, and does it when the file is closed. Who stops a build shall not wait.
+void removeWithoutWaiting(const std::string& name)
+{
+    constexpr off_t largeSize = 256 << 20;
+    struct stat status = {};
+    const bool isLarge = stat(name.c_str(), &status) == 0 && status.st_size >= largeSize;
+    const int descriptor = isLarge ? open(name.c_str(), O_RDONLY | O_CLOEXEC) : -1;
+    bxLargeFile::remove(name);
+    if (descriptor < 0) {
+        return;
+    }
+    try {
+        std::thread(close, descriptor).detach();
+    } catch (const std::exception&) {
+        close(descriptor);
+    }
+}
+
+} // namespace
 
 bxUnfinishedFile::~bxUnfinishedFile()
 {
     if (!_name.empty()) {
-        bxLargeFile::remove(_name);
+        removeWithoutWaiting(_name);
     }
 }
 

@@ -11,6 +11,7 @@
 #include "bxVolumeDataFactory.h"
 
 #include <iostream>
+#include <malloc.h>
 
 // The library
 
@@ -59,7 +60,10 @@ bool bxVolumeRenderer::writeCacheFile(
         std::cerr << "BRIX: a cache file needs a name" << std::endl;
         return false;
     }
-    return bool(bxVolumeDataFactory().createVolume(loader, settings, fileName));
+    const bool isWritten = bool(bxVolumeDataFactory().createVolume(loader, settings, fileName));
+    // The bricks came from the build thread's heap, where they are of no use to whoever reads the file next.
+    malloc_trim(0);
+    return isWritten;
 }
 
 bxVolumeDataInterface*
