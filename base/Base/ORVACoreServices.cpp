@@ -10,6 +10,10 @@ void ORVAIDEServiceDefault::closeNetworkWindow(ORVAMacroModule*) {}
 void ORVAIDEServiceDefault::showNetworkWindow(ORVANetwork*) {}
 void ORVAIDEServiceDefault::activateNetworkWindowOf(ORVAModule*) {}
 void ORVAIDEServiceDefault::openInTextEditor(const QString&, ORVAModule*) {}
+bool ORVAIDEServiceDefault::showHelpPage(const QString&)
+{
+    return false;
+}
 QWidget* ORVAIDEServiceDefault::mainWindow()
 {
     return nullptr;

@@ -36,6 +36,8 @@ public:
     virtual void activateNetworkWindowOf(ORVAModule* module) = 0;
     /// The file may end in "$" and a line number; the module may be null.
     virtual void openInTextEditor(const QString& file, ORVAModule* module) = 0;
+    /// In a window of the program's own, for want of a browser. False when nothing is shown.
+    virtual bool showHelpPage(const QString& address) = 0;
     virtual QWidget* mainWindow() = 0;
     virtual void restartWithOpenNetworks() = 0;
     virtual bool isActionChecked(const QString& action) = 0;
@@ -68,6 +70,7 @@ public:
     void showNetworkWindow(ORVANetwork* network) override;
     void activateNetworkWindowOf(ORVAModule* module) override;
     void openInTextEditor(const QString& file, ORVAModule* module) override;
+    bool showHelpPage(const QString& address) override;
     QWidget* mainWindow() override;
     void restartWithOpenNetworks() override;
     bool isActionChecked(const QString& action) override;

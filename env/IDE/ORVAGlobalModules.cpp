@@ -46,6 +46,9 @@ ORVAGlobalModules::ORVAGlobalModules() : _network(std::make_unique<ORVANetwork>(
     connect(orvaPrefs, &ORVAPrefs::globalScreenshotCreated, this, [this](const QString& file) {
         setField("globalScreenshotFileWritten", file);
     });
+    connect(orvaPrefs, &ORVAPrefs::splashMessageChanged, this, [this](const QString&, float progress) {
+        setField("globalProgress", QString::number(double(progress)));
+    });
     connect(ORVAGlobalEventFilter::self(), &ORVAGlobalEventFilter::message, this, [this](const QString& text) {
         setField("globalStatus", text);
     });

@@ -8,6 +8,7 @@
 #include "ORVAMain.h"
 #include "ORVAMessage.h"
 #include "ORVAPrefs.h"
+#include "ORVAProcessConsole.h"
 #include "ORVAWidgetControl.h"
 
 #include <QSettings>
@@ -83,6 +84,18 @@ void ORVAGlobalScriptAccess::setStoredValue(const QString& key, const QString& v
 bool ORVAGlobalScriptAccess::openFile(const QString& file)
 {
     return orvaPrefs->openFileAtPath(file);
+}
+
+bool ORVAGlobalScriptAccess::runProcessInConsole(const QString& program, const QStringList& arguments)
+{
+    auto* const console = new ORVAProcessConsole(nullptr);
+    console->setAttribute(Qt::WA_DeleteOnClose);
+    console->setAttribute(Qt::WA_QuitOnClose, false);
+    console->setWindowTitle(program);
+    console->resize(720, 400);
+    console->setProcess(new QProcess, true, true);
+    connect(this, &QObject::destroyed, console, [console] { delete console; });
+    return console->start(program, QString(), arguments);
 }
 
 void ORVAGlobalScriptAccess::showStatusMessage(const QString& text)

@@ -3,7 +3,7 @@
 #include "ORVAIDEExport.h"
 
 #include <QObject>
-#include <QString>
+#include <QStringList>
 #include <QVariant>
 
 class ORVAField;
@@ -41,6 +41,9 @@ public slots:
     QString storedValue(const QString& key) const;
     void setStoredValue(const QString& key, const QString& value);
     bool openFile(const QString& file);
+    /// Shows what the program writes in a window, whose closing ends it. No shell is involved. False when it can't
+    /// start.
+    bool runProcessInConsole(const QString& program, const QStringList& arguments = {});
     void showStatusMessage(const QString& text);
 
     // --- the user ---

@@ -1,8 +1,10 @@
 #include "ORVAIDEMainWindow.h"
 
+#include "ORVACoreServices.h"
 #include "ORVADiagnosisConsole.h"
 #include "ORVAGLNetworkView.h"
 #include "ORVAGlobalEventFilter.h"
+#include "ORVAHelpWindow.h"
 #include "ORVAMacroModule.h"
 #include "ORVAMain.h"
 #include "ORVAMenuCreator.h"
@@ -14,8 +16,10 @@
 #include "ORVANetworkView.h"
 #include "ORVANetworkWindow.h"
 #include "ORVAPanelManager.h"
+#include "ORVAPanelTools.h"
 #include "ORVAPrefs.h"
 #include "ORVAQuickSearch.h"
+#include "ORVAScreenshotGallery.h"
 #include "ORVAStatusBar.h"
 #include "ORVATabbedWorkspace.h"
 #include "ORVATextEditor.h"
@@ -43,6 +47,7 @@ constexpr int maximumRecentFiles = 15;
 constexpr int shortMessage = 2000; // ms
 const QString recentSetting = QStringLiteral("RecentNetworks");
 const QString recentModulesSetting = QStringLiteral("RecentModules");
+const QString debugWidgetsSetting = QStringLiteral("DebugWidgets");
 const QString geometrySetting = QStringLiteral("MainWindow/geometry");
 const QString stateSetting = QStringLiteral("MainWindow/state");
 
@@ -119,6 +124,13 @@ ORVAIDEMainWindow::ORVAIDEMainWindow()
         }
     }
     applyViewSwitches();
+    if (QAction* toggle = action(QStringLiteral("debugWidgets"))) {
+        toggle->setChecked(settings.value(debugWidgetsSetting).toBool());
+    }
+    if (QAction* toggle = action(QStringLiteral("independentPanels"))) {
+        const QSignalBlocker blocker(toggle);
+        toggle->setChecked(ORVAPanelManager::self()->currentGlobalWindowMode() == ORVAModule::WindowIsMainWindow);
+    }
     updateActions();
 }
 
@@ -231,12 +243,22 @@ void ORVAIDEMainWindow::showNetworkMenu()
     }
 }
 
+void ORVAIDEMainWindow::adaptModuleMenu(QMenu* menu, ORVAModule* module) const
+{
+    if (!module->isSelected() || module->owner() != activeNetwork()) {
+        for (const char* name : {"cut", "copy", "removeSelection"}) {
+            menu->removeAction(action(QLatin1String(name)));
+        }
+    }
+}
+
 void ORVAIDEMainWindow::updateActions()
 {
     ORVANetwork* const network = activeNetwork();
     _statusBar->showHintFor(network);
     // The workspace appends the name of a document when that changes, but not when another one comes to the front.
-    setWindowTitle(QStringLiteral("Orvane"));
+    const QWidget* const document = activeNetworkWindow();
+    setWindowTitle(document ? tr("%1 - Orvane").arg(document->windowTitle()) : QStringLiteral("Orvane"));
     const ORVAUndoManager* const undo = network ? network->undoManager() : nullptr;
     const bool hasSelection = network && network->hasSelection();
     const auto enable = [this](const char* name, bool on) {
@@ -528,6 +550,11 @@ void ORVAIDEMainWindow::closeNetwork()
     _workspace->closeActiveWindow();
 }
 
+void ORVAIDEMainWindow::restart()
+{
+    ORVACoreServices::IDE()->restartWithOpenNetworks();
+}
+
 void ORVAIDEMainWindow::quit()
 {
     close();
@@ -618,15 +645,15 @@ void ORVAIDEMainWindow::copy()
 
 void ORVAIDEMainWindow::paste()
 {
-    if (ORVAGLNetworkView* view = activeView()) {
-        view->pasteSelection();
+    if (ORVANetworkWindow* window = activeNetworkWindow()) {
+        window->paste();
     }
 }
 
 void ORVAIDEMainWindow::duplicate()
 {
-    if (ORVANetwork* network = activeNetwork()) {
-        network->cloneSelection();
+    if (ORVANetworkWindow* window = activeNetworkWindow()) {
+        window->duplicate();
     }
 }
 
@@ -725,6 +752,29 @@ void ORVAIDEMainWindow::applyViewSwitches()
     }
 }
 
+// --- panels ----------------------------------------------------------------------------------------------------------
+
+void ORVAIDEMainWindow::setDebugWidgets(bool on)
+{
+    ORVAGlobalEventFilter::self()->setDebugWidgets(on);
+    QSettings().setValue(debugWidgetsSetting, on);
+    if (on) {
+        showStatus(tr("Ctrl+click in a panel shows the definition; Ctrl+right click offers help"));
+    }
+}
+
+void ORVAIDEMainWindow::showWidgetExplorer()
+{
+    ORVAPanelTools::showWidgetExplorer();
+}
+
+void ORVAIDEMainWindow::setPanelsIndependent(bool on)
+{
+    const int mode = on ? ORVAModule::WindowIsMainWindow : ORVAModule::WindowHasParent;
+    ORVAPanelManager::self()->setCurrentGlobalWindowMode(mode);
+    ORVAPanelManager::self()->applyWindowMode(mode);
+}
+
 // --- the program -----------------------------------------------------------------------------------------------------
 
 void ORVAIDEMainWindow::showMessages(bool visible)
@@ -753,6 +803,21 @@ void ORVAIDEMainWindow::openTextFile()
     ORVATextEditor::self()->open();
 }
 
+void ORVAIDEMainWindow::showScreenshotGallery()
+{
+    if (!_gallery) {
+        auto* const gallery = new ORVAScreenshotGallery(this);
+        gallery->setWindowFlag(Qt::Window);
+        gallery->setAttribute(Qt::WA_DeleteOnClose);
+        gallery->setWindowTitle(tr("Screenshot Gallery"));
+        gallery->resize(760, 600);
+        gallery->loadAllScreenshots();
+        _gallery = gallery;
+    }
+    _gallery->show();
+    _gallery->raise();
+}
+
 void ORVAIDEMainWindow::showWelcome()
 {
     if (_welcome) {
@@ -777,6 +842,19 @@ void ORVAIDEMainWindow::showDocumentation()
     if (!index.isEmpty()) {
         orvaPrefs->openFileAtPath(index);
     }
+}
+
+bool ORVAIDEMainWindow::showHelpPage(const QUrl& page)
+{
+    if (!QFileInfo::exists(page.toLocalFile())) {
+        showStatus(tr("File does not exist: %1").arg(page.toLocalFile()));
+        return false;
+    }
+    if (!_help) {
+        _help = new ORVAHelpWindow(this);
+    }
+    _help->showPage(page);
+    return true;
 }
 
 void ORVAIDEMainWindow::reloadDefinitions()

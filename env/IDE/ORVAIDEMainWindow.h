@@ -9,6 +9,7 @@
 #include <QPointer>
 
 class ORVAGLNetworkView;
+class ORVAHelpWindow;
 class ORVAMacroModule;
 class ORVAModule;
 class ORVANetwork;
@@ -19,6 +20,7 @@ class ORVATabbedWorkspace;
 class ORVATree;
 class QDockWidget;
 class QMenu;
+class QUrl;
 
 /// The window of the network editor. Menus, tool bars and their actions come from the global definition tree; the
 /// actions call the slots here.
@@ -48,6 +50,10 @@ public:
     void offerLostDocuments();
     /// Asks about each changed network, and closes them all unless the user cancels. Names the files they had.
     bool closeAllNetworks(QStringList* files = nullptr);
+    /// Takes the entries that work on the selection out of a module's menu, unless the module is part of that.
+    void adaptModuleMenu(QMenu* menu, ORVAModule* module) const;
+    /// False, with a message, when there is no such page.
+    bool showHelpPage(const QUrl& page);
 
 signals:
     void recentFilesChanged();
@@ -61,6 +67,7 @@ public slots:
     void saveNetwork();
     void saveNetworkAs();
     void closeNetwork();
+    void restart();
     void quit();
 
     // --- editing the active network ---
@@ -85,10 +92,17 @@ public slots:
     /// Hands what the view menu has ticked to all network views, and remembers it.
     void applyViewSwitches();
 
+    // --- panels ---
+    void setDebugWidgets(bool on);
+    void showWidgetExplorer();
+    /// Open panels, too, become windows of their own, or children of this one again.
+    void setPanelsIndependent(bool on);
+
     // --- the program ---
     void showMessages(bool visible);
     void showTextEditor();
     void openTextFile();
+    void showScreenshotGallery();
     void showWelcome();
     void showModuleHelp();
     void showDocumentation();
@@ -131,4 +145,6 @@ private:
     QHash<QString, QAction*> _actions;
     QHash<QString, QAction*> _namedItems;
     QPointer<QWidget> _welcome;
+    QPointer<ORVAHelpWindow> _help;
+    QPointer<QWidget> _gallery;
 };

@@ -19,6 +19,7 @@
 #include <QClipboard>
 #include <QMenu>
 #include <QMessageBox>
+#include <QUrl>
 
 namespace {
 
@@ -139,6 +140,11 @@ void ORVAIDEServiceImpl::openInTextEditor(const QString& file, ORVAModule* modul
     }
 }
 
+bool ORVAIDEServiceImpl::showHelpPage(const QString& address)
+{
+    return window() && window()->showHelpPage(QUrl(address));
+}
+
 // --- menus -----------------------------------------------------------------------------------------------------------
 
 QMenu* ORVAIDEServiceImpl::createMenu(
@@ -159,6 +165,9 @@ void ORVAIDEServiceImpl::fillMenu(
     if (window()) {
         ORVAMenuCreator::createMenu(
             menu, definition, parent, receiver, &window()->receivers(), &window()->actions(), actions, module, id);
+        if (auto* clicked = qobject_cast<ORVAModule*>(receiver)) {
+            window()->adaptModuleMenu(menu, clicked);
+        }
     }
 }
 

@@ -14,8 +14,8 @@ public:
     void closeNetworkWindow(ORVAMacroModule* module) override;
     void showNetworkWindow(ORVANetwork* network) override;
     void activateNetworkWindowOf(ORVAModule* module) override;
-    /// The program that the system opens texts with stands in for an editor of our own.
     void openInTextEditor(const QString& file, ORVAModule* module) override;
+    bool showHelpPage(const QString& address) override;
     QWidget* mainWindow() override;
     void restartWithOpenNetworks() override;
     bool isActionChecked(const QString& action) override;

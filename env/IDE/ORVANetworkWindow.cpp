@@ -140,15 +140,56 @@ ORVAModule* ORVANetworkWindow::addModule(const QString& type)
     ORVAGLNetworkView* const view = _view->glView();
     const QRect visible(view->mapViewToWorld(QPoint()), view->mapViewToWorld(view->rect().bottomRight()));
     const ORVAModuleList& modules = _network->modules();
+    QPoint center = visible.center();
     for (const QPoint& step : placesForModules) {
         QRect place(QPoint(), placeSize * 0.75);
         place.moveCenter(visible.center() + QPoint(step.x() * placeSize.width(), step.y() * placeSize.height()));
         const auto isInTheWay = [&place](const ORVAModule* module) { return module->frame().intersects(place); };
         if (visible.contains(place) && std::none_of(modules.begin(), modules.end(), isInTheWay)) {
-            return view->addModuleAtPoint(type, place.center());
+            center = place.center();
+            break;
         }
     }
-    return view->addModuleAtCenter(type);
+    ORVAModule* const module = view->addModuleAtPoint(type, center);
+    if (module) {
+        moveSelectionClear();
+    }
+    return module;
+}
+
+void ORVANetworkWindow::paste()
+{
+    const int count = _network->modules().size();
+    _view->glView()->pasteSelection();
+    if (_network->modules().size() > count) {
+        moveSelectionClear();
+    }
+}
+
+void ORVANetworkWindow::duplicate()
+{
+    _network->cloneSelection();
+    moveSelectionClear();
+}
+
+void ORVANetworkWindow::moveSelectionClear()
+{
+    constexpr int step = 32;
+    const QRect moved = _network->getModulesUnionRect(true) + QMargins(8, 8, 8, 8);
+    const ORVAModuleList& modules = _network->modules();
+    const auto isFree = [&](const QPoint& offset) {
+        return std::none_of(modules.begin(), modules.end(), [&](const ORVAModule* module) {
+            return !module->isSelected() && module->frame().intersects(moved.translated(offset));
+        });
+    };
+    for (int reach = 0;; reach += step) {
+        for (const QPoint& direction : {QPoint(1, 0), {0, -1}, {0, 1}, {-1, 0}, {1, -1}, {1, 1}, {-1, -1}, {-1, 1}}) {
+            if (isFree(direction * reach)) {
+                _network->translateSelection(direction * reach);
+                return;
+            }
+        }
+    }
 }
 
 // --- files -----------------------------------------------------------------------------------------------------------

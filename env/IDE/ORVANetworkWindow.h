@@ -31,8 +31,11 @@ public:
     bool isUnused() const;
     bool hasChanged() const;
 
-    /// Puts it where it covers no other module, if the view has such a place. Null when it cannot be created.
+    // New modules get a place where they cover no others.
+    /// Null when it cannot be created.
     ORVAModule* addModule(const QString& type);
+    void paste();
+    void duplicate();
 
     /// False for a damaged file; what could be read of it is an unnamed network then.
     bool load(const QString& file);
@@ -73,6 +76,8 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
+    /// To the nearest place where the selected modules touch no others.
+    void moveSelectionClear();
     void networkChanged();
     void updateTitle();
     bool saveTo(const QString& file);

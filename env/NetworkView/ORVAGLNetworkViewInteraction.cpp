@@ -460,6 +460,11 @@ void ORVAGLNetworkView::contextMenuEvent(QContextMenuEvent* event)
         return;
     }
     if (ORVAModule* const module = _network->getModuleAt(mapViewToWorld(event->pos()))) {
+        // Some of the menu's entries work on the selection.
+        if (!module->isSelected()) {
+            _network->selectSingleModule(module);
+            updateNow();
+        }
         module->showContextMenu();
     } else {
         emit showNetworkContextMenuRequest();

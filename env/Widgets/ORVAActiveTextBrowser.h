@@ -22,6 +22,8 @@ public:
     /// Rich text of the program's own; both are the same.
     void setText(const QString& text);
     void setHtml(const QString& text);
+    /// Shows the file here, where setSource() might hand it to another program.
+    void showFile(const QUrl& file) { navigate(file); }
 
 signals:
     void scriptClicked(const QString& script);

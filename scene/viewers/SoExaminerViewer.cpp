@@ -1,16 +1,25 @@
 #include "SoExaminerViewer.h"
 
+#include "FrameRecorder.h"
 #include "SceneArea.h"
+
+#include <memory>
+#include <QApplication>
+#include <QMenu>
 
 #include <Inventor/Qt/viewers/SoQtExaminerViewer.h>
 
 namespace {
 
-/// Tells its node when the user switches between moving the camera and picking.
+/// Tells its node when the user switches between moving the camera and picking. Its menu records movies.
 class Examiner : public SceneArea<SoQtExaminerViewer>
 {
 public:
-    Examiner(QWidget* parent, SoExaminerViewer& node) : SceneArea(parent), _node(node) {}
+    Examiner(QWidget* parent, SoExaminerViewer& node) : SceneArea(parent), _node(node)
+    {
+        QObject::connect(
+            &_recordAction, &QAction::triggered, &_recordAction, [this] { toggleRecording(); }, Qt::QueuedConnection);
+    }
 
     void setViewing(SbBool enable) override
     {
@@ -20,8 +29,54 @@ public:
         }
     }
 
+protected:
+    void actualRedraw() override
+    {
+        SceneArea::actualRedraw();
+        if (_recorder) {
+            _recorder->grab({getGLSize()[0], getGLSize()[1]});
+        }
+    }
+
+    void openPopupMenu(const SbVec2s position) override
+    {
+        // SoQt returns only when the menu has closed.
+        QTimer::singleShot(0, &_recordAction, [this] { extendOpenMenu(); });
+        SceneArea::openPopupMenu(position);
+    }
+
 private:
+    void extendOpenMenu()
+    {
+        auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        if (!menu) {
+            return;
+        }
+        if (!menu->actions().contains(&_recordAction)) {
+            menu->addSeparator();
+            menu->addAction(&_recordAction);
+            // SoQt expects to hear of its own entries only.
+            QObject::disconnect(&_recordAction, SIGNAL(triggered(bool)), menu, nullptr);
+            QObject::disconnect(&_recordAction, SIGNAL(triggered()), menu, nullptr);
+        }
+        _recordAction.setText(_recorder ? QObject::tr("Stop Recording") : QObject::tr("Record Movie"));
+    }
+
+    void toggleRecording()
+    {
+        if (!_recorder) {
+            _recorder = std::make_unique<FrameRecorder>();
+            scheduleRedraw();
+            return;
+        }
+        // The user is asked about the movie, and this viewer may be closed meanwhile.
+        const std::unique_ptr<FrameRecorder> recorder = std::move(_recorder);
+        recorder->handOver(_node);
+    }
+
     SoExaminerViewer& _node;
+    QAction _recordAction;
+    std::unique_ptr<FrameRecorder> _recorder;
 };
 
 SoQtExaminerViewer* examinerOf(SoQtRenderArea* area)

@@ -100,6 +100,19 @@ bool openWithSystem(const QString& target, const QString& scheme)
     return QDesktopServices::openUrl(QUrl(target));
 }
 
+bool openHtmlWithoutBrowser(const QString& command, const QUrl& page, ORVAModule* module)
+{
+    ORVAIDEService* const ide = ORVACoreServices::IDE();
+    if (!page.isLocalFile() || !ide->mainWindow()) {
+        return false;
+    }
+    if (command == QLatin1String("edit")) {
+        ide->openInTextEditor(page.toLocalFile(), module);
+        return true;
+    }
+    return ide->showHelpPage(page.toString(QUrl::FullyEncoded));
+}
+
 QString withoutTrailingSlash(QString address)
 {
     while (address.endsWith(QLatin1Char('/'))) {
@@ -210,7 +223,7 @@ bool ORVAPrefs::runCommandOnFile(
     const int shownLine = std::max(line, 0);
     return _p->runConfiguredPrograms(*this, command, scheme, extension, target, shownLine) ||
            _p->runExternalCommand(command, scheme.isEmpty() ? extension : scheme, target, shownLine) ||
-           openWithSystem(target, scheme);
+           openWithSystem(target, scheme) || (isHtml(file) && openHtmlWithoutBrowser(command, QUrl(target), module));
 }
 
 bool ORVAPrefs::runCommandOnFileWithLineNo(

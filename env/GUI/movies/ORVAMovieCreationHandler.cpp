@@ -1,5 +1,7 @@
 #include "ORVAMovieCreationHandler.h"
 
+#include "ORVAField.h"
+#include "ORVAFieldList.h"
 #include "ORVAGalleryFiles.h"
 #include "ORVAGlobalResources.h"
 #include "ORVAMessage.h"
@@ -89,6 +91,9 @@ void ORVAMovieCreationHandler::movieReady(bool success)
 {
     if (success) {
         addToGallery(QStringLiteral("movieIcon.png"));
+        if (ORVAField* written = ORVAFieldList::findGlobalField(QStringLiteral("globalAviFileWritten"))) {
+            written->setStringValue(_target);
+        }
         if (!_createOnly) {
             _creator->removeInputFiles();
         }

@@ -5,6 +5,7 @@
 #include "ORVAGLWidgets.h"
 #include "ORVAMessage.h"
 #include "ORVAPanelManager.h"
+#include "ORVAPanelTools.h"
 #include "ORVAScriptSignalHandler.h"
 #include "ORVAWidgetControlContextInfo.h"
 #include "ORVAWidgetControlDropHandler.h"
@@ -41,6 +42,7 @@ ORVAWindowControl::ORVAWindowControl()
     _controlType = WindowType;
     _expandX = true;
     _expandY = true;
+    connect(this, &ORVAWindowControl::hiddenCommandRequest, ORVAPanelTools::showMenu);
 }
 
 ORVAWindowControl::~ORVAWindowControl()

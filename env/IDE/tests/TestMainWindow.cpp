@@ -19,7 +19,9 @@
 #include <QAbstractButton>
 #include <QAction>
 #include <QFileDialog>
+#include <QMenu>
 #include <QMessageBox>
+#include <QTextBrowser>
 #include <QtTest>
 
 namespace {
@@ -99,6 +101,9 @@ private slots:
     void theWindowOfAnInnerNetworkGoesWithItsMacro();
     void theScriptBesideANetworkShowsItsWindow();
     void theViewMenuSwitchesPreviews();
+    void newModulesCoverNoOthers();
+    void aModulesMenuEditsOnlyASelectionThatHoldsIt();
+    void helpShowsWithoutABrowser();
     void examplesStartWithoutComplaint_data();
     void examplesStartWithoutComplaint();
 
@@ -356,6 +361,48 @@ void TestMainWindow::theViewMenuSwitchesPreviews()
     editor().action("showConnectorDetails")->trigger();
     const ORVAIDEMainWindow nextTime;
     QVERIFY(!nextTime.action("showImagePreview")->isChecked() && nextTime.action("showConnectorDetails")->isChecked());
+}
+
+void TestMainWindow::newModulesCoverNoOthers()
+{
+    QVERIFY(editor().openNetworkFile(write("crowd.orva", coneNetwork)));
+    QCOMPARE(editor().windowTitle(), "crowd.orva - Orvane");
+    for (int round = 0; round < 12; ++round) {
+        editor().addModule("SoExaminerViewer");
+        editor().duplicate();
+        editor().paste();
+    }
+    const ORVAModuleList& modules = document().network()->modules();
+    QCOMPARE(modules.size(), 37);
+    for (const ORVAModule* one : modules) {
+        for (const ORVAModule* other : modules) {
+            QVERIFY(one == other || !one->frame().intersects(other->frame()));
+        }
+    }
+    QCOMPARE(editor().windowTitle(), "crowd.orva* - Orvane");
+}
+
+void TestMainWindow::aModulesMenuEditsOnlyASelectionThatHoldsIt()
+{
+    editor().addModule("SoCone");
+    editor().addModule("SoCube");
+    for (ORVAModule* module : document().network()->modules()) {
+        const std::unique_ptr<QMenu> menu(module->createContextMenu());
+        QCOMPARE(menu->actions().contains(editor().action("removeSelection")), module->type() == "SoCube");
+    }
+}
+
+void TestMainWindow::helpShowsWithoutABrowser()
+{
+    QDir().mkpath(path("pages"));
+    write("pages/inner.html", "<html><head><title>x</title></head><body>Größe <a href=\"next.html\">on</a></body>");
+    const QString page = write("frames.html", "<body>above <iframe src=\"pages/inner.html\"></iframe></body>");
+    QVERIFY(!ORVACoreServices::IDE()->showHelpPage(QUrl::fromLocalFile(path("none.html")).toString()));
+    QVERIFY(ORVACoreServices::IDE()->showHelpPage(QUrl::fromLocalFile(page).toString()));
+    const auto* browser = editor().findChild<QMainWindow*>()->findChild<QTextBrowser*>();
+    QCOMPARE(browser->toPlainText().simplified(), "above Größe on");
+    QVERIFY(browser->toHtml().contains(path("pages/next.html")));
+    browser->window()->close();
 }
 
 void TestMainWindow::examplesStartWithoutComplaint_data()

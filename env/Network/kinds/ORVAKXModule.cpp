@@ -72,7 +72,10 @@ void ORVAKXModule::createKXModule()
     _kxModule = KXCreateModuleFromName(className.toLatin1().constData());
     _valid = _kxModule != nullptr;
     if (!_valid) {
-        orvaSemanticError(_tree).escaped(QStringLiteral("Could not create KX Module ") + className);
+        const ORVATree* library = _tree->findLocalNoCase(QStringLiteral("dll"));
+        const QString searched = library ? QStringLiteral(" (searched in the library %1)").arg(library->getValue())
+                                         : QStringLiteral(" (its definition names no library with DLL)");
+        orvaSemanticError(_tree).escaped(QStringLiteral("Could not create KX Module ") + className + searched);
     }
 }
 

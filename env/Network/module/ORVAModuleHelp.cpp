@@ -61,6 +61,10 @@ void ORVAModule::editHtmlHelp()
                 orvaWarning("ORVAModule") << "cant find GlobalHelpNewFile tag";
             }
         }
+        if (!QFileInfo(QFileInfo(file).absolutePath()).isWritable()) {
+            orvaError("ORVAModule").escaped(QStringLiteral("No help file can be made in a read-only place: ") + file);
+            return;
+        }
         if (!htmlTemplate.isEmpty()) {
             ORVAFile::copyFile(htmlTemplate, file);
         }

@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QHBoxLayout>
+#include <QMenu>
 #include <QScreen>
 #include <QTemporaryDir>
 #include <QtTest>
@@ -125,6 +126,7 @@ private slots:
     void nodesAskForCursors();
     void panelSeesEventsFirst();
     void spacemouseMovesAnObject();
+    void menuRecordsAMovie();
     void cleanupTestCase();
 
 private:
@@ -350,6 +352,46 @@ void TestViewers::spacemouseMovesAnObject()
     }
     QTRY_VERIFY(std::abs(place->translation.getValue()[0] - 3) < 0.001f);
     QTRY_COMPARE(viewer.middle(), QColor(Qt::black));
+}
+
+void TestViewers::menuRecordsAMovie()
+{
+    ViewerWindow viewer("SoExaminerViewer", "Cone {}");
+    QList<QImage> frames;
+    InvViewerNodeSetGenerateMovieCB(
+        viewer.node,
+        [](void* user, void*, const char* prefix, const char* suffix, int, float, const char*) {
+            QDir folder = QFileInfo(prefix).dir();
+            for (const QFileInfo& file : folder.entryInfoList({QString("*") + suffix}, QDir::Files, QDir::Name)) {
+                static_cast<QList<QImage>*>(user)->append(QImage(file.filePath()));
+            }
+            folder.removeRecursively();
+        },
+        &frames);
+    const auto choose = [&viewer](const QString& entry) {
+        QTimer poll;
+        connect(&poll, &QTimer::timeout, [&entry] {
+            auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            if (menu && menu->actions().constLast()->text() == entry) {
+                QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(menu->actions().constLast()).center());
+            } else if (menu) {
+                menu->close();
+            }
+        });
+        poll.start(50);
+        QTest::mouseClick(viewer.glWidget(), Qt::RightButton);
+        QTest::qWait(200);
+    };
+    const QImage before = viewer.picture().convertToFormat(QImage::Format_RGB32);
+    choose("Record Movie");
+    viewer.drag({150, 100}, {150, 250});
+    viewer.window.resize(300, 330);
+    choose("Stop Recording");
+
+    QVERIFY(frames.size() >= 10);
+    QCOMPARE(frames.first().convertToFormat(QImage::Format_RGB32), before);
+    QCOMPARE(frames.last().size(), before.size());
+    QVERIFY(frames.last() != frames.first());
 }
 
 QTEST_MAIN(TestViewers)

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QMainWindow>
+
+class ORVAActiveTextBrowser;
+
+/// Shows help pages where no web browser can be started.
+class ORVAHelpWindow : public QMainWindow
+{
+public:
+    explicit ORVAHelpWindow(QWidget* parent);
+
+    void showPage(const QUrl& page);
+
+private:
+    ORVAActiveTextBrowser* _browser;
+};
