@@ -104,6 +104,8 @@ private:
     void _createControls();
     void _createButtons();
     void _drawCurves();
+    void _drawAxes(const gnColor4f& color) const;
+    void _drawFactorBar() const;
     void _drawColorBar() const;
     void _click(float x, float y);
     bool _handleSelectorListChanges(float x, float y, const SbVec2f& pixel);

@@ -127,6 +127,8 @@ void SoGlintChannelEditor::drawScene(SoGLRenderAction* action)
     glEnable(GL_BLEND);
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
 
+    // First, so that no number of the axes runs across a button.
+    _drawCurves();
     for (const Control& control : _controls) {
         control.selector.draw();
     }
@@ -136,10 +138,8 @@ void SoGlintChannelEditor::drawScene(SoGLRenderAction* action)
         button->setMarkerType(channel == _currentChannel ? gn2DSelector::DOT : gn2DSelector::NO_MARKER);
     }
     _channelButtons.drawSelectors(false, nullptr);
-    _drawCurves();
     _colorSelector.draw();
-    glColor3fv(_multColor.data());
-    gnDrawRectangle(GL_QUADS, areaLeft, 0.1f, areaRight, 0.13f);
+    _drawFactorBar();
     _nameField.draw(action);
     _drawColorBar();
     if (!sensitive.getValue()) {
@@ -156,14 +156,38 @@ void SoGlintChannelEditor::_drawCurves()
         }
     }
     _curveArea.draw();
+    _drawAxes({1, 1, 1, 1});
+    _curves[_currentChannel].drawSelectors(true, _lastMovedPoint);
+}
+
+void SoGlintChannelEditor::_drawAxes(const gnColor4f& color) const
+{
     const SbVec2f origin = lowerLeft.getValue(), span = upperRight.getValue() - origin;
     const gnColor4f white(1, 1, 1, 1), faint(1, 1, 1, 0.3f);
     const float sample = 0;
     gnTools::draw(
         {areaLeft, areaBottom}, {areaWidth, areaHeight}, {origin[0], origin[1]}, {span[0], span[1]}, &sample, 1,
-        gnTools::FLOAT, nullptr, 0, gnTools::PACKED_COLORS, gnTools::AXES, {0.005f, 0.005f}, {1, 1}, white, white,
+        gnTools::FLOAT, nullptr, 0, gnTools::PACKED_COLORS, gnTools::AXES, {0.005f, 0.005f}, {1, 1}, white, color,
         white, white, faint, faint, white);
-    _curves[_currentChannel].drawSelectors(true, _lastMovedPoint);
+}
+
+/// The colour that multiplies the curves. It covers the numbers of the x axis, which are written on it again.
+void SoGlintChannelEditor::_drawFactorBar() const
+{
+    const float bottom = 0.1f, top = 0.13f;
+    glColor3fv(_multColor.data());
+    gnDrawRectangle(GL_QUADS, areaLeft, bottom, areaRight, top);
+
+    float viewport[4];
+    glGetFloatv(GL_VIEWPORT, viewport);
+    const auto [x, y, width, height] = viewport;
+    const gnAttribGuard scissor(GL_SCISSOR_BIT);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(
+        GLint(x + areaLeft * width), GLint(y + bottom * height), GLsizei(std::ceil(areaWidth * width)),
+        GLsizei((top - bottom) * height));
+    const float ink = 0.3f * _multColor[0] + 0.6f * _multColor[1] + 0.1f * _multColor[2] > 0.5f ? 0 : 1;
+    _drawAxes({ink, ink, ink, 1});
 }
 
 /// The resulting table, over black above and over a checker below.

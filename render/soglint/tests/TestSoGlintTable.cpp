@@ -176,4 +176,11 @@ TEST_F(SoGlintTable, ColourBarShowsTheTable)
     const GlintPixel end = image.at(382, 24);
     EXPECT_LT(end.r, 5);
     EXPECT_GT(end.g, 245);
+
+    // The numbers of the x axis stand on the white bar above it.
+    int ink = 0;
+    for (int x = 70; x < 370; ++x) {
+        ink += image.at(x, 44).r < 50;
+    }
+    EXPECT_GT(ink, 5);
 }
