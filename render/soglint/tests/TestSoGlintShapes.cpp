@@ -16,6 +16,7 @@
 #include <Inventor/actions/SoRayPickAction.h>
 #include <Inventor/actions/SoWriteAction.h>
 #include <Inventor/events/SoMouseButtonEvent.h>
+#include <Inventor/lists/SoFieldList.h>
 #include <Inventor/nodes/SoCube.h>
 #include <Inventor/sensors/SoSensorManager.h>
 #include <Inventor/SoDB.h>
@@ -187,6 +188,25 @@ TEST_F(SoGlintShapes, MaskCutsAPlacedFigureAndTakesItBack)
         mask->draw.touch();
         mask->undo.touch();
         EXPECT_EQ(messages.size(), 1u) << bad;
+    }
+}
+
+TEST_F(SoGlintShapes, RestoredMaskDrawsItsFigureOnceIfItDrawsByItself)
+{
+    for (const bool isAutomatic : {true, false}) {
+        auto* const saved = add<SoGlintMask>("operation GN_MASK_XOR size 8 8 8 maskMask 2 numUndoBufs 1");
+        saved->autoDraw = isAutomatic;
+        // As a network does it: one field after the other, in the node's order.
+        auto* const restored = add<SoGlintMask>();
+        SoFieldList from, to;
+        saved->getFields(from);
+        restored->getFields(to);
+        for (int i = 0; i < from.getLength(); ++i) {
+            if (!from[i]->isDefault() && from[i] != &saved->numUndos) {
+                to[i]->copyFrom(*from[i]);
+            }
+        }
+        EXPECT_EQ(restored->numUndos.getValue(), unsigned(isAutomatic));
     }
 }
 

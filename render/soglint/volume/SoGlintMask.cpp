@@ -65,7 +65,6 @@ SoGlintMask::SoGlintMask()
     SO_NODE_ADD_FIELD(operation, (GN_MASK_SET));
     SO_NODE_ADD_FIELD(precision, (GN_MASK_RAW));
     SO_NODE_ADD_FIELD(transform, (SbMatrix::identity()));
-    SO_NODE_ADD_FIELD(size, (0, 0, 0));
     SO_NODE_ADD_FIELD(shift, (0, 0, 0));
     SO_NODE_ADD_FIELD(maskMask, (1));
     SO_NODE_ADD_FIELD(morphMask, (1));
@@ -79,6 +78,8 @@ SoGlintMask::SoGlintMask()
     SO_NODE_ADD_FIELD(clear, ());
     SO_NODE_ADD_FIELD(numUndos, (0));
     SO_NODE_ADD_FIELD(numRedos, (0));
+    // Last, as fields are restored in this order: a mask that exists would draw after each of the others.
+    SO_NODE_ADD_FIELD(size, (0, 0, 0));
 
     SO_NODE_DEFINE_ENUM_VALUE(GN_MASK_FIGURES, GN_MASK_BOX);
     SO_NODE_DEFINE_ENUM_VALUE(GN_MASK_FIGURES, GN_MASK_SPHERE);
