@@ -30,6 +30,15 @@ template <class Voxel> Voxel readVoxel(const bxImage& image, const bxInt3& place
     return *static_cast<const Voxel*>(image.getPixel(place.x, place.y, place.z));
 }
 
+/// A volume that was built elsewhere may have two bytes. The picture scales those to 256 tags.
+uint8_t readTag(const bxImage& tags, const bxInt3& place)
+{
+    if (tags.getLayout() != bxImage::Layout::TwoBytes) {
+        return readVoxel<uint8_t>(tags, place);
+    }
+    return uint8_t(readVoxel<uint16_t>(tags, place) >> (bxBaseTexture::getValueBits(tags.getMaxValue()) - 8));
+}
+
 } // namespace
 
 bxPicking::bxPicking(const bxVastcubeRenderer& renderer)
@@ -86,7 +95,7 @@ void bxPicking::pickRayVoxels(const SMLRay& ray, bxPickResult& result)
             continue;
         }
         const bxInt3 texel = voxel - _nodeBox.min;
-        record.tag = _tags ? readVoxel<uint8_t>(*_tags, texel) : 0;
+        record.tag = _tags ? readTag(*_tags, texel) : 0;
         record.gradient = _gradients ? readVoxel<uint32_t>(*_gradients, texel) : 0;
         readMask(record);
         readValue(record, texel);

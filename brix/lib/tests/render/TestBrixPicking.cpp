@@ -179,3 +179,15 @@ TEST(BrixPicking, timeAndUPointAreCheckedForEachVolume)
         EXPECT_EQ(std::pair(int(voxel.value), int(voxel.tag)), std::pair(value, tag)) << t << ", " << u;
     }
 }
+
+TEST(BrixPicking, tagsOfTwoBytesAreScaledAsInThePicture)
+{
+    Scene scene = plainScene();
+    scene.tags = Grid(scene.volume.size, 4095, [](const Vec& p, int, int) { return (p[1] > 30 ? 0xc81 : 0) / 4095.0; });
+    Stage stage(scene);
+    stage.apply();
+    bxPickVoxel voxel;
+    bxPickResult result;
+    ASSERT_TRUE(stage.renderer.pickVolume(-9, 30.5f, 20, 1, 0, 0, 0, voxel, result));
+    EXPECT_EQ(voxel.tag, 0xc8);
+}
