@@ -334,6 +334,29 @@ void ORVADicomBrowserControl::resetTable()
     }
 }
 
+// What was found
+
+QStringList ORVADicomBrowserControl::siblingDatasets(const QString& path)
+{
+    const Q3ListViewItem* const item = _listView->getItemOfDataset(path);
+    if (!item) {
+        return {};
+    }
+    const ORVADicomTree* const group = item->parent() ? ORVADicomListView::nodeOf(item->parent()) : _rootTree.get();
+    QStringList files;
+    for (const auto& leaf : group->children()) {
+        files.append(leaf->filename());
+    }
+    return files;
+}
+
+QString ORVADicomBrowserControl::tagValue(const QString& path, const QString& tagName)
+{
+    const DicomTagList* const dataset = _datasets.ofFile(path);
+    const DicomTag* const tag = dataset ? dataset->byName(tagName.toLatin1().constData()) : nullptr;
+    return tag ? QString::fromStdString(tag->getString()) : QString();
+}
+
 // Selection
 
 bool ORVADicomBrowserControl::setDataset(const QString& path)

@@ -2,6 +2,9 @@
 
 #include "ORVADicomListView.h"
 
+#include <cmath>
+#include <cstring>
+
 namespace {
 
 /// Each run of digits loses its leading zeros and gets its length in front.
@@ -26,6 +29,15 @@ QString keyWithNumbers(const QString& text)
         key.append(QChar('0' + length / 10)).append(QChar('0' + length % 10)).append(text.midRef(start, i - start));
     }
     return key;
+}
+
+/// Digits that order as the numbers do, and before any other key that begins with a digit.
+QString keyOfNumber(double number)
+{
+    constexpr quint64 sign = quint64(1) << 63;
+    quint64 bits = 0;
+    std::memcpy(&bits, &number, sizeof bits);
+    return QString::asprintf("00%020llu", bits & sign ? ~bits : bits | sign);
 }
 
 QStringList firstLinesOf(QStringList texts)
@@ -75,5 +87,8 @@ ORVADicomListViewTableItem::ORVADicomListViewTableItem(
 
 QString ORVADicomListViewTableItem::key(int column, bool) const
 {
-    return keyWithNumbers(text(column));
+    // Signs and decimals count where the whole cell is a number, as a slice's location is.
+    bool isNumber = false;
+    const double number = text(column).toDouble(&isNumber);
+    return isNumber && std::isfinite(number) ? keyOfNumber(number) : keyWithNumbers(text(column));
 }

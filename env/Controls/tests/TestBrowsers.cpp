@@ -21,6 +21,7 @@ private slots:
 
     void treeAndTableFollowEachOther();
     void imagesAreVisitedByTheirNumbers();
+    void columnsOfNumbersSortByValue();
     void deletingTakesTheChosenFiles();
     void aReadOnlyFolderKeepsItsRows();
     void draggingLosesNoFile();
@@ -220,6 +221,15 @@ void TestBrowsers::imagesAreVisitedByTheirNumbers()
 
     open("showDicomFiles = no");
     QVERIFY(!_browser->selectNextDataset() && !_browser->selectPrevDataset());
+}
+
+void TestBrowsers::columnsOfNumbersSortByValue()
+{
+    _folder->addImage("in/a/IM3", "<b>Ann", 1, -3);
+    _folder->addImage("in/a/IM4", "<b>Ann", 1, -20);
+    open();
+    click(image("in/a/IM1")->parent());
+    QCOMPARE(outline(table()), "-20 -3 2 10");
 }
 
 void TestBrowsers::deletingTakesTheChosenFiles()

@@ -106,6 +106,7 @@ private slots:
     void helpShowsWithoutABrowser();
     void examplesStartWithoutComplaint_data();
     void examplesStartWithoutComplaint();
+    void theDicomExampleShowsTheChosenImage();
 
 private:
     ORVAIDEMainWindow& editor() const { return *ORVAMain::self()->mainWindow(); }
@@ -441,6 +442,27 @@ void TestMainWindow::examplesStartWithoutComplaint()
     QFETCH(QString, result);
     QTRY_COMPARE(example->field(follower)->stringValue(), result);
     QVERIFY(!ORVADiagnosis::self()->hadError() && !ORVADiagnosis::self()->hadWarning());
+    example->closeAllWindows();
+}
+
+void TestMainWindow::theDicomExampleShowsTheChosenImage()
+{
+    ORVAWindowControl* const window = ORVAApplicationManager::self()->runApplication("DicomExample", {});
+    QVERIFY(window && QTest::qWaitForWindowExposed(window->widget()));
+    ORVAModule* const example = window->module();
+    // With gaps, and named against their order.
+    QDir().mkpath(path("series"));
+    for (const char* names : {"01e", "02d", "12c", "13b", "14a"}) {
+        const QString from = example->field("filename")->stringValue() + '/' + QString(names).left(2) + ".dcm";
+        QVERIFY(QFile::copy(from, path("series/") + names[2]));
+    }
+    setByHand(example->field("folder"), path("series"));
+    QString slices;
+    for (const char name : {'d', 'b', 'e', 'a', 'c'}) {
+        QMetaObject::invokeMethod(window->control("tree"), "datasetDblClicked", Q_ARG(QString, path("series/") + name));
+        slices += example->field("slice")->stringValue();
+    }
+    QCOMPARE(slices, "13042");
     example->closeAllWindows();
 }
 

@@ -23,6 +23,8 @@ function imageLoaded()
     const slice = ctx.field("slice");
     slice.setMaxValue(image.sizeZ() - 1);
     slice.value = Math.floor(image.sizeZ() / 2);
+    ctx.field("timePoint").setMaxValue(image.sizeT() - 1);
+    ctx.field("timePoint").value = 0;
 
     const lowest = image.minValue(), highest = image.maxValue();
     ctx.field("center").setMinMaxValue(lowest, highest);
