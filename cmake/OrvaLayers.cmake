@@ -15,6 +15,7 @@ set(ORVA_LEVELS
     PendingInput 12
     ScriptObjects 12
     viewpane 12
+    KXDiagnosis 13
     KXVTKSupport 13
     JavaScriptInterpreter 13
     PythonInterpreter 13

@@ -1,8 +1,9 @@
 #include "kxImageRequest.h"
 
-#include "kxErrorCodes.h"
+#include "kxErrorOutput.h"
 #include "kxHost.h"
 #include "kxTileCopy.h"
+#include "kxTraceBuffer.h"
 #include "kxWorkers.h"
 
 #include <algorithm>
@@ -32,6 +33,23 @@ size_t numPagesAtOnce(const PagedImg& image)
     const KXint64 pageBytes = image.getPageExt().componentProduct() * KXSizeOf(image.getDataType());
     const KXint64 wanted = threads * std::clamp<KXint64>(bytesForThread / pageBytes, 1, mostForThread);
     return size_t(std::clamp<KXint64>(bytesInUseAtOnce() / pageBytes, 1, wanted));
+}
+
+bool hasVoxels(const ImageVector& extent)
+{
+    return ImageVector::componentMin(extent, ImageVector(1)) == ImageVector(1);
+}
+
+/// What a module must not say about an image with voxels; null when all is well.
+const char* faultOf(const PagedImg& image)
+{
+    if (!KXSizeOf(image.getDataType())) {
+        return "its data type is unknown";
+    }
+    if (!(image.getMinVoxelValue() <= image.getMaxVoxelValue())) {
+        return "its minimum is above its maximum";
+    }
+    return hasVoxels(image.getPageExt()) ? nullptr : "its page extent is below 1";
 }
 
 } // namespace
@@ -93,6 +111,7 @@ bool ImageRequest::isAsItWas(const BaseOp& module, const std::vector<InputState>
 
 int ImageRequest::calculateProperties(BaseOp& module, int output)
 {
+    KX_TRACE("ImageRequest::calculateProperties( )");
     const PagedImg* model = nullptr;
     std::vector<InputState> inputs;
     for (int i = 0; i < module.getInputNum(); ++i) {
@@ -124,10 +143,18 @@ int ImageRequest::calculateProperties(BaseOp& module, int output)
     }
     image._pageStrides = image.getPageSetExt().strides();
 
-    const ImageVector smallest = ImageVector::componentMin(image.getImgExt(), image.getPageExt());
-    const bool isValid = image.isUpToDate() && ImageVector::componentMin(smallest, ImageVector(1)) == ImageVector(1) &&
-                         KXSizeOf(image.getDataType()) && image.getMinVoxelValue() <= image.getMaxVoxelValue();
-    return isValid ? KX_OK : KX_CALCULATION_OF_IMAGE_PROPERTIES_FAILED;
+    if (!image.isUpToDate() || !hasVoxels(image.getImgExt())) {
+        return KX_CALCULATION_OF_IMAGE_PROPERTIES_FAILED;
+    }
+    const char* const fault = faultOf(image);
+    const bool wasReported = std::exchange(image._isFaultReported, fault != nullptr);
+    if (fault && !wasReported) {
+        KXErrorOutput.printAndNotify(
+            KX_ERROR, "KX", "Function=", "BaseOp::updateImageProps()", KX_CALCULATION_OF_IMAGE_PROPERTIES_FAILED,
+            module.whoAmI() + " describes an invalid image: " + fault + ".", __FILE__, __LINE__, &image,
+            image.getTypeId());
+    }
+    return fault ? KX_CALCULATION_OF_IMAGE_PROPERTIES_FAILED : KX_OK;
 }
 
 SubImgBox ImageRequest::pageBox(const PagedImg& image, const ImageVector& pagePosition)
@@ -440,6 +467,7 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
 int ImageRequest::getTile(
     BaseOp* module, int output, const SubImgBox& box, int dataType, void** buffer, const TScaleShiftData& mapping)
 {
+    KX_TRACE("ImageRequest::getTile( )");
     if (!buffer || !*buffer) {
         return KX_BAD_POINTER_OR_0;
     }
@@ -479,6 +507,7 @@ int ImageRequest::getTile(
 
 int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, const SubImgBox& box)
 {
+    KX_TRACE("ImageRequest::processAllPages( )");
     Host::Request request(true);
     ModuleUse use(module);
     const bool isInputWanted = output < 0;

@@ -179,6 +179,7 @@ private:
     /// Grows whenever the image becomes stale, so that a request can see that its image is another one now.
     unsigned _generation = 0;
     bool _isFirstPage = true;
+    bool _isFaultReported = false; ///< since the image was last valid
     std::unique_ptr<ImagePages> _pages;
     MemoryImg _memoryImg;
 };

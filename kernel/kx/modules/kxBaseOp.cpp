@@ -5,6 +5,7 @@
 #include "kxImageRequest.h"
 #include "kxNotifications.h"
 #include "kxNotify.h"
+#include "kxTraceBuffer.h"
 
 #include <cmath>
 #include <cstring>
@@ -60,6 +61,7 @@ TScaleShiftData::TScaleShiftData(double sourceMin, double sourceMax, double targ
 
 BaseOp::BaseOp(int numInputs, int numOutputs) : _fields(this), _instanceName(_fields.addString("instanceName"))
 {
+    KX_TRACE("BaseOp::BaseOp( )");
     for (int i = 0; i < numInputs; ++i) {
         _inputs.push_back(new InputConnectorField("input" + std::to_string(i), *this, i));
         _fields.addField(_inputs.back(), true);
@@ -74,6 +76,7 @@ BaseOp::BaseOp(int numInputs, int numOutputs) : _fields(this), _instanceName(_fi
 
 BaseOp::~BaseOp()
 {
+    KX_TRACE("BaseOp::~BaseOp( )");
     _isDoomed = true;
     unlink();
     KXNotify.notify(NotifyModuleDeleted, this);

@@ -8,6 +8,7 @@
 #include "kxWorkers.h"
 
 #include <algorithm>
+#include <atomic>
 #include <thread>
 
 namespace kx {
@@ -18,7 +19,7 @@ const auto firstCallAfter = std::chrono::milliseconds(500);
 const auto callInterval = std::chrono::milliseconds(100);
 const KXint64 bytesPerKB = 1024;
 
-std::thread::id kernelThread;
+std::atomic<std::thread::id> kernelThread{std::thread::id()};
 bool isHostIn = false;
 
 /// The host may hand out a field that has gone since its button was made.
@@ -166,15 +167,20 @@ void Host::close()
     _pressedFields.clear();
 }
 
+bool Host::isKernelThread()
+{
+    return kernelThread.load() == std::this_thread::get_id();
+}
+
 bool Host::isAtWork()
 {
     if (_isClosed) {
         return false;
     }
-    if (kernelThread == std::thread::id()) {
+    if (kernelThread.load() == std::thread::id()) {
         open();
     }
-    if (kernelThread == std::this_thread::get_id()) {
+    if (isKernelThread()) {
         return true;
     }
     KXErrorOutput.printAndNotify(

@@ -61,6 +61,8 @@ public:
     void close();
     /// Whether the calling thread may ask for images now. The wrong thread is reported.
     bool isAtWork();
+    /// Any thread may ask, and nothing is reported.
+    static bool isKernelThread();
 
     /// Held during a request for image data. Requests lie inside one another.
     class KX_EXPORT Request

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "kxBaseOp.h"
+#include "KXDiagnosisExport.h"
+
+#include <array>
+
+namespace kx {
+
+/// Shows on demand how full the page cache is, sets its limit and clears it.
+class KXDIAGNOSIS_EXPORT CacheView : public BaseOp
+{
+    KX_CLASS(CacheView, BaseOp)
+public:
+    CacheView();
+
+    void handleNotification(Field* field) override;
+    void activateAttachments() override;
+
+    IntField* getCacheSizeInKBFld() const { return _limit; }
+    IntField* getCurrentUsedCacheFld() const { return _used; }
+    IntField* getMemoryOptFld() const { return _optimization; }
+    NotifyField* getClearCacheFld() const { return _clearCache; }
+    NotifyField* getUpdateAllFld() const { return _updateAll; }
+    BoolField* getBoolFld() const { return _autoCompute; }
+    ProgressField* getProgressBarCacheUtilizeFld() const { return _utilization; }
+    ProgressField* getProgressBarPriorityFlds(size_t priority) const
+    {
+        return priority < _shareOfPriority.size() ? _shareOfPriority[priority] : nullptr;
+    }
+
+private:
+    void _showUse();
+    void _clear();
+
+    IntField* _limit;
+    IntField* _used;
+    NotifyField* _clearCache;
+    NotifyField* _updateAll;
+    IntField* _optimization;
+    BoolField* _autoCompute;
+    std::array<ProgressField*, 10> _shareOfPriority;
+    ProgressField* _utilization;
+};
+
+} // namespace kx
