@@ -758,7 +758,8 @@ void ORVAIDEMainWindow::setDebugWidgets(bool on)
 {
     ORVAGlobalEventFilter::self()->setDebugWidgets(on);
     QSettings().setValue(debugWidgetsSetting, on);
-    if (on) {
+    // Before the window is shown, the message would be drawn over the hint.
+    if (on && isVisible()) {
         showStatus(tr("Ctrl+click in a panel shows the definition; Ctrl+right click offers help"));
     }
 }
@@ -842,6 +843,11 @@ void ORVAIDEMainWindow::showDocumentation()
     if (!index.isEmpty()) {
         orvaPrefs->openFileAtPath(index);
     }
+}
+
+void ORVAIDEMainWindow::showUserDocumentation()
+{
+    orvaPrefs->createAndShowHtmlForUserModules();
 }
 
 bool ORVAIDEMainWindow::showHelpPage(const QUrl& page)

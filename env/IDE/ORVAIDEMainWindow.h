@@ -106,6 +106,7 @@ public slots:
     void showWelcome();
     void showModuleHelp();
     void showDocumentation();
+    void showUserDocumentation();
     void reloadDefinitions();
     void findModule();
     void about();

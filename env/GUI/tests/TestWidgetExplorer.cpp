@@ -121,7 +121,7 @@ void TestWidgetExplorer::attributesAreTold()
 
 void TestWidgetExplorer::selectedWidgetsAreHighlighted()
 {
-    const ORVAWidgetExplorer explorer;
+    ORVAWidgetExplorer explorer;
     QTreeWidget* widgets = tree(explorer, 1);
     const QColor before = _left->palette().color(QPalette::Window);
     widgets->setCurrentItem(find(widgets, _left));
@@ -130,6 +130,8 @@ void TestWidgetExplorer::selectedWidgetsAreHighlighted()
     widgets->setCurrentItem(find(widgets, _right));
     QCOMPARE(_left->palette().color(QPalette::Window), before);
     QVERIFY(!_left->autoFillBackground());
+    explorer.close();
+    QCOMPARE(_right->palette().color(QPalette::Window), before);
     // A widget that is gone leaves an item without one.
     QTreeWidgetItem* item = find(widgets, _left);
     delete _right;

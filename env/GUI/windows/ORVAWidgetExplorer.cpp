@@ -189,7 +189,15 @@ ORVAWidgetExplorer::ORVAWidgetExplorer(QWidget* parent) : QMainWindow(parent)
     layout->addWidget(updateButton);
     setCentralWidget(content);
     setWindowTitle(QStringLiteral("Orvane Widget Explorer"));
+    // With the focus the tree would choose its first row, and colour a whole window unasked.
+    updateButton->setFocus();
     update();
+}
+
+void ORVAWidgetExplorer::closeEvent(QCloseEvent* event)
+{
+    _widgetTree->setCurrentItem(nullptr);
+    QMainWindow::closeEvent(event);
 }
 
 QStringList ORVAWidgetExplorer::classFilters() const

@@ -34,6 +34,10 @@ class ORVAGUICORE_EXPORT ORVAWidgetExplorer : public QMainWindow
 public:
     explicit ORVAWidgetExplorer(QWidget* parent = nullptr);
 
+protected:
+    /// The highlighted widget gets its colours back.
+    void closeEvent(QCloseEvent* event) override;
+
 private slots:
     void update();
     void treeWidgetItemChanged(QTreeWidgetItem* item, QTreeWidgetItem* previous);

@@ -37,6 +37,8 @@ def run(arguments, directory):
         help(len)
     if "md5" in arguments:
         say(ORVA.md5Latin1("\xe4"))
+    if "abbreviate" in arguments:
+        say(ctx.unexpandFilename(directory + "/scans/ct.dcm"))
     if "churn" in arguments:
         modules = []
         for _ in range(20):
@@ -179,6 +181,7 @@ void TestProgram::optionsDoWhatTheySay_data()
     QTest::newRow("-console -runappbatch Broken") << false << 1 << "gone.js :file does not exist";
     QTest::newRow("-console -runappbatch Probe help") << false << 0 << "Return the number of items";
     QTest::newRow("-runappbatch Probe md5") << false << 0 << "c15bcc5577f9fade4b4a3256190a59b0";
+    QTest::newRow("-runappbatch Probe abbreviate") << false << 0 << "$(HOME)/scans/ct.dcm";
     QTest::newRow("-console -runappbatch ContrastDose height=230") << false << 0 << "not for use on patients";
     for (const char* argument : {"weight=abc", "weight=8000", "weight=nan", "concentration=1", "age=3"}) {
         QTest::addRow("-runappbatch ContrastDose %s", argument) << false << 1 << argument + QString(" is refused");

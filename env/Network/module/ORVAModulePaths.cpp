@@ -38,7 +38,12 @@ QString ORVAModule::expandFilename(const QString& file)
 
 QString ORVAModule::unexpandFilename(const QString& file)
 {
-    return orvaPrefs->unexpandFilename(file, pathVariables());
+    QMap<QString, QString> variables = pathVariables();
+    // A network without a file has the working directory, which is another one once it is saved or started again.
+    if (_owner && _owner->filename().isEmpty()) {
+        variables.remove(QStringLiteral("NETWORK"));
+    }
+    return orvaPrefs->unexpandFilename(file, variables);
 }
 
 QString ORVAModule::libraryName() const
