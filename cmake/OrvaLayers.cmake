@@ -11,6 +11,7 @@ set(ORVA_LEVELS
     KXClassifierModules 12
     Sortvox 12
     KXImageFilters 12
+    KXLUTModules 12
     orvaItemViews 12
     PendingInput 12
     ScriptObjects 12
@@ -42,9 +43,11 @@ set(ORVA_LEVELS
     sceneBridgeGUI 22
     sceneInput 22
     SoToolbox 22
+    SoRenderKit 22
     KXTestNodes 22
     SoViewers 23
     SoImageSlices 23
+    SoBrix 23
     SoGlint 23
 
     ORVABase 30

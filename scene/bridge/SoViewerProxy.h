@@ -2,7 +2,7 @@
 
 #include "sceneBridgeExport.h"
 
-/// The viewer as nodes see it: somebody who can change the mouse cursor. This base has no viewer.
+/// The viewer as nodes see it: somebody who can change the mouse cursor and knows of drags. This base has no viewer.
 ///
 /// Cursor shapes are numbers. 0 to 39 are predefined and have names, others are made with defineCursor.
 class SCENEBRIDGE_EXPORT SoViewerProxy
@@ -57,6 +57,9 @@ public:
     virtual bool hasShape(int shape);
     /// Makes a cursor of an image file. Returns its shape, -1 when there is none.
     virtual int defineCursor(const char* cursorName, int hotSpotX, int hotSpotY, int shape);
+
+    /// The user is moving the camera.
+    virtual bool isInteracting() const { return false; }
 
     static int getNextFreeShapeID();
 };

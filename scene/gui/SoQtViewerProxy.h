@@ -25,6 +25,9 @@ public:
     /// Replaces the shape's cursor. False when the image can't be read.
     static bool forceDefineCursor(int shape, const char* fileName, int hotSpotX, int hotSpotY);
 
+    bool isInteracting() const override { return _isInteracting; }
+    void setInteracting(bool on) { _isInteracting = on; }
+
     /// To be called before and after an event's way through the scene, with the proxy as user data.
     static void resetCursorCB(void* proxy, SoAction* action);
     static void evaluateCursorCB(void* proxy, SoAction* action);
@@ -32,4 +35,5 @@ public:
 private:
     SoQtRenderArea* _renderArea;
     int _cursor = -1;
+    bool _isInteracting = false;
 };

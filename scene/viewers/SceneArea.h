@@ -26,9 +26,20 @@ public:
     template <class... Arguments> explicit SceneArea(Arguments... arguments) : Area(arguments...), _proxy(this)
     {
         this->registerDevice(&_spacemouse);
+        if constexpr (std::is_base_of_v<SoQtViewer, Area>) {
+            this->addStartCallback(dragStartedCB, &_proxy);
+            this->addFinishCallback(dragFinishedCB, &_proxy);
+        }
     }
 
-    ~SceneArea() override { this->unregisterDevice(&_spacemouse); }
+    ~SceneArea() override
+    {
+        if constexpr (std::is_base_of_v<SoQtViewer, Area>) {
+            this->removeStartCallback(dragStartedCB, &_proxy);
+            this->removeFinishCallback(dragFinishedCB, &_proxy);
+        }
+        this->unregisterDevice(&_spacemouse);
+    }
 
     /// For an SoCallback node ahead of the scene, with the area as user data.
     static void announceCB(void* area, SoAction* action)
@@ -88,6 +99,15 @@ private:
         YTStatus::CursorCB* _outerCursorCB = YTStatus::_cursorCallback;
         YTStatus::MouseCB* _outerMouseCB = YTStatus::_mouseCallback;
     };
+
+    static void dragStartedCB(void* proxy, SoQtViewer*) { static_cast<SoQtViewerProxy*>(proxy)->setInteracting(true); }
+
+    static void dragFinishedCB(void* proxy, SoQtViewer* viewer)
+    {
+        static_cast<SoQtViewerProxy*>(proxy)->setInteracting(false);
+        // Nodes that draw coarsely during a drag learn in this frame that it is over.
+        viewer->scheduleRedraw();
+    }
 
     static void setCursorCB(void* area, void* cursor)
     {

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "bxVolumeRenderer.h"
+#include "SoSFKXBase.h"
+#include "SoSFKXImage.h"
+
+#include <tuple>
+
+namespace kx {
+class BrixVolume;
+}
+
+/// Says where voxels come from. Equal sources have the same voxels.
+struct brixSource
+{
+    enum Kind { None, Image, KernelVolume, CacheFile };
+
+    bool operator==(const brixSource& other) const
+    {
+        return std::tie(kind, loaderId, serial, fileName) ==
+               std::tie(other.kind, other.loaderId, other.serial, other.fileName);
+    }
+    bool operator!=(const brixSource& other) const { return !(*this == other); }
+
+    Kind kind = None;
+    unsigned loaderId = 0;
+    uint32_t serial = 0;
+    std::string fileName;
+};
+
+/// The input fields of a node as a source of voxels for the renderer: the image less its minimum, in 8 or 16 bits.
+///
+/// It does not know who has its voxels, since one node can feed several renderers: each remembers a brixSource.
+class brixImageLoaderWrapper : public bxImageLoader
+{
+public:
+    /// The fields are its node's; the second may be null.
+    brixImageLoaderWrapper(const SoSFKXImage* image, const SoSFKXBase* volume, bxVolumeRenderer::VolumeType type);
+
+    /// Unique in the process, never 0.
+    unsigned getId() const { return _id; }
+    bxVolumeRenderer::VolumeType getType() const { return _type; }
+    std::string getKindName() const;
+    kx::BrixVolume* getBrixVolume() const;
+    /// A kernel volume wins over a cache file, and that over the image. Null for no cache file.
+    brixSource getSource(const char* cacheFile = nullptr) const;
+
+    /// How the image will be stored: from 0 to just below the next whole number after its largest value.
+    void calculateTargetDataTypeAndMaxValue(bool force8bit, double& maximum, int& dataType) const;
+    /// Before each reading of the image.
+    void prepare(bool force8bit);
+    /// The image has changed since, so that reading it was given up.
+    bool isOutdated() const { return !_image->isValid() || _image->getSerialNumber() != _serial; }
+    bool didReadFail() const { return _didReadFail; }
+
+    bool getImageAttributes(ImageAttributes& attributes) override;
+    bool loadBox(int x, int y, int z, int sizeX, int sizeY, int sizeZ, int t, int u, void* buffer) override;
+
+private:
+    const SoSFKXImage* const _image;
+    const SoSFKXBase* const _volume;
+    const bxVolumeRenderer::VolumeType _type;
+    const unsigned _id;
+    uint32_t _serial = 0;
+    int _dataType = 1;
+    double _maximum = 0;
+    bool _didReadFail = false;
+};

@@ -1,0 +1,77 @@
+function image()
+{
+    return ctx.module("load").field("output0");
+}
+
+// A DICOM tag's first number.
+function number(name, absent)
+{
+    const value = parseFloat(image().getDicomTagValueByName(name));
+    return isNaN(value) ? absent : value;
+}
+
+// Points of Hounsfield unit, red, green, blue and opacity.
+function tissueTable()
+{
+    const skin = Math.pow(ctx.field("skin").value, 2), organs = Math.pow(ctx.field("organs").value, 2);
+    const bone = ctx.field("bone").value;
+    return [[-650, 0.95, 0.68, 0.55, 0], [-450, 0.95, 0.68, 0.55, skin], [-250, 0.95, 0.68, 0.55, skin],
+            [-170, 0.95, 0.75, 0.5, 0], [0, 0.6, 0.12, 0.1, 0], [60, 0.72, 0.2, 0.15, organs],
+            [bone - 30, 0.85, 0.35, 0.25, organs], [bone + 50, 0.95, 0.85, 0.68, 0.8], [bone + 500, 1, 0.98, 0.92, 1]];
+}
+
+function updateLook()
+{
+    if (!image().isValid())
+        return;
+    const mode = ctx.field("mode").value, volume = ctx.module("volume");
+    volume.field("renderMode").value = mode == "Lit" ? "Illuminated" : "Direct";
+    volume.field("blendMode").value = mode == "MIP" ? "MIP" : "Blend";
+
+    // The voxels, and so the points, are stored values.
+    const slope = number("RescaleSlope", 1), intercept = number("RescaleIntercept", 0);
+    const table = mode == "MIP" ? [[-150, 0, 0, 0, 0], [900, 1, 1, 1, 1]] : tissueTable();
+    const lines = table.map(point => [(point[0] - intercept) / slope].concat(point.slice(1)).join(" "));
+    ctx.module("points").field("points").value = lines.join("\n");
+}
+
+// The middle of the image and half its diagonal. In a patient, y runs to the back and z to the head.
+function bounds()
+{
+    const first = image().mapVoxelToWorld([0, 0, 0]);
+    const last = image().mapVoxelToWorld([image().sizeX(), image().sizeY(), image().sizeZ()]);
+    const half = [0, 1, 2].map(i => Math.abs(last[i] - first[i]) / 2);
+    return { center: [0, 1, 2].map(i => (first[i] + last[i]) / 2), half: half, radius: Math.hypot(...half) };
+}
+
+function updateCut()
+{
+    if (!image().isValid())
+        return;
+    const box = bounds(), cut = ctx.field("cut").value, clip = ctx.module("clip");
+    clip.field("plane").setStringValue("0 1 0 " + (box.center[1] + (2 * cut - 1) * box.half[1]));
+    clip.field("on").value = cut > 0;
+}
+
+function lookFromTheFront()
+{
+    if (!image().isValid())
+        return;
+    const box = bounds(), distance = 3.1 * box.radius, camera = ctx.module("camera");
+    camera.field("position").setStringValue([box.center[0], box.center[1] - distance, box.center[2]].join(" "));
+    camera.field("orientation").setStringValue("1 0 0 " + Math.PI / 2);
+    camera.field("focalDistance").value = distance;
+}
+
+function imageLoaded()
+{
+    updateLook();
+    updateCut();
+    lookFromTheFront();
+}
+
+function loadExample()
+{
+    ctx.field("filename").value = ctx.expandFilename("$(LOCAL)/AbdomenCT");
+    imageLoaded();
+}
