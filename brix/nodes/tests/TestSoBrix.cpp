@@ -481,6 +481,46 @@ TEST(SoBrix, OneMaskServesTwoVolumesAndOnlyNewImagesAreRead)
     EXPECT_LE(shareOfDifferences(stage.draw(), castReferenceRays(stage.scene)), 0.01);
 }
 
+TEST(SoBrix, EverySourceMayGoBetweenTwoFrames)
+{
+    ColoredStage stage(
+        lut +
+        "DEF tags SoBrixTagVolume {} DEF mask SoBrixMaskVolume {} DEF gradient SoBrixGradientVolume {} DEF second "
+        "SoBrixSecondaryVolume {} DEF moved SoBrixTransformedVolume {} DEF uniform SoUniformImage { name picture }");
+    const Picture plain = stage.draw();
+    const Grid grid(stage.scene.volume.size, 255, [](const Vec& p, int, int) { return p[0] > 30; });
+    stage.setTable("lut", tablePoints);
+    for (const char* node : {"tags", "mask", "gradient", "second", "moved", "uniform", "lut"}) {
+        auto source = std::make_unique<GridImage>(grid, stage.toWorld);
+        stage.connect(node, *source);
+        stage.draw();
+        stage.field<SoSFKXImage>(node, "image").disconnectFromKX();
+        stage.field<SoSFKXImage>(node, "image").touch();
+        source.reset();
+        EXPECT_EQ(shareOfDifferences(stage.draw(), plain), 0) << node;
+    }
+}
+
+TEST(SoBrix, LitAndTexturedGeometryAfterTheVolumeIsUnchanged)
+{
+    ColoredStage stage("DEF mask SoBrixMaskVolume { outsideAlpha 1 } DirectionalLight {} Texture2 { image 2 2 3 "
+                       "0xff0000 0xff00 0xff 0xffffff } Material { diffuseColor 1 .8 .6 }");
+    stage.connect("mask", stage.scene.volume);
+    stage.set("volume", "renderMode Illuminated");
+    const std::string text =
+        "#Inventor V2.1 ascii\nResetTransform {} Translation { translation 0 0 -50 } Cube { width 60 height 60 }";
+    SoInput input;
+    input.setBuffer(text.data(), text.size());
+    stage.root->addChild(SoDB::readAll(&input));
+    const Picture with = stage.draw();
+    stage.set("volume", "on FALSE");
+    const Picture without = stage.draw();
+    for (const int pixel : {30 * 96 + 30, 30 * 96 + 66, 66 * 96 + 48}) {
+        EXPECT_GT(without[pixel][0] + without[pixel][1] + without[pixel][2], 0.3);
+        EXPECT_EQ(with[pixel], without[pixel]);
+    }
+}
+
 TEST(SoBrix, TheParameterFieldsEditOneEntryOfTheList)
 {
     NodeStage stage(nodeScene(), "DEF style SoBrixTagObjectStyle {}");
