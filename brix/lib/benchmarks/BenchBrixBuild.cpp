@@ -102,7 +102,7 @@ int main(int argc, char** argv)
         }
     };
     readSlices();
-    require(std::equal(copy.begin(), copy.end(), loader.voxels));
+    require(std::memcmp(copy.data(), loader.voxels, copy.size()) == 0);
     compareTimes("all slices by readSubImage (mark 5)", "memcpy", readSlices, [&] {
         std::memcpy(copy.data(), loader.voxels, copy.size());
     });
