@@ -1,3 +1,4 @@
+#include "EditorTest.h"
 #include "ORVAApplicationManager.h"
 #include "ORVACoreServices.h"
 #include "ORVADiagnosis.h"
@@ -468,21 +469,7 @@ void TestMainWindow::theDicomExampleShowsTheChosenImage()
 
 int main(int argc, char** argv)
 {
-    const QTemporaryDir home;
-    for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "TMPDIR"}) {
-        qputenv(variable, home.path().toLocal8Bit());
-    }
-    int ownCount = 1;
-    bool goOn = true;
-    ORVAMain* const orvane = ORVAMain::create(ownCount, argv, goOn);
-    if (!orvane->commonStartup(false)) {
-        return 1;
-    }
-    orvane->runIDE();
-    TestMainWindow test;
-    const int failures = QTest::qWaitForWindowExposed(orvane->mainWindow()) ? QTest::qExec(&test, argc, argv) : 1;
-    ORVAMain::commonCleanup();
-    return failures;
+    return runTestInEditor<TestMainWindow>(argc, argv);
 }
 
 #include "TestMainWindow.moc"
