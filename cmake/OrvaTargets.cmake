@@ -1,4 +1,5 @@
 include(GenerateExportHeader)
+include(OrvaInstall)
 include(OrvaLayers)
 
 configure_file(${CMAKE_SOURCE_DIR}/tools/testing/TestFolders.cpp.in ${CMAKE_BINARY_DIR}/TestFolders.cpp @ONLY)
@@ -45,6 +46,14 @@ function(orva_sanitized_program NAME)
         target_sources(${NAME} PRIVATE ${CMAKE_SOURCE_DIR}/tools/keep-libraries.cpp)
         target_link_options(${NAME} PRIVATE LINKER:--export-dynamic-symbol=dlclose)
     endif()
+endfunction()
+
+# orva_program(NAME)
+#
+# Makes an executable one of those that are built with orvane and installed beside it.
+function(orva_program NAME)
+    orva_sanitized_program(${NAME})
+    orva_deliver(${NAME})
 endfunction()
 
 # orva_test(SOURCE [DISPLAY] LINKS library ...)
@@ -150,6 +159,7 @@ endfunction()
 
 # orva_library(NAME
 #     [PLUGIN]                  loaded by name at run time, not linked
+#     [SDK]                     others link it as Orvane::NAME, and its headers are installed
 #     [FOLDERS folder ...]      further folders with sources (the library's own is always one)
 #     LINKS library ...         ours by name, others by CMake target
 #     [PRIVATE_LINKS lib ...]   libraries that its headers do not show
@@ -159,7 +169,7 @@ endfunction()
 # A shared library from all .cpp files of its folders. Symbols are hidden but for what NAMEExport.h's macro
 # (NAME in capitals + _EXPORT) marks. Its folders are on the include path of whoever links it.
 function(orva_library NAME)
-    cmake_parse_arguments(ARG "PLUGIN" "" "FOLDERS;LINKS;PRIVATE_LINKS;TESTS;DISPLAY_TESTS" ${ARGN})
+    cmake_parse_arguments(ARG "PLUGIN;SDK" "" "FOLDERS;LINKS;PRIVATE_LINKS;TESTS;DISPLAY_TESTS" ${ARGN})
     if(ARG_UNPARSED_ARGUMENTS)
         message(FATAL_ERROR "orva_library(${NAME}): unknown arguments ${ARG_UNPARSED_ARGUMENTS}")
     endif()
@@ -186,11 +196,13 @@ function(orva_library NAME)
         add_library(${NAME} SHARED ${sources} ${headers} ${moc})
     endif()
     file(RELATIVE_PATH place ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
-    if(NOT place MATCHES "/tests(/|$)")
-        set_property(GLOBAL APPEND PROPERTY ORVA_DELIVERED_LIBRARIES ${NAME})
+    if(ARG_SDK)
+        orva_deliver(${NAME} HEADERS ${headers} ${CMAKE_CURRENT_BINARY_DIR}/${NAME}Export.h)
+    elseif(NOT place MATCHES "/tests(/|$)")
+        orva_deliver(${NAME})
     endif()
     generate_export_header(${NAME} EXPORT_FILE_NAME ${NAME}Export.h)
-    target_include_directories(${NAME} PUBLIC ${folders} ${CMAKE_CURRENT_BINARY_DIR})
+    target_include_directories(${NAME} PUBLIC "$<BUILD_INTERFACE:${folders};${CMAKE_CURRENT_BINARY_DIR}>")
     foreach(file IN LISTS moc)
         get_filename_component(folder ${file} DIRECTORY)
         target_include_directories(${NAME} PRIVATE ${folder})
