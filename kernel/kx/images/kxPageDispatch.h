@@ -63,6 +63,26 @@ void dispatchType(int dataType, const char* source, const char* label, Calculati
         KX_FATAL, "KX", "Function=", label, KX_BAD_DATA_TYPE, "Type case not executed.", source, __LINE__);
 }
 
+/// Calls row(position of the first voxel, length) for every row of a box, in the order in which they lie in memory.
+template <class Row> void forEachRow(const SubImgBox& box, Row row)
+{
+    if (box.isEmpty()) {
+        return;
+    }
+    ImageVector at = box.first;
+    for (at.u = box.first.u; at.u <= box.last.u; ++at.u) {
+        for (at.t = box.first.t; at.t <= box.last.t; ++at.t) {
+            for (at.c = box.first.c; at.c <= box.last.c; ++at.c) {
+                for (at.z = box.first.z; at.z <= box.last.z; ++at.z) {
+                    for (at.y = box.first.y; at.y <= box.last.y; ++at.y) {
+                        row(at, box.last.x - box.first.x + 1);
+                    }
+                }
+            }
+        }
+    }
+}
+
 /// For calcOutSubImage of a module that needs no input: calls calculate(page) with the page as a TSubImg.
 template <class Calculation> void dispatchPage(const char* source, SubImg* out, Calculation calculate)
 {

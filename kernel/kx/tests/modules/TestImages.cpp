@@ -31,19 +31,8 @@ template <class T> T toVoxel(double number)
 /// Calls row(first voxel's position, voxels, length) for every row of a page.
 template <class T, class Row> void forEachRow(const TSubImg<T>& page, Row row)
 {
-    const SubImgBox box = page.getBox();
-    ImageVector at = box.first;
-    for (at.u = box.first.u; at.u <= box.last.u; ++at.u) {
-        for (at.t = box.first.t; at.t <= box.last.t; ++at.t) {
-            for (at.c = box.first.c; at.c <= box.last.c; ++at.c) {
-                for (at.z = box.first.z; at.z <= box.last.z; ++at.z) {
-                    for (at.y = box.first.y; at.y <= box.last.y; ++at.y) {
-                        row(at, page.voxelPointer(at), box.last.x - box.first.x + 1);
-                    }
-                }
-            }
-        }
-    }
+    kx::forEachRow(
+        page.getBox(), [&](const ImageVector& at, KXint64 length) { row(at, page.voxelPointer(at), length); });
 }
 
 } // namespace
