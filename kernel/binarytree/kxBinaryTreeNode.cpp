@@ -325,6 +325,11 @@ KX_TREE_VALUE(SubImgBox, "SubImgBox", 24)
 KX_TREE_VALUE(SubImgBoxf, "SubImgBoxf", 25)
 #undef KX_TREE_VALUE
 
+void BinaryTreeNode::readChild(double& val, const char* tagName)
+{
+    readValue(val, tagName, 15, "readChild(LDouble& val, const char* tagName)");
+}
+
 // ---- versions, names and texts ----
 
 void BinaryTreeNode::setVersion(const char* /*className*/, int version)

@@ -59,6 +59,8 @@ public:
     KX_TREE_VALUE(long)
     KX_TREE_VALUE(unsigned long)
 #undef KX_TREE_VALUE
+    /// Not by way of a long double: rounding twice would change the last bit of some numbers.
+    void readChild(double& val, const char* tagName) override;
 
     void deleteString(char* str) override;
     /// A node has one version, whatever the class.

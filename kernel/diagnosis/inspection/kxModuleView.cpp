@@ -61,8 +61,10 @@ void ModuleView::_updateResultView()
         _moduleState->setStringValue("<no module>");
         return;
     }
-    _showState(
-        "ModuleView::_updateResultView", [module](TreeNode& node) { CompareTester().addBaseOp(*module, node, -1); });
+    _showState("ModuleView::_updateResultView", [module](TreeNode& node) {
+        TestInfos unused;
+        CompareTester(unused).addBaseOp(*module, node, "", -1);
+    });
 }
 
 void ModuleView::_clearResultView()

@@ -21,23 +21,24 @@ template <class Class> Class* objectAs(const void* object, const RuntimeType& ty
 
 void describeObject(const void* object, const RuntimeType& type, TreeNode& node)
 {
-    CompareTester tester;
+    TestInfos unused;
+    CompareTester tester(unused);
     if (auto* field = objectAs<Field>(object, type)) {
-        tester.addField(*field, node);
+        tester.addField(*field, node, "");
     } else if (auto* container = objectAs<FieldContainer>(object, type)) {
-        tester.addFieldContainer(*container, node);
+        tester.addFieldContainer(*container, node, "");
     } else if (auto* part = objectAs<SubImg>(object, type)) {
-        tester.addSubImg(*part, node);
+        tester.addSubImg(*part, node, "");
     } else if (auto* block = objectAs<MemoryImg>(object, type)) {
-        tester.addMemoryImg(*block, node);
+        tester.addMemoryImg(*block, node, "");
     } else if (auto* image = objectAs<PagedImg>(object, type)) {
-        tester.addPagedImg(*image, node, -1);
+        tester.addPagedImg(*image, node, "", -1);
     } else if (auto* medical = objectAs<MedicalImageProperties>(object, type)) {
-        tester.addMedicalImgProps(*medical, node);
+        tester.addMedicalImgProps(*medical, node, "", -1);
     } else if (auto* properties = objectAs<ImageProperties>(object, type)) {
-        tester.addImgProps(*properties, node);
+        tester.addImgProps(*properties, node, "");
     } else if (auto* module = objectAs<BaseOp>(object, type)) {
-        tester.addBaseOp(*module, node, -1);
+        tester.addBaseOp(*module, node, "", -1);
     } else {
         node.addChild("No dump functionality available for runtime type ", type.getName());
     }

@@ -139,6 +139,7 @@ public:
     bool isManualControl() const { return false; }
     bool isValid() const { return false; }
     SubImg& getSubImg() { return _subImg; }
+    const SubImg& getSubImg() const { return _subImg; }
     void clear() {}
 
 private:
