@@ -13,34 +13,33 @@ namespace {
 const char* const noMemoryForNode = "there is no memory for a node";
 const char* const nodeNotWritten = "a node could not be written to the cache file";
 
-/// Measures leaves side by side: one alone is too little work to share. The range's slices are the nodes.
-class LeafStatisticsJob : public bxAsyncJobExecutor
+/// Works on nodes side by side: one alone is too little work to share. The range's slices are the nodes.
+template <class Work> class RowJob : public bxAsyncJobExecutor
 {
 public:
-    LeafStatisticsJob(bxVolumeData& volume, const std::vector<bxRenderDataOctreeNode*>& leaves)
-        : _volume(volume), _leaves(leaves)
-    {
-    }
+    RowJob(const std::vector<bxRenderDataOctreeNode*>& row, Work work) : _row(row), _work(std::move(work)) {}
 
+    /// False when the work failed for a node.
     bool run()
     {
-        bxAsyncJobRange range(1, 1, int(_leaves.size()), 1);
+        bxAsyncJobRange range(1, 1, int(_row.size()), 1);
         bxAsyncJobManager::instance()->run(*this, {bxAsyncJob::Other, &range});
         return !_hasFailed;
     }
 
     void execute(const bxAsyncJob& job) override
     {
+        Work work = _work; // what it has captured by value is this thread's own
         for (bxIntBox slab; job.range->next(slab);) {
-            if (!bxNodeDataCreator::updateNodeStatistics(_volume, _leaves[slab.min.z])) {
+            if (!work(_row[slab.min.z])) {
                 _hasFailed = true;
             }
         }
     }
 
 private:
-    bxVolumeData& _volume;
-    const std::vector<bxRenderDataOctreeNode*>& _leaves;
+    const std::vector<bxRenderDataOctreeNode*>& _row;
+    const Work _work;
     std::atomic<bool> _hasFailed{false};
 };
 
@@ -89,23 +88,24 @@ const char* bxOctreeBuilder::addSlab(const bxImage& slab, int z)
 bool bxOctreeBuilder::feedRow(const Row& row, const bxImage& slab, int z)
 {
     const bool isFirstSlab = z <= row.front()->getBox().min.z;
-    for (bxRenderDataOctreeNode* node : row) {
+    const auto feed = [&](bxRenderDataOctreeNode* node) {
         // Slices will cover all of an inner leaf, so its image need not be cleared as fillLeafImage would do.
         if (isFirstSlab && (_volume.getSize() - node->getBox().max).smallest() >= _settings.padSize) {
             node->setImage(_volume.createNodeImage());
         }
-        if (!bxNodeDataCreator::fillLeafImage(_volume, node, slab, {0, 0, z})) {
-            return false;
-        }
-    }
-    return true;
+        return bxNodeDataCreator::fillLeafImage(_volume, node, slab, {0, 0, z});
+    };
+    return RowJob(row, feed).run();
 }
 
 const char* bxOctreeBuilder::finishLeafRow()
 {
     Level& leaves = _levels.front();
     const Row& row = leaves.rows[leaves.numFinished++];
-    if (!LeafStatisticsJob(_volume, row).run()) {
+    const auto measure = [&](bxRenderDataOctreeNode* node) {
+        return bxNodeDataCreator::updateNodeStatistics(_volume, node);
+    };
+    if (!RowJob(row, measure).run()) {
         return noMemoryForNode;
     }
     for (bxRenderDataOctreeNode* node : row) {
@@ -119,16 +119,24 @@ const char* bxOctreeBuilder::finishLeafRow()
 const char* bxOctreeBuilder::finishParentRow(Level& level, const Level& below)
 {
     const size_t index = level.numFinished++;
+    auto compute = [this, scratch = bxImagePointer()](bxRenderDataOctreeNode* node) mutable {
+        return bxNodeDataCreator::computeParentImage(_volume, node, _settings.parentMethod, _settings.rank, scratch) &&
+               bxNodeDataCreator::updateNodeStatistics(_volume, node);
+    };
+    if (!_writer) {
+        return RowJob(level.rows[index], compute).run() ? nullptr : noMemoryForNode;
+    }
+
+    // One by one: children may have to come back from the file, and the cache keeps its limit after each node.
     for (bxRenderDataOctreeNode* node : level.rows[index]) {
-        if (!bxNodeDataCreator::computeParentImage(_volume, node, _settings.parentMethod, _settings.rank, _scratch) ||
-            !bxNodeDataCreator::updateNodeStatistics(_volume, node)) {
+        if (!compute(node)) {
             return "there is no memory for a node, or its children could not be read back";
         }
         if (!store(node)) {
             return nodeNotWritten;
         }
     }
-    for (size_t done = 2 * index; _writer && done < std::min(2 * index + 2, below.rows.size()); ++done) {
+    for (size_t done = 2 * index; done < std::min(2 * index + 2, below.rows.size()); ++done) {
         for (bxRenderDataOctreeNode* child : below.rows[done]) {
             child->removeImageInfo();
         }

@@ -42,5 +42,4 @@ private:
     bxOctreeCreationSettings _settings;
     bxVolumeDataCacheWriter* _writer;
     std::vector<Level> _levels; ///< leaves first
-    bxImagePointer _scratch;
 };
