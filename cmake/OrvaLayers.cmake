@@ -17,6 +17,7 @@ set(ORVA_LEVELS
     ScriptObjects 12
     viewpane 12
     KXDiagnosis 13
+    KXFaultyModules 13
     KXVTKSupport 13
     JavaScriptInterpreter 13
     PythonInterpreter 13

@@ -56,13 +56,14 @@ function(orva_program NAME)
     orva_deliver(${NAME})
 endfunction()
 
-# orva_test(SOURCE [DISPLAY] LINKS library ...)
+# orva_test(SOURCE [DISPLAY] [PARTS count] LINKS library ...)
 #
 # One test program from one source file, named like it; Qt Test (QTEST_MAIN) or GoogleTest (no main).
 # TestFolders.h tells it where the clone and the build lie.
 # Without DISPLAY it runs on Qt's offscreen platform, with it on an X server of its own that knows OpenGL.
+# With PARTS ctest runs that many shares of a GoogleTest program side by side, as NAME_0, NAME_1 ...
 function(orva_test SOURCE)
-    cmake_parse_arguments(ARG "DISPLAY" "" "LINKS" ${ARGN})
+    cmake_parse_arguments(ARG "DISPLAY" "PARTS" "LINKS" ${ARGN})
     get_filename_component(name ${SOURCE} NAME_WE)
     get_filename_component(folder ${SOURCE} DIRECTORY)
     file(STRINGS ${SOURCE} moc REGEX "#include \"${name}.moc\"" LIMIT_COUNT 1)
@@ -76,15 +77,28 @@ function(orva_test SOURCE)
     set_target_properties(${name} PROPERTIES UNITY_BUILD OFF RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     target_include_directories(${name} PRIVATE ${CMAKE_CURRENT_BINARY_DIR} ${folder})
     target_link_libraries(${name} PRIVATE ${ARG_LINKS} TestFolders GTest::gtest_main GTest::gtest Qt5::Test)
+    set(command $<TARGET_FILE:${name}>)
+    set(environment
+        LIBGL_ALWAYS_SOFTWARE=1
+        QTEST_DISABLE_STACK_DUMP=1
+        LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tools/leaks-of-others.txt
+        UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1)
     if(ARG_DISPLAY)
-        add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/tools/with-display $<TARGET_FILE:${name}>)
+        list(PREPEND command ${CMAKE_SOURCE_DIR}/tools/with-display)
     else()
-        add_test(NAME ${name} COMMAND ${name})
-        set_tests_properties(${name} PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+        list(APPEND environment QT_QPA_PLATFORM=offscreen)
     endif()
-    set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT "LIBGL_ALWAYS_SOFTWARE=1" "QTEST_DISABLE_STACK_DUMP=1")
-    set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tools/leaks-of-others.txt")
-    set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT "UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1")
+    if(NOT ARG_PARTS)
+        add_test(NAME ${name} COMMAND ${command})
+        set_property(TEST ${name} PROPERTY ENVIRONMENT ${environment})
+        return()
+    endif()
+    math(EXPR last "${ARG_PARTS} - 1")
+    foreach(part RANGE ${last})
+        add_test(NAME ${name}_${part} COMMAND ${command})
+        set_property(TEST ${name}_${part}
+            PROPERTY ENVIRONMENT ${environment} GTEST_TOTAL_SHARDS=${ARG_PARTS} GTEST_SHARD_INDEX=${part})
+    endforeach()
 endfunction()
 
 # orva_fuzzer(SOURCE LINKS library ...)

@@ -1,3 +1,4 @@
+#include "kxBadModule.h"
 #include "kxCacheView.h"
 #include "kxChecksum.h"
 #include "kxConsole.h"
@@ -8,6 +9,7 @@
 #include "kxLogFile.h"
 #include "kxModuleLibrary.h"
 #include "kxModuleView.h"
+#include "kxNotInitedField.h"
 #include "kxRuntimeDump.h"
 #include "kxRuntimeView.h"
 #include "kxTestInput.h"
@@ -15,6 +17,8 @@
 
 KX_MODULE_LIBRARY(KXDiagnosis)
 {
+    kx::NotInitedField::initClass();
+    kx::BadModule::initClass();
     kx::CacheView::initClass();
     kx::Checksum::initClass();
     kx::LoggerBase::initClass();

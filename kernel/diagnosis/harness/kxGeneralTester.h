@@ -56,6 +56,12 @@ protected:
 
     BaseOp* _module = nullptr;
     unsigned _enabledTests = AllTests;
+
+private:
+    /// Connects one of the multiple input images, works with it and disconnects it. Once `crashed`, fields are not
+    /// touched and voxels not asked for.
+    void _tryImage(
+        BaseOp& source, const std::string& image, BaseOp& instance, bool touchFields, bool requestData, bool& crashed);
 };
 
 } // namespace kx

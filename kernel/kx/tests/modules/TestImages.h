@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kxBaseOp.h"
+#include "KXTestModulesExport.h"
 
 namespace kx {
 
@@ -68,7 +69,7 @@ protected:
 };
 
 /// Breaks the rules on request: "fault" chooses how.
-class TestFaulty : public BaseOp
+class KXTESTMODULES_EXPORT TestFaulty : public BaseOp
 {
     KX_CLASS(TestFaulty, BaseOp)
 public:
