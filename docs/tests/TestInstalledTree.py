@@ -1,0 +1,48 @@
+"""An installed tree is whole, and needs neither the clone nor the build folder."""
+
+import os
+import re
+import unittest
+from pathlib import Path
+
+from installation import BUILD, InstallationTest
+from pages import DOCS
+
+
+def files_below(top):
+    return {Path(folder, name).relative_to(top) for folder, _, names in os.walk(top, followlinks=True)
+            for name in names if "__pycache__" not in folder}
+
+
+class TestInstalledTree(InstallationTest):
+    def test_nothing_is_left_behind(self):
+        self.assertEqual(files_below(self.tree / "OrvaModules"), files_below(BUILD / "OrvaModules"))
+        self.assertEqual(files_below(self.tree / "docs/examples"), files_below(DOCS / "examples"))
+        further_names = [file.name for file in (BUILD / "lib").iterdir() if file.is_symlink() and file.exists()]
+        self.assertEqual([name for name in further_names if not (self.tree / "lib" / name).exists()], [])
+
+    def test_no_file_names_a_former_place(self):
+        places = [re.compile(re.escape(str(place).encode(coding)) + rb"(?![\w.-])")
+                  for place in (DOCS.parent, BUILD, self.first_place) for coding in ("utf-8", "utf-16-be")]
+        for name in files_below(self.tree):
+            file = self.tree / name
+            self.assertTrue(file.resolve().is_relative_to(self.tree), name)
+            content = file.read_bytes()
+            # A clone in /src is not meant by /usr/src.
+            found = [match[0] for place in places for match in place.finditer(content)
+                     if not content[match.start() - 1:match.start()].isalnum()]
+            self.assertEqual(found[:1], [], name)
+
+    def test_headers_need_no_others(self):
+        self.shell("cd ~/orvane/include/orvane; printf '#include <%s>\\n' *.h | c++ -std=c++17 -fsyntax-only -I. -xc++ -")
+
+    def test_programs_run(self):
+        self.shell("~/orvane/bin/slicefeeder -iad ~/orvane/OrvaModules/std/examples/HeadCT converted")
+        self.shell("echo 'Settings { UserModulePath = $(HOME)/modules }' > orvane.prefs")
+        output = self.run_probe("ExamplesProbe")
+        self.assertIn("converted slices: 14", output)
+        self.assertIn("the volume is drawn", output)
+
+
+if __name__ == "__main__":
+    unittest.main()
