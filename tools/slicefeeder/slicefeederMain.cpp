@@ -8,12 +8,16 @@
 
 namespace {
 
-/// Of a file that cannot be opened nobody knows.
+/// Of a file that cannot be opened nobody knows. One without a preamble begins with a tag of group 2 or 8.
 bool mayBeDicom(const std::string& fileName)
 {
     std::ifstream file(fileName, std::ios::binary);
-    std::string mark(4, ' ');
-    return !file || (file.seekg(128).read(mark.data(), 4) && mark == "DICM");
+    if (!file) {
+        return true;
+    }
+    std::string start(132, ' ');
+    file.read(start.data(), std::streamsize(start.size()));
+    return start.substr(128) == "DICM" || ((start[0] == 2 || start[0] == 8) && start[1] == 0);
 }
 
 /// The output folder may lie in the input folder.
@@ -63,7 +67,10 @@ void slicefeederMain::readDicomFile(const scanEntry& file)
     try {
         record.emplace(file, _files.empty() ? nullptr : _files.back());
     } catch (const Tagwood::Exception& exception) {
-        report(exception, ", in ");
+        // A scanner's disc also holds viewers and texts.
+        if (mayBeDicom(file.path)) {
+            report(exception, ", in ");
+        }
     }
     if (!record || record->tags().tagsSize() == 0) {
         if (mayBeDicom(file.path)) {

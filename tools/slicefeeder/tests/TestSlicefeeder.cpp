@@ -332,6 +332,7 @@ TEST_F(Slicefeeder, CopiesAndStrayFilesChangeNothing)
     const Ending ending = feed({"-r"});
     EXPECT_EQ(ending.status, 0);
     EXPECT_TRUE(ending.says("# excluding 1 file with duplicate DICOM ID.\n"));
+    EXPECT_FALSE(ending.says("notes.txt"));
     EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}}));
 
     fs::remove_all(_out);
