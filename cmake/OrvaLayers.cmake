@@ -8,6 +8,7 @@ set(ORVA_LEVELS
     KXTestModules 12
     KXBinaryTree 12
     KXDataCompressor 12
+    KXTesterSubjects 12
     KXClassifierModules 12
     Sortvox 12
     KXImageFilters 12

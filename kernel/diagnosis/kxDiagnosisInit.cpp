@@ -12,6 +12,7 @@
 #include "kxNotInitedField.h"
 #include "kxRuntimeDump.h"
 #include "kxRuntimeView.h"
+#include "kxTester.h"
 #include "kxTestInput.h"
 #include "kxTraceView.h"
 
@@ -29,9 +30,11 @@ KX_MODULE_LIBRARY(KXDiagnosis)
     kx::FieldNotificationRecord::initClass();
     kx::FieldTracer::initClass();
     kx::KXLogFile::initClass();
+    kx::ModuleCollector::initClass();
     kx::ModuleView::initClass();
     kx::RuntimeDump::initClass();
     kx::RuntimeView::initClass();
+    kx::Tester::initClass();
     kx::TestInput::initClass();
     kx::TraceView::initClass();
 }

@@ -1,0 +1,109 @@
+// Modules that do one thing when their button is touched, for the tests of the Tester's child and allocation layer.
+
+#include "kxBaseOp.h"
+#include "kxErrorOutput.h"
+#include "kxModuleLibrary.h"
+
+#include <csignal>
+#include <cstring>
+#include <malloc.h>
+#include <thread>
+#include <unistd.h>
+
+namespace {
+
+using namespace kx;
+
+/// Else the compiler removes the allocation.
+template <class T> T* used(T* block)
+{
+    T* volatile kept = block;
+    return kept;
+}
+
+void require(bool condition)
+{
+    if (!condition) {
+        std::abort();
+    }
+}
+
+/// 127 bytes, one bit for each way to get them.
+void leakInEveryWay()
+{
+    used(std::malloc(1));
+    used(strdup("a"));
+    require(*used(static_cast<int*>(std::calloc(2, 2))) == 0);
+    char* const grown = used(static_cast<char*>(std::realloc(used(strdup("abc")), 8)));
+    require(std::strcmp(grown, "abc") == 0 && malloc_usable_size(grown) == 8);
+    void* aligned = nullptr;
+    require(posix_memalign(&aligned, 4096, 16) == 0 && uintptr_t(used(aligned)) % 4096 == 0);
+    used(reallocarray(used(std::malloc(500)), 4, 8));
+    require(uintptr_t(used(new (std::align_val_t(64)) char[64])) % 64 == 0);
+}
+
+void allocateSoundly()
+{
+    static const std::vector<int>* const tableOfFirstUse = new std::vector<int>(1000);
+    used(tableOfFirstUse);
+    std::thread([block = used(std::malloc(100))] { std::free(block); }).join();
+    const volatile size_t tooMuch = SIZE_MAX - 8;
+    require(!used(std::malloc(tooMuch)) && !used(std::calloc(tooMuch, 2)));
+}
+
+void overwriteLiveBlock()
+{
+    const volatile size_t size = 10;
+    static_cast<volatile char*>(used(std::malloc(size)))[size] = 0;
+}
+
+void complain()
+{
+    require(write(STDOUT_FILENO, "noise", 5) == 5);
+    KXErrorOutput.printAndNotify(KX_ERROR, "KX", "Function=", "complain", "Not content", "", __FILE__, __LINE__);
+}
+
+void complainAndCrash()
+{
+    complain();
+    std::raise(SIGKILL);
+}
+
+#define SUBJECT(Name, deed)                                                                                            \
+    class Name : public BaseOp                                                                                         \
+    {                                                                                                                  \
+        KX_CLASS(Name, BaseOp)                                                                                         \
+    public:                                                                                                            \
+        Name() : BaseOp(0, 0), _button(getFieldContainer().addNotify("button")) {}                                     \
+        void handleNotification(Field* field) override                                                                 \
+        {                                                                                                              \
+            if (field == _button) {                                                                                    \
+                deed();                                                                                                \
+            }                                                                                                          \
+        }                                                                                                              \
+                                                                                                                       \
+    private:                                                                                                           \
+        Field* _button;                                                                                                \
+    };                                                                                                                 \
+    KX_CLASS_SOURCE(Name)
+
+} // namespace
+
+namespace subjects {
+
+SUBJECT(Leaking, leakInEveryWay)
+SUBJECT(Tidy, allocateSoundly)
+SUBJECT(Overwriting, overwriteLiveBlock)
+SUBJECT(Complaining, complain)
+SUBJECT(Dying, complainAndCrash)
+
+} // namespace subjects
+
+KX_MODULE_LIBRARY(KXTesterSubjects)
+{
+    subjects::Leaking::initClass();
+    subjects::Tidy::initClass();
+    subjects::Overwriting::initClass();
+    subjects::Complaining::initClass();
+    subjects::Dying::initClass();
+}
