@@ -14,10 +14,13 @@ function build()
 {
     const gone = [ctx.addModule("ImageSmooth"), ctx.addModule("ImageSmooth")];
     const types = "Control CacheView RuntimeView RuntimeDump ModuleView TraceView Console KXLogFile FieldTracer";
-    for (const type of types.split(" "))
+    for (const type of [...types.split(" "), "TestInput", "Checksum", "ErrorTest"])
         ctx.addModule(type).showWindow();
     ctx.field("KXLogFile.logFile").value = "$(HOME)/probe.log";
     ctx.field("KXLogFile.enableLog").value = true;
+    ctx.field("Checksum.input0").connectFrom(ctx.field("TestInput.output0"));
+    ctx.field("Checksum.autoCompute").value = true;
+    ctx.field("TestInput.testNum").value = 240;
     for (const module of gone)
         module.remove();
     ctx.callLater(0.01, "look");
@@ -38,7 +41,7 @@ function look()
     network.saveToFile(file);
     network.clear();
     network.loadFromFile(file);
-    ctx.log("loaded again");
+    ctx.log("loaded again, with the sum " + ctx.field("Checksum.voxelSum").value);
     network.clear();
     ORVA.exit(0);
 }
@@ -81,10 +84,11 @@ private slots:
 
         const QByteArray log = read("probe.log");
         QVERIFY2(log.contains("line: TraceView (TraceView)") && log.contains("clicked: true"), log);
-        QVERIFY2(log.contains("loaded again"), log);
+        QVERIFY2(log.contains("loaded again, with the sum 765"), log);
         const QByteArray saved = read("saved.orva");
         QVERIFY(saved.contains("cacheSizeInKB"));
-        for (const char* result : {"table", "moduleList", "State", "consoleString", "Version", "trueLogFile", "Used"}) {
+        for (const char* result :
+             {"table", "moduleList", "State", "consoleString", "Version", "trueLogFile", "Used", "voxelSum"}) {
             QVERIFY2(!saved.contains(result), result);
         }
     }

@@ -191,9 +191,10 @@ void TestInput::_runThroughImages()
     }
 }
 
+/// Any stop button counts: once one is pressed, connected modules can compute nothing more.
 bool TestInput::_isStopPressed() const
 {
-    bool isPressed = false;
+    bool isPressed = shouldTerminate();
     while (const NotifyField* field = getPressedNotifyField()) {
         isPressed = isPressed || field == _runTests;
     }

@@ -1,0 +1,4 @@
+function expectThisChecksum()
+{
+    ctx.field("controlCheckSum").value = ctx.field("checkSum").value;
+}
