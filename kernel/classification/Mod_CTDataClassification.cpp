@@ -108,6 +108,13 @@ void Mod_CTDataClassification::script_startClassification()
 {
     KXFieldTouch(field({Profile, "computeCurves"}));
     KXFieldTouch(field({Analyzer, "updateFld"}));
+    const kx::IntField* const outcome = typed<kx::IntField>(field({Analyzer, "errorCode"}));
+    if (outcome && outcome->getIntValue() != KX_OK) {
+        kx::KXErrorOutput.printAndNotify(
+            KX_ERROR, "KX", "Function=", "Mod_CTDataClassification::script_startClassification()",
+            int(outcome->getIntValue()),
+            "No body region is found: the scan is invalid, or its analysis was interrupted.", __FILE__, __LINE__);
+    }
 }
 
 void Mod_CTDataClassification::cb_startClassification_0(void* userData, void* /*data*/)

@@ -1,7 +1,6 @@
 #include "ProfileGraphAnalyze.h"
 
 #include "BodyRules.h"
-#include "kxErrorOutput.h"
 #include "ProfileGraph.h"
 
 #include <numeric>
@@ -68,7 +67,7 @@ ProfileGraphAnalyze::ProfileGraphAnalyze() : ClassifierModule(1, 0), _markers(*t
     }
     addFields<BoolField>(
         "autoUpdateFld calcHeadFld calcLegsFld calcLiver2Fld calcLiverFld calcLowerBonesFld calcLungFld");
-    addFields<IntField>("debugLevelFld liverIndexFld zoomedScanFld");
+    addFields<IntField>("debugLevelFld errorCode liverIndexFld zoomedScanFld");
     addFields<FloatField>(
         "airLungRatioFld headMinDistFld headMultiFld headSmoothFld liverContrast1Fld liverContrast2Fld "
         "liverPercentage1Fld liverPercentage2Fld lowerBonesFractionFld lowerBonesMaxDistFld "
@@ -84,13 +83,11 @@ void ProfileGraphAnalyze::handleNotification(Field* changed)
     }
     show(Findings()); // whatever happens, nothing stays of another scan
     Findings findings;
-    if (const int code = analyze(findings)) {
-        KXErrorOutput.printAndNotify(
-            KX_ERROR, "KX", "Function=", "ProfileGraphAnalyze::analyze()", code,
-            "No body region is found: the scan is invalid, or its analysis was interrupted.", __FILE__, __LINE__);
-        return;
+    const int code = analyze(findings);
+    field<IntField>("errorCode").setIntValue(code);
+    if (code == KX_OK) {
+        show(findings);
     }
-    show(findings);
 }
 
 int ProfileGraphAnalyze::analyze(Findings& findings)

@@ -8,7 +8,7 @@ namespace kx {
 /// On "updateFld", tells from a patient's image and the network's 24 curves which body regions it shows.
 ///
 /// Sets the nine flags and gives a marker in the middle of each region found, whose type is its BodyRegion. When the
-/// scan is invalid or interrupted nothing is found and an error is reported. The rules are those of BodyRules.cpp; the
+/// scan is invalid or interrupted nothing is found and "errorCode" says why. The rules are those of BodyRules.cpp; the
 /// fields that look like their parameters are stored and not read.
 class ProfileGraphAnalyze : public ClassifierModule
 {
