@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace kx {
 
@@ -50,6 +51,15 @@ bool BaseTester::TimeLimit::isExceeded() const
     return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - start).count() > milliseconds;
 }
 
+bool BaseTester::isTimeExceeded() const
+{
+    if (_time.isExceeded() || (_round == Round::Second && _numSteps == _numFormerSteps)) {
+        return true;
+    }
+    ++_numSteps;
+    return false;
+}
+
 TestInfos& BaseTester::getInfo()
 {
     return _round == Round::Second ? _repeatedInfos : _store();
@@ -83,6 +93,7 @@ void BaseTester::_beginRound(Round round)
 {
     _round = round;
     _hasLeaked = false;
+    _numFormerSteps = std::exchange(_numSteps, 0);
     _repeatedInfos.reset();
 }
 

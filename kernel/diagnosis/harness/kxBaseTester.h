@@ -28,7 +28,7 @@ public:
     virtual void getProgressCB(void** user, ProgressCB* callback) const;
 
     void startTimeCounting(unsigned milliseconds) { _time = {Clock::now(), milliseconds}; }
-    bool isTimeExceeded() const { return _time.isExceeded(); }
+    bool isTimeExceeded() const;
     void startTotalTimeCounting(unsigned milliseconds) { _totalTime = {Clock::now(), milliseconds}; }
     bool isTotalTimeExceeded() const { return _totalTime.isExceeded(); }
 
@@ -60,7 +60,8 @@ protected:
     virtual void _showProgress(const std::string& text);
 
     /// The kernel's tables grow at first use, which looks like a leak. So a test's first round only notes that it saw
-    /// one, and a second round reports its own leak and nothing else.
+    /// one, and a second round reports its own leak and nothing else. Its time ends where that of the first did at the
+    /// latest: further on, something else might be used for the first time.
     enum class Round { Only, First, Second };
     void _beginRound(Round round);
     bool _hasRoundLeaked() const { return _hasLeaked; }
@@ -85,6 +86,9 @@ private:
     bool _areLeakMessagesOn = true;
     Round _round = Round::Only;
     bool _hasLeaked = false;
+    /// How often the time was found not to be exceeded, in this round and in the one before.
+    mutable size_t _numSteps = 0;
+    size_t _numFormerSteps = 0;
     TimeLimit _time;
     TimeLimit _totalTime;
 };

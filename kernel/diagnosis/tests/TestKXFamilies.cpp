@@ -4,6 +4,9 @@
 #include "kxErrorCollector.h"
 #include "kxGeneralTester.h"
 
+#include <climits>
+#include <map>
+
 using namespace kx;
 
 /// Has the fields and pages that a test asks for, and notes what happens to any of its instances.
@@ -133,6 +136,26 @@ TEST_F(Families, TheSizeLimitSkipsSmallerImages)
     apply(GeneralTester::MultipleInputImages, 32768);
     ASSERT_EQ(Probe::imageSizes.size(), 4u * 5 * 120 - 1);
     EXPECT_EQ(*std::min_element(Probe::imageSizes.begin(), Probe::imageSizes.end()), 32768u);
+}
+
+TEST(Rounds, TheSecondGoesNoFurtherThanTheFirst)
+{
+    struct Timer : BaseTester
+    {
+        long stepsOfRound(bool isSecond, unsigned milliseconds, long most)
+        {
+            _beginRound(isSecond ? Round::Second : Round::First);
+            startTimeCounting(milliseconds);
+            long steps = 0;
+            while (steps < most && !isTimeExceeded()) {
+                ++steps;
+            }
+            return steps;
+        }
+    } timer;
+    const long first = timer.stepsOfRound(false, 1, LONG_MAX);
+    EXPECT_EQ(timer.stepsOfRound(true, 200000, first + 1), first);
+    EXPECT_EQ(timer.stepsOfRound(false, 200000, first + 1), first + 1);
 }
 
 } // namespace

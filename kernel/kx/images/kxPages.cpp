@@ -49,6 +49,8 @@ void PageCache::clear()
         page = next;
     }
     freeSparePages(0);
+    // The table's own memory too, which would look like the leak of whoever made it grow.
+    _sparePages = decltype(_sparePages)();
 }
 
 Page* PageCache::create(size_t size)
