@@ -17,10 +17,11 @@ private slots:
     {
         _environment->write("orvane.prefs", R"(
             Settings {
-                Colour = blue  Size = 3  Reach = $(HOME)/data  Shade = dark
+                Colour = blue  Size = 2  Reach = $(HOME)/data  Shade = dark
                 SetEnv { ORVANE_TEST_VARIABLE = пароль }
                 ExternalCommands { Extension = "txt" { } }
-            })");
+            }
+            Settings { Size = 3 })");
         qputenv("ORVANE_PREFS", _environment->write("more.prefs", "Settings { Colour = red }").toLocal8Bit());
         _environment->start();
         qunsetenv("ORVANE_PREFS");

@@ -534,11 +534,19 @@ void ORVAPrefs::Private::readPrefsFile(ORVAPrefs& prefs, const QString& file)
     prefsTree->insert(fileParser->getTree());
     fileParser->parseORVAODL(file);
 
-    const ORVATree* settings = fileParser->getTree()->findLocal(QStringLiteral("Settings"));
-    if (!settings) {
+    const QString tag = QStringLiteral("Settings");
+    if (!fileParser->getTree()->findLocal(tag)) {
         orvaWarning("ORVAPrefs") << file.toHtmlEscaped() << " missing Settings section";
-        return;
     }
+    for (const ORVATree* section : fileParser->getTree()->children()) {
+        if (section->getName() == tag) {
+            readSettings(section);
+        }
+    }
+}
+
+void ORVAPrefs::Private::readSettings(const ORVATree* settings)
+{
     for (const ORVATree* entry : settings->children()) {
         if (entry->count() == 0) {
             variables[entry->getName()] = entry->getValue();

@@ -54,6 +54,7 @@ struct ORVAPrefs::Private
     /// Flags that both the preference files and the stored settings may set.
     void evaluateFlags(const ORVAPrefs& prefs);
     void readPrefsFile(ORVAPrefs& prefs, const QString& file);
+    void readSettings(const ORVATree* settings);
     void readBuildInformationODLFile(ORVAPrefs& prefs, const QString& file);
 
     bool updateValidator(bool running);
