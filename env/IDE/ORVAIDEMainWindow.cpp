@@ -20,6 +20,7 @@
 #include "ORVAPrefs.h"
 #include "ORVAQuickSearch.h"
 #include "ORVAScreenshotGallery.h"
+#include "ORVASecureTimer.h"
 #include "ORVAStatusBar.h"
 #include "ORVATabbedWorkspace.h"
 #include "ORVATextEditor.h"
@@ -880,6 +881,8 @@ void ORVAIDEMainWindow::reloadDefinitions()
         }
     }
     orvaPrefs->reloadGlobalTree();
+    // The modules reload from the event loop and show their panels again, also those of the documents behind.
+    ORVASecureTimer::singleShot(0, ORVAPanelManager::self(), &ORVAPanelManager::showAllOpenPanelsForVisibleNetworks);
     showStatus(tr("Module definitions were read again"), shortMessage);
 }
 

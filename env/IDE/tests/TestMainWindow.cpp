@@ -13,6 +13,7 @@
 #include "ORVANetworkPrefs.h"
 #include "ORVANetworkView.h"
 #include "ORVANetworkWindow.h"
+#include "ORVAPanelManager.h"
 #include "ORVAPrefs.h"
 #include "ORVAQuickSearch.h"
 #include "ORVAWindowControl.h"
@@ -99,6 +100,7 @@ private slots:
     void someFilesAreNotSavedOverWithoutAQuestion();
     void aPanelSavesItsDocument();
     void placedModulesFollowReloadedDefinitions();
+    void panelsOfDocumentsBehindStayHiddenAfterAReload();
     void theWindowOfAnInnerNetworkGoesWithItsMacro();
     void theScriptBesideANetworkShowsItsWindow();
     void theViewMenuSwitchesPreviews();
@@ -317,6 +319,20 @@ void TestMainWindow::placedModulesFollowReloadedDefinitions()
     editor().reloadDefinitions();
     QTRY_VERIFY(document().network()->lookupModule("macro")->lookupField("added"));
     QVERIFY(!document().hasChanged());
+}
+
+void TestMainWindow::panelsOfDocumentsBehindStayHiddenAfterAReload()
+{
+    QVERIFY(editor().openNetworkFile(write("behind.orva", coneNetwork)));
+    ORVAModule* const cone = document().network()->lookupModule("cone");
+    cone->showWindow();
+    editor().newNetwork();
+    QSignalSpy reloaded(cone, &ORVAModule::moduleReloaded);
+    editor().reloadDefinitions();
+    QVERIFY(reloaded.wait());
+    const auto panels = ORVAPanelManager::self()->panels();
+    QCOMPARE(panels.size(), 1);
+    QTRY_VERIFY(!panels.first()->isVisible());
 }
 
 void TestMainWindow::theWindowOfAnInnerNetworkGoesWithItsMacro()
