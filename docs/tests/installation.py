@@ -1,14 +1,13 @@
 """Orvane as its users have it: installed, then moved and made read-only. The variable BUILD names the build folder."""
 
 import os
-import re
 import shutil
 import subprocess
 import tempfile
 import unittest
 from pathlib import Path
 
-from pages import DOCS
+from pages import DOCS, assert_no_complaint
 
 BUILD = Path(os.environ["BUILD"])
 NOBODY = 65534
@@ -50,6 +49,5 @@ class InstallationTest(unittest.TestCase):
         for file in (DOCS / "tests/installed").glob(name + ".*"):
             shutil.copy(file, self.home / "modules")
         output = self.shell("~/orvane/bin/orvane -console -runapp " + name)
-        # The X server, without a window manager, has complaints of its own.
-        self.assertIsNone(re.search("(Error|Warning):(?!.*QXcbConnection)", output), output)
+        assert_no_complaint(output)
         return output
