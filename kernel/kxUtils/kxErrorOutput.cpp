@@ -227,7 +227,11 @@ bool ErrorOutput::isShown(KXMessageType type) const
     if (_isFullDebuggingOn) {
         return true;
     }
-    return (_messageTypeBits & type) && (_sendToCout || _sendToCerr || !_errorOutputCBList.empty());
+    if (!(_messageTypeBits & type)) {
+        return false;
+    }
+    const std::lock_guard<Mutex> lock(_mutex);
+    return _sendToCout || _sendToCerr || !_errorOutputCBList.empty();
 }
 
 void ErrorOutput::deliver(const Report& report) const
@@ -432,6 +436,7 @@ void ErrorOutput::addErrorOutputCB(void* userData, KXErrorOutputCB callback)
 {
     reportExceptions(__FILE__, __LINE__, [&] {
         if (callback) {
+            const std::lock_guard<Mutex> lock(_mutex);
             _errorUserDataList.reserve(_errorUserDataList.size() + 1);
             _errorOutputCBList.push_back(callback);
             _errorUserDataList.push_back(userData);
@@ -442,12 +447,15 @@ void ErrorOutput::addErrorOutputCB(void* userData, KXErrorOutputCB callback)
 
 void ErrorOutput::removeErrorOutputCB(void* userData, KXErrorOutputCB callback)
 {
+    // Waits for a report of another thread, so that the callback's owner may go afterwards.
+    std::unique_lock<Mutex> lock(_mutex);
     for (size_t i = _errorOutputCBList.size(); i-- > 0;) {
         if (_errorOutputCBList[i] == callback && _errorUserDataList[i] == userData) {
             _errorOutputCBList.erase(_errorOutputCBList.begin() + i);
             _errorUserDataList.erase(_errorUserDataList.begin() + i);
         }
     }
+    lock.unlock();
     KXNotify.notify(NotifyOutputCallbacks);
 }
 

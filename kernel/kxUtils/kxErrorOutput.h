@@ -38,8 +38,8 @@ public:
 ///
 /// A report is filtered, composed into one text, given to the output callbacks in their order, written to the console
 /// and followed by the termination mode of its type, also when it was filtered out. Reports of several threads are
-/// delivered one at a time; a callback may itself report. Callbacks and debug names are changed on the thread that
-/// configures the process, before others report.
+/// delivered one at a time; a callback may itself report. Single callbacks may be added and removed meanwhile; debug
+/// names are changed on the thread that configures the process, before others report.
 class KXUTILS_EXPORT ErrorOutput
 {
 public:

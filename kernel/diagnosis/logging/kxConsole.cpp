@@ -45,7 +45,12 @@ Console::Console()
     _maxConsoleSize = getFieldContainer().addInt("maxConsoleSize");
     _consoleString = getFieldContainer().addString("consoleString");
     _maxConsoleSize->setIntValue(3);
-    Console::_copyOutputSettings();
+    _startLogging();
+}
+
+Console::~Console()
+{
+    _stopLogging();
 }
 
 void Console::activateAttachments()

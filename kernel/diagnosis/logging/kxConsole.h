@@ -10,6 +10,7 @@ class KXDIAGNOSIS_EXPORT Console : public LoggerBase
     KX_CLASS(Console, LoggerBase)
 public:
     Console();
+    ~Console() override;
 
     void activateAttachments() override;
 

@@ -17,6 +17,12 @@ KXLogFile::KXLogFile()
     _trueLogFile = fields.addString("trueLogFile");
     _logStatus = fields.addString("logStatus");
     _logStatus->setStringValue("Log file okay.");
+    _startLogging();
+}
+
+KXLogFile::~KXLogFile()
+{
+    _stopLogging();
 }
 
 void KXLogFile::_copyOutputSettings()

@@ -12,6 +12,7 @@ class KXDIAGNOSIS_EXPORT KXLogFile : public LoggerBase
     KX_CLASS(KXLogFile, LoggerBase)
 public:
     KXLogFile();
+    ~KXLogFile() override;
 
     BoolField& getEnableLogFld() const { return *_enableLog; }
     StringField& getLogFileFld() const { return *_logFile; }

@@ -21,12 +21,16 @@ LoggerBase::LoggerBase(int numInputs, int numOutputs) : BaseOp(numInputs, numOut
         _switches[i] = getFieldContainer().addBool("log" + name);
         _switches[i]->setBoolValue(true);
     }
-    _isOn.set();
     _clear = getFieldContainer().addNotify("clear");
+}
+
+void LoggerBase::_startLogging()
+{
+    _copySettings();
     KXErrorOutput.addErrorOutputCB(this, _handleErrorCB);
 }
 
-LoggerBase::~LoggerBase()
+void LoggerBase::_stopLogging()
 {
     _subscription.end();
     KXErrorOutput.removeErrorOutputCB(this, _handleErrorCB);

@@ -21,7 +21,6 @@ class KXDIAGNOSIS_EXPORT LoggerBase : public BaseOp
     KX_CLASS(LoggerBase, BaseOp)
 public:
     explicit LoggerBase(int numInputs = 0, int numOutputs = 0);
-    ~LoggerBase() override;
 
     void handleNotification(Field* field) override;
     void activateAttachments() override;
@@ -45,6 +44,11 @@ public:
     NotifyField& getClearOutputFld() const { return *_clear; }
 
 protected:
+    /// A subclass calls these last in its constructor and first in its destructor, as another thread may report at any
+    /// moment.
+    void _startLogging();
+    void _stopLogging();
+
     /// On any thread, with _mutex held: touches no field and reports nothing.
     virtual void _appendStringToOutput(const std::string& text) = 0;
     /// On the kernel's thread, with _mutex held: copies the fields that _appendStringToOutput depends on.

@@ -130,6 +130,7 @@ TEST_F(Logging, ThreadsLoseNoLineAndSetNoField)
     for (int i = 0; i < 1000; ++i) {
         console.set("logLine", std::to_string(i % 2));
         log.set("trueLogFile", _file);
+        const Module passing(i % 2 ? "Console" : "KXLogFile");
     }
     for (std::thread& thread : threads) {
         thread.join();
