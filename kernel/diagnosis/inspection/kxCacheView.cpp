@@ -47,9 +47,8 @@ void CacheView::handleNotification(Field* field)
     const bool isAutomatic = _autoCompute->getBoolValue();
     if (field == _limit) {
         enterCacheLimit(_limit->getIntValue());
-        _limit->setIntValue(defaultCache().getMaxCacheSizeKB());
     }
-    if (field == _updateAll || isAutomatic) {
+    if (field == _limit || field == _updateAll || isAutomatic) {
         _showUse();
     }
     if (field == _clearCache) {
@@ -81,6 +80,20 @@ void CacheView::_clear()
     defaultCache().clearCache();
     _showUse();
     _autoCompute->setBoolValue(false);
+}
+
+void CacheView::_handleKXNotifyCB(unsigned code, void* user, void*, void*)
+{
+    if ((code != NotifyCacheLimit && code != NotifyCacheLevel) || !Host::isKernelThread()) {
+        return;
+    }
+    // Values that are being loaded or applied have their turn first.
+    CacheView& self = *static_cast<CacheView*>(user);
+    if (self.isHandleNotificationOn() && self.getFieldContainer().isActive()) {
+        const HandlingOff quiet(self);
+        self._optimization->setIntValue(defaultCache().getMemoryOptimizationLevel());
+        self._showUse();
+    }
 }
 
 } // namespace kx

@@ -2,12 +2,15 @@
 
 #include "kxBaseOp.h"
 #include "KXDiagnosisExport.h"
+#include "kxSubscription.h"
 
 #include <array>
 
 namespace kx {
 
 /// Shows on demand how full the page cache is, sets its limit and clears it.
+///
+/// Limit and level follow the cache: they are stored with a network, which must not bring back earlier ones.
 class KXDIAGNOSIS_EXPORT CacheView : public BaseOp
 {
     KX_CLASS(CacheView, BaseOp)
@@ -32,6 +35,7 @@ public:
 private:
     void _showUse();
     void _clear();
+    static void _handleKXNotifyCB(unsigned code, void* user, void*, void*);
 
     IntField* _limit;
     IntField* _used;
@@ -41,6 +45,7 @@ private:
     BoolField* _autoCompute;
     std::array<ProgressField*, 10> _shareOfPriority;
     ProgressField* _utilization;
+    Subscription _subscription{this, _handleKXNotifyCB};
 };
 
 } // namespace kx

@@ -47,6 +47,11 @@ TEST_F(Inspection, CacheIsShownLimitedAndCleared)
     EXPECT_EQ(view.value("currentlyUsedCacheSizeInKB"), "0");
     EXPECT_EQ(control.value("currUsedCacheSizeInKB"), "0");
 
+    control.set("cacheSizeInKB", "5000");
+    control.set("memOptLevel", "4");
+    EXPECT_EQ(view.value("cacheSizeInKB"), "5000");
+    EXPECT_EQ(view.value("memoryOptimization"), "4");
+
     for (const Module* module : {&control, &view}) {
         module->set("cacheSizeInKB", "99999999999");
         EXPECT_EQ(module->value("cacheSizeInKB"), "2147483647");
