@@ -28,14 +28,19 @@ function build()
 
 function look()
 {
-    const names = ctx.field("ModuleView.moduleList").value.split("\n");
-    if (names[0].startsWith("ImageSmooth"))
-        return ctx.callLater(0.01, "look"); // they are deleted by the event loop
-    const line = names.indexOf("TraceView (TraceView)");
     const list = ctx.module("ModuleView").showWindow().control("modules");
+    if (list.itemText(0).startsWith("ImageSmooth"))
+        return ctx.callLater(0.01, "look"); // they are deleted by the event loop
+    ctx.log("last: " + list.itemText(list.countItems() - 1));
+    const line = ctx.field("ModuleView.moduleList").value.split("\n").indexOf("TraceView (TraceView)");
     list.setCurrentItem(line);
     ctx.log("line: " + list.itemText(line));
     ctx.log("clicked: " + ctx.field("ModuleView.moduleState").value.includes("Field_traceListDepth"));
+
+    ctx.field("FieldTracer.startStopTracing").touch();
+    ctx.field("RuntimeDump.stateInfo").value = "12:30\nnext";
+    ctx.field("FieldTracer.startStopTracing").touch();
+    ctx.log(ctx.field("FieldTracer.table").value);
 
     const network = ctx.network(), file = ctx.expandFilename("$(HOME)/saved.orva");
     network.saveToFile(file);
@@ -85,6 +90,8 @@ private slots:
         const QByteArray log = read("probe.log");
         QVERIFY2(log.contains("line: TraceView (TraceView)") && log.contains("clicked: true"), log);
         QVERIFY2(log.contains("loaded again, with the sum 765"), log);
+        QVERIFY2(log.contains("last: FieldTracer (FieldTracer)"), log);
+        QVERIFY2(log.contains("\tRuntimeDump (RuntimeDump)\tstateInfo\tStringField\t12:30 next\n"), log);
         const QByteArray saved = read("saved.orva");
         QVERIFY(saved.contains("cacheSizeInKB"));
         for (const char* result :

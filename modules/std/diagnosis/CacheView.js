@@ -1,0 +1,4 @@
+function lookAtCache()
+{
+    ctx.field("updateAll").touch();
+}
