@@ -43,6 +43,15 @@ function look()
     ctx.log(ctx.field("FieldTracer.table").value);
 
     const network = ctx.network(), file = ctx.expandFilename("$(HOME)/saved.orva");
+    const dumpState = ctx.field("RuntimeDump.stateInfo");
+    ctx.module("RuntimeDump").removeUndoable();
+    ctx.log("deleted: " + dumpState.value);
+    ctx.module("KXLogFile").removeUndoable();
+    ctx.log("unheard");
+    network.undo();
+    network.undo();
+    ctx.log("undone: " + dumpState.value);
+
     network.saveToFile(file);
     network.clear();
     network.loadFromFile(file);
@@ -90,8 +99,10 @@ private slots:
         const QByteArray log = read("probe.log");
         QVERIFY2(log.contains("line: TraceView (TraceView)") && log.contains("clicked: true"), log);
         QVERIFY2(log.contains("loaded again, with the sum 765"), log);
-        QVERIFY2(log.contains("last: FieldTracer (FieldTracer)"), log);
+        QVERIFY2(log.contains("last: ErrorTest (ErrorTest)"), log);
         QVERIFY2(log.contains("\tRuntimeDump (RuntimeDump)\tstateInfo\tStringField\t12:30 next\n"), log);
+        QVERIFY2(log.contains("deleted: Dump function not installed") && !log.contains("unheard"), log);
+        QVERIFY2(log.contains("undone: Dump function installed"), log);
         const QByteArray saved = read("saved.orva");
         QVERIFY(saved.contains("cacheSizeInKB"));
         for (const char* result :

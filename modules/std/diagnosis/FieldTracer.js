@@ -1,3 +1,11 @@
+function init()
+{
+    followPresence(() => {
+        if (ctx.field("isTracingActive").value)
+            ctx.field("startStopTracing").touch();
+    });
+}
+
 // The module's own list has six lines for a change, and its colons and line ends cannot be told from those of a value.
 function fillTable()
 {
