@@ -1,6 +1,7 @@
 #include "ORVAHelpWindow.h"
 
 #include "ORVAActiveTextBrowser.h"
+#include "ORVAPrefs.h"
 
 #include <QRegularExpression>
 #include <QTextCodec>
@@ -35,6 +36,19 @@ public:
         });
     }
 
+protected:
+    /// Definitions and networks open in their editors.
+    void navigate(const QUrl& url) override
+    {
+        static const QRegularExpression ownFile(QStringLiteral("\\.(def|script|orva)$"));
+        const QString file = source().resolved(url).toLocalFile();
+        if (file.contains(ownFile)) {
+            orvaPrefs->openFileAtPath(file);
+        } else {
+            ORVAActiveTextBrowser::navigate(url);
+        }
+    }
+
 private:
     QString pageAt(const QUrl& address)
     {
@@ -64,7 +78,8 @@ ORVAHelpWindow::ORVAHelpWindow(QWidget* parent) : QMainWindow(parent), _browser(
     setWindowTitle(QObject::tr("Orvane Help"));
     setContextMenuPolicy(Qt::NoContextMenu);
     setCentralWidget(_browser);
-    resize(860, 720);
+    resize(960, 760);
+    _browser->document()->setDocumentMargin(18);
     QToolBar* const bar = addToolBar(QObject::tr("Navigation"));
     bar->setMovable(false);
     QAction* const back = bar->addAction(QObject::tr("Back"), _browser, &QTextBrowser::backward);
@@ -74,7 +89,14 @@ ORVAHelpWindow::ORVAHelpWindow(QWidget* parent) : QMainWindow(parent), _browser(
 
 void ORVAHelpWindow::showPage(const QUrl& page)
 {
-    _browser->showFile(page);
+    // An anchor's place is known only once the window has its size.
     show();
+    const bool isShown = _browser->source().toLocalFile() == page.toLocalFile();
+    _browser->showFile(page);
+    if (isShown) {
+        // The page may just have been written anew.
+        _browser->reload();
+    }
     raise();
+    activateWindow();
 }

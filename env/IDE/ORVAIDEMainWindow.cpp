@@ -19,6 +19,7 @@
 #include "ORVAPanelTools.h"
 #include "ORVAPrefs.h"
 #include "ORVAQuickSearch.h"
+#include "ORVAReference.h"
 #include "ORVAScreenshotGallery.h"
 #include "ORVASecureTimer.h"
 #include "ORVAStatusBar.h"
@@ -849,6 +850,16 @@ void ORVAIDEMainWindow::showDocumentation()
 void ORVAIDEMainWindow::showUserDocumentation()
 {
     orvaPrefs->createAndShowHtmlForUserModules();
+}
+
+void ORVAIDEMainWindow::showLanguageReference()
+{
+    orvaPrefs->openFileAtPath(ORVAReference::languageIndex());
+}
+
+void ORVAIDEMainWindow::showScriptingReference()
+{
+    orvaPrefs->showScriptingHelp(QString());
 }
 
 bool ORVAIDEMainWindow::showHelpPage(const QUrl& page)

@@ -107,6 +107,8 @@ public slots:
     void showModuleHelp();
     void showDocumentation();
     void showUserDocumentation();
+    void showLanguageReference();
+    void showScriptingReference();
     void reloadDefinitions();
     void findModule();
     void about();

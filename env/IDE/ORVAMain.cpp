@@ -28,6 +28,7 @@
 #include "ORVAQApplication.h"
 #include "ORVAQtCommandHandlerFactory.h"
 #include "ORVAQtScriptContext.h"
+#include "ORVAReferenceSources.h"
 #include "ORVAScriptConsoleControl.h"
 #include "ORVAScriptContext.h"
 #include "ORVAScriptContextFactory.h"
@@ -376,6 +377,7 @@ void ORVAMain::setupScripting()
     ORVAControls::init();
     ORVAWidgetControlFactory::addWidgetControlCreator(
         QStringLiteral("ScriptConsole"), new ORVAWidgetControlCreator<ORVAScriptConsoleControl>);
+    orvaInstallReferenceSources();
 }
 
 // --- running ---------------------------------------------------------------------------------------------------------

@@ -33,6 +33,10 @@ public slots:
     /// Does what a click on such a link would do.
     void setSource(const QUrl& url) override;
 
+protected:
+    /// Shows a file or an anchor here.
+    virtual void navigate(const QUrl& url);
+
 protected slots:
     virtual void showSearchDialog();
 
@@ -40,7 +44,6 @@ private:
     void linkClicked(const QUrl& url);
     /// The link as it was written, and the address that it means here.
     void follow(const QString& link, const QUrl& url);
-    void navigate(const QUrl& url);
     bool mayRunPrograms(const QString& link) const;
 
     QSize _sizeHint;

@@ -1,11 +1,10 @@
 #include "ORVAODLParser.h"
 #include "PreferencesEnvironment.h"
 #include "TestFolders.h"
+#include "TestLinks.h"
 
 #include <QRegularExpression>
-#include <QSet>
 #include <QtTest>
-#include <QUrl>
 
 /// The definition files that the program is delivered with.
 class TestDefinitions : public QObject
@@ -73,6 +72,8 @@ private slots:
     {
         const QString folder = _environment.home() + "/pages";
         orvaPrefs->globalTree()->findLocal("GlobalHelpPrivate")->setValue(folder);
+        // Only the whole program knows the scriptable classes.
+        orvaPrefs->setVariable("ScriptDocUrl", "https://help.example");
         _environment.write("Mine/A B#1/Foo.def", R"(
             KXModule Foo { author = "Jane Doe, Max"  keywords = "Soft, edge"  seeAlso = "Bar Gone Hidden"  genre = Filter
                 comment = "holds $(COMMENT) %MODULENAME"  DLL = Foo  status = stable  exampleNetwork = $(LOCAL)/gone.orva }
@@ -95,8 +96,7 @@ private slots:
              {orvaPrefs->createHtmlForInternalModules(), orvaPrefs->createHtmlForUserModules()}) {
             QVERIFY(QFileInfo::exists(index));
             QSet<QString> followed;
-            QStringList dead;
-            follow(QUrl::fromLocalFile(index), followed, dead);
+            const QStringList dead = deadLinks(index, followed);
             QVERIFY2(dead.isEmpty(), qPrintable(dead.join('\n')));
             QVERIFY(followed.size() >= 6);
         }
@@ -108,32 +108,6 @@ private slots:
     }
 
 private:
-    /// Visits all pages that can be reached, and checks each link's file and anchor.
-    static void follow(const QUrl& address, QSet<QString>& followed, QStringList& dead)
-    {
-        static const QRegularExpression link("(?:href|src)=\"([^\"]*)\"");
-        const QString file = address.toLocalFile();
-        if (followed.contains(file)) {
-            return;
-        }
-        followed.insert(file);
-        const QString text = QFile::exists(file) ? ORVAFile::readFileAsString(file) : QString();
-        for (auto found = link.globalMatch(text); found.hasNext();) {
-            const QUrl target = address.resolved(QUrl(found.next().captured(1)));
-            const QString path = target.toLocalFile();
-            const QString anchor = target.fragment(QUrl::FullyDecoded);
-            if (!target.isLocalFile()) {
-                continue;
-            }
-            if (!QFile::exists(path) ||
-                (!anchor.isEmpty() && !ORVAFile::readFileAsString(path).contains("id=\"" + anchor + '"'))) {
-                dead += file + " -> " + target.toString();
-            } else if (path.endsWith(".html")) {
-                follow(target, followed, dead);
-            }
-        }
-    }
-
     /// How errors and warnings of all kinds begin in the log.
     const QString complaint = ">(Semantic|Parser|Fatal)?(Error|Warning):";
 

@@ -12,6 +12,7 @@
 #include <Inventor/SoType.h>
 
 #include <algorithm>
+#include <dlfcn.h>
 #include <fstream>
 #include <iostream>
 #include <map>
@@ -107,6 +108,28 @@ std::string moduleName(SoType type)
     return name.compare(0, 2, "So") == 0 ? name : "So" + name;
 }
 
+const void* libraryOf(SoType type)
+{
+    Dl_info info{};
+    dladdr(reinterpret_cast<void*>(type.getInstantiationMethod()), &info);
+    return info.dli_fbase;
+}
+
+/// The scene graph's own nodes have no such lines in the help.
+void writeFieldComments(std::ostream& output, const std::string& name, const std::map<std::string, std::string>& help)
+{
+    const std::string prefix = name + '.';
+    std::string fields;
+    for (const auto& [key, comment] : help) {
+        if (key.compare(0, prefix.size(), prefix) == 0) {
+            fields += "    Field " + key.substr(prefix.size()) + " { comment = \"" + comment + "\" }\n";
+        }
+    }
+    if (!fields.empty()) {
+        output << "  Description {\n" << fields << "  }\n";
+    }
+}
+
 void writeModule(std::ostream& output, SoType type, const std::map<std::string, std::string>& help)
 {
     const std::string name = type.getName().getString();
@@ -122,6 +145,10 @@ void writeModule(std::ostream& output, SoType type, const std::map<std::string, 
     } else if (isBelow(type, "Group") && !_knownGroups.count(name)) {
         output << "  hasGroupInputs = yes\n  hasViewer = yes\n";
     }
+    if (libraryOf(type) != libraryOf(SoType::fromName("Cube"))) {
+        output << "  author = Orvane\n";
+    }
+    writeFieldComments(output, name, help);
     output << "}\n";
 }
 

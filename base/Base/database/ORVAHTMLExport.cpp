@@ -3,10 +3,13 @@
 #include "ORVAAbsolutePath.h"
 #include "ORVABasics.h"
 #include "ORVAFile.h"
+#include "ORVAHelpHtml.h"
 #include "ORVAHTMLTemplate.h"
 #include "ORVAMessage.h"
+#include "ORVAModuleDescription.h"
 #include "ORVAODLParser.h"
 #include "ORVAPrefs.h"
+#include "ORVAReference.h"
 #include "ORVATree.h"
 
 #include <array>
@@ -23,12 +26,7 @@ namespace {
 
 const auto noDocumentation = QStringLiteral("nodoc.html");
 const auto frameEnding = QStringLiteral("Frame.html");
-
-QString attribute(const ORVATree* module, const char* tag)
-{
-    const ORVATree* entry = module->findLocalNoCase(QLatin1String(tag));
-    return entry ? entry->getValue() : QString();
-}
+const auto fieldsEnding = QStringLiteral("Fields.html");
 
 QStringList words(const QString& value)
 {
@@ -37,7 +35,7 @@ QStringList words(const QString& value)
 
 QStringList authorsOf(const ORVATree* module)
 {
-    return attribute(module, "author").split(ORVATree::authorListSeparator(), Qt::SkipEmptyParts);
+    return orvaTagValue(module, "author").split(ORVATree::authorListSeparator(), Qt::SkipEmptyParts);
 }
 
 /// " Doe, Jane" for "Jane Doe"; a single word stays.
@@ -50,7 +48,7 @@ QString turnedRound(const QString& author)
 
 QString link(const QString& address, const QString& text)
 {
-    return QStringLiteral("<a href=\"%1\" target=\"_top\">%2</a> ").arg(address, text);
+    return orvaHtmlLink(address, text) + QLatin1Char(' ');
 }
 
 QString encoded(const QString& text)
@@ -105,11 +103,15 @@ struct ORVAHTMLExport::Private
 
     ORVAHTMLTemplate banner;
     ORVAHTMLTemplate frame;
+    ORVAHTMLTemplate fields;
     QMap<QString, ORVAHTMLTemplate> indexes; // by file name
     ORVATreeMap modules;
     QHash<QString, Category> categories; // by list variable
     QHash<QString, QString> lists;       // by list variable with its style
     QStringList date;
+    QStringList books;
+    /// Describing a module may read definitions again, which would free those in the map.
+    std::vector<ORVATreePtr> keptDefinitions;
 
     void warn(const ORVATree* node, const QString& text) const
     {
@@ -123,7 +125,10 @@ struct ORVAHTMLExport::Private
     void fillDicts();
     void addToCategories(ORVATree* module);
     void copyRequiredFiles() const;
-    bool writeFileFromString(const QString& name, const QString& text) const;
+    bool writePage(const QString& name, const QString& text) const
+    {
+        return writeFileFromString(target.filePath(name), text);
+    }
 
     QString relativePath(const QString& file) const;
     QStringList fileItems(const QString& file) const;
@@ -185,6 +190,7 @@ bool ORVAHTMLExport::exportToHTML(
             _p->modules.insert(module.key(), module.value());
         }
     }
+    _p->keptDefinitions.assign(_p->modules.cbegin(), _p->modules.cend());
     _p->fillDicts();
     emit progress(QStringLiteral("HTML Copying files"), 0);
     _p->copyRequiredFiles();
@@ -225,6 +231,8 @@ void ORVAHTMLExport::Private::initTemplateFiles()
     };
     banner = read(QStringLiteral("TemplateModBanner"));
     frame = read(QStringLiteral("TemplateModFrame"));
+    fields = read(QStringLiteral("TemplateModFields"));
+    books = ORVAReference::books(target, QString());
     const ORVATree* indexEntry = styles->findLocal(QStringLiteral("TemplateIndex"));
     if (exportAll && indexEntry) {
         for (const QString& file : indexEntry->getValue().split(ORVATree::fileListSeparator(), Qt::SkipEmptyParts)) {
@@ -257,9 +265,8 @@ void ORVAHTMLExport::Private::copyRequiredFiles() const
     }
 }
 
-bool ORVAHTMLExport::Private::writeFileFromString(const QString& name, const QString& text) const
+bool ORVAHTMLExport::writeFileFromString(const QString& path, const QString& text)
 {
-    const QString path = target.filePath(name);
     QFile file(path);
     const QByteArray bytes = text.toUtf8() + '\n';
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush()) {
@@ -300,7 +307,7 @@ void ORVAHTMLExport::Private::addToCategories(ORVATree* module)
         QStringLiteral("deprecated")};
 
     const QString inModule = QStringLiteral("In Module \"%1\": ").arg(module->getValue());
-    for (const QString& word : words(attribute(module, "algorithm"))) {
+    for (const QString& word : words(orvaTagValue(module, "algorithm"))) {
         categories[QStringLiteral("@(algorithm)")].add(word, module);
     }
     for (const QString& author : authorsOf(module)) {
@@ -309,17 +316,17 @@ void ORVAHTMLExport::Private::addToCategories(ORVATree* module)
         }
         categories[QStringLiteral("@(author)")].add(turnedRound(author), module);
     }
-    const QString library = attribute(module, "dll");
+    const QString library = orvaTagValue(module, "dll");
     if (!library.isEmpty()) {
         categories[QStringLiteral("@(dll)")].add(library, module);
     }
     const QString& file = module->getFile();
     categories[QStringLiteral("@(file)")].add(
         ORVAODLParser::basename(file) + QStringLiteral("::") + ORVAODLParser::dirname(file), module);
-    for (const QString& genre : words(attribute(module, "genre"))) {
+    for (const QString& genre : words(orvaTagValue(module, "genre"))) {
         categories[QStringLiteral("@(genre)")].add(genre, module);
     }
-    for (const QString& keyword : words(attribute(module, "keywords"))) {
+    for (const QString& keyword : words(orvaTagValue(module, "keywords"))) {
         if (keyword.contains(unusualInKeyword)) {
             warn(module, inModule + QStringLiteral("Keyword \"%1\" contains unusual characters").arg(keyword));
         }
@@ -328,7 +335,7 @@ void ORVAHTMLExport::Private::addToCategories(ORVATree* module)
         }
         categories[QStringLiteral("@(keyword)")].add(keyword, module);
     }
-    const QString status = attribute(module, "status");
+    const QString status = orvaTagValue(module, "status");
     if (!status.isEmpty()) {
         if (!states.contains(status)) {
             warn(
@@ -360,7 +367,7 @@ QStringList ORVAHTMLExport::Private::fileItems(const QString& file) const
 
 QString ORVAHTMLExport::Private::documentationPage(const ORVATree* module) const
 {
-    QString page = attribute(module, "documentation").replace(QLatin1Char('\\'), QLatin1Char('/'));
+    QString page = orvaTagValue(module, "documentation").replace(QLatin1Char('\\'), QLatin1Char('/'));
     if (page.startsWith(QLatin1String("//")) && !page.startsWith(QLatin1String("///"))) {
         page.prepend(QStringLiteral("file:///"));
     }
@@ -383,7 +390,7 @@ QString ORVAHTMLExport::Private::seeAlsoLinks(const QString& value) const
     QString result;
     for (const QString& name : words(value)) {
         const QString page = name + frameEnding;
-        const bool exists = exportAll ? modules.contains(name) : target.exists(page);
+        const bool exists = modules.contains(name) && (exportAll || target.exists(page));
         result += QLatin1Char(' ') + (exists ? link(encoded(page), name) : name + QLatin1Char(' '));
     }
     return result;
@@ -413,25 +420,29 @@ ORVAHTMLExport::Private::bannerValue(const QString& placeholder, const ORVATree*
     using Value = QStringList (*)(const Private&, const ORVATree*);
     static const QHash<QString, Value> values{
         {QStringLiteral("$(ALGORITHMS)"),
-         [](const Private&, const ORVATree* m) { return QStringList(attribute(m, "algorithms").trimmed()); }},
+         [](const Private&, const ORVATree* m) { return QStringList(orvaTagValue(m, "algorithms").trimmed()); }},
         {QStringLiteral("$(AUTHOR)"),
          [](const Private& p, const ORVATree* m) {
-             return QStringList{attribute(m, "author").trimmed(), p.authorLinks(m)};
+             return QStringList{orvaTagValue(m, "author").trimmed(), p.authorLinks(m)};
          }},
         {QStringLiteral("$(BODYDATE)"), [](const Private& p, const ORVATree*) { return p.date; }},
+        {QStringLiteral("$(BOOKS)"), [](const Private& p, const ORVATree*) { return p.books; }},
         {QStringLiteral("$(COMMENT)"),
-         [](const Private&, const ORVATree* m) { return QStringList(attribute(m, "comment")); }},
-        {QStringLiteral("$(DLL)"), [](const Private&, const ORVATree* m) { return QStringList(attribute(m, "dll")); }},
+         [](const Private&, const ORVATree* m) { return QStringList(orvaTagValue(m, "comment")); }},
+        {QStringLiteral("$(DLL)"),
+         [](const Private&, const ORVATree* m) { return QStringList(orvaTagValue(m, "dll")); }},
         {QStringLiteral("$(EXAMPLE)"),
-         [](const Private& p, const ORVATree* m) { return p.fileItems(attribute(m, "exampleNetwork")); }},
+         [](const Private& p, const ORVATree* m) { return p.fileItems(orvaTagValue(m, "exampleNetwork")); }},
+        {QStringLiteral("$(FIELDS)"),
+         [](const Private&, const ORVATree* m) { return QStringList(ORVAModuleDescription(m).toHtml()); }},
         {QStringLiteral("$(GENRE)"),
          [](const Private&, const ORVATree* m) {
-             const QString genre = attribute(m, "genre");
+             const QString genre = orvaTagValue(m, "genre");
              return genre.isEmpty() ? QStringList{QString(), noDocumentation} : QStringList(genre);
          }},
         {QStringLiteral("$(KEYWORDS)"),
          [](const Private&, const ORVATree* m) {
-             const QString keywords = attribute(m, "keywords");
+             const QString keywords = orvaTagValue(m, "keywords");
              QString links;
              for (const QString& word : words(keywords)) {
                  links += link(QStringLiteral("keyword.html#") + encoded(word.toLower()), word);
@@ -439,10 +450,10 @@ ORVAHTMLExport::Private::bannerValue(const QString& placeholder, const ORVATree*
              return QStringList{keywords, links};
          }},
         {QStringLiteral("$(MACRODEF)"),
-         [](const Private& p, const ORVATree* m) { return p.fileItems(attribute(m, "externalDefinition")); }},
+         [](const Private& p, const ORVATree* m) { return p.fileItems(orvaTagValue(m, "externalDefinition")); }},
         {QStringLiteral("$(MACRONET)"),
          [](const Private& p, const ORVATree* m) {
-             const QString external = attribute(m, "externalDefinition");
+             const QString external = orvaTagValue(m, "externalDefinition");
              return p.fileItems(
                  external.isEmpty() ? orvaReplaceExtensionOfFile(m->getFile(), QStringLiteral("net"))
                                     : orvaReplaceExtensionOfFile(external, QStringLiteral("orva")));
@@ -456,13 +467,13 @@ ORVAHTMLExport::Private::bannerValue(const QString& placeholder, const ORVATree*
         {QStringLiteral("$(MODULETYPE)"), [](const Private&, const ORVATree* m) { return QStringList(m->getName()); }},
         {QStringLiteral("$(SEEALSO)"),
          [](const Private& p, const ORVATree* m) {
-             const QString value = attribute(m, "seeAlso");
+             const QString value = orvaTagValue(m, "seeAlso");
              return QStringList{p.seeAlsoLinks(value), value};
          }},
         {QStringLiteral("$(STATUS)"),
-         [](const Private&, const ORVATree* m) { return QStringList(attribute(m, "status")); }},
+         [](const Private&, const ORVATree* m) { return QStringList(orvaTagValue(m, "status")); }},
         {QStringLiteral("$(VERSION)"),
-         [](const Private&, const ORVATree* m) { return QStringList(attribute(m, "version")); }},
+         [](const Private&, const ORVATree* m) { return QStringList(orvaTagValue(m, "version")); }},
     };
     const Value value = values.value(placeholder);
     return value ? std::optional(value(*this, module)) : std::nullopt;
@@ -472,24 +483,29 @@ bool ORVAHTMLExport::Private::writeModuleDocs(const QString& name, const ORVATre
 {
     using Placeholder = ORVAHTMLTemplate::Placeholder;
     const QString bannerFile = name + QStringLiteral("Banner.html");
-    const QString bannerText = banner.fill([&](const Placeholder& placeholder) -> std::optional<QString> {
+    const auto moduleValue = [&](const Placeholder& placeholder) -> std::optional<QString> {
         const auto items = bannerValue(placeholder.name, module);
         return items ? std::optional(placeholder.styled(*items)) : std::nullopt;
-    });
+    };
+    bool ok = writePage(bannerFile, banner.fill(moduleValue));
+    QString page = documentationPage(module);
+    if (page == noDocumentation && fields.contains(QStringLiteral("$(FIELDS)"))) {
+        ok &= writePage(name + fieldsEnding, fields.fill(moduleValue));
+        page = encoded(name + fieldsEnding);
+    }
     const QString frameText = frame.fill([&](const Placeholder& placeholder) -> std::optional<QString> {
         if (placeholder.name == QLatin1String("$(FILE1)")) {
             return placeholder.styled({encoded(bannerFile)});
         }
         if (placeholder.name == QLatin1String("$(FILE2)")) {
-            return placeholder.styled({documentationPage(module)});
+            return placeholder.styled({page});
         }
         if (placeholder.name == QLatin1String("$(MODULENAME)")) {
             return placeholder.styled({name});
         }
         return std::nullopt;
     });
-    const bool bannerWritten = writeFileFromString(bannerFile, bannerText);
-    return writeFileFromString(name + frameEnding, frameText) && bannerWritten;
+    return writePage(name + frameEnding, frameText) && ok;
 }
 
 bool ORVAHTMLExport::Private::writeIndexFiles()
@@ -500,7 +516,7 @@ bool ORVAHTMLExport::Private::writeIndexFiles()
         emit exporter->progress(QStringLiteral("Creating Indexes"), float(done) / indexes.size());
         const QString text =
             page->fill([this](const ORVAHTMLTemplate::Placeholder& placeholder) { return indexValue(placeholder); });
-        ok &= writeFileFromString(page.key(), text);
+        ok &= writePage(page.key(), text);
     }
     return ok;
 }
@@ -518,6 +534,9 @@ std::optional<QString> ORVAHTMLExport::Private::indexValue(const ORVAHTMLTemplat
     };
     if (placeholder.name == QLatin1String("$(DATE)")) {
         return placeholder.styled(date);
+    }
+    if (placeholder.name == QLatin1String("$(BOOKS)")) {
+        return placeholder.styled(books);
     }
     if (placeholder.name == QLatin1String("$(ListSizeName)")) {
         return QString::number(modules.size());
@@ -644,7 +663,7 @@ QString ORVAHTMLExport::Private::makeRecList(const ORVATree* node, const ListSty
     if (children.isEmpty() || node->getName().compare(QLatin1String("genre"), Qt::CaseInsensitive) != 0) {
         return children;
     }
-    const QString title = attribute(node, "title");
+    const QString title = orvaTagValue(node, "title");
     const QString key = title.isEmpty() ? node->getValue() : title;
     return fillListItem(inner.prefix + outer.itemPrefix, node, key, 1) + QLatin1Char('\n') + children +
            fillListItem(outer.itemPostfix + inner.postfix, node, key, 1) + QLatin1Char('\n');
@@ -664,11 +683,11 @@ ORVAHTMLExport::Private::fillListItem(const QString& text, const ORVATree* modul
          [](const ORVATree* m, const QString&, int) { return encoded(m->getValue() + frameEnding); }},
         {QLatin1String("%MODULENAME"), [](const ORVATree* m, const QString&, int) { return m->getValue(); }},
         {QLatin1String("%TYPE"), [](const ORVATree* m, const QString&, int) { return m->getName(); }},
-        {QLatin1String("%AUTHOR"), [](const ORVATree* m, const QString&, int) { return attribute(m, "author"); }},
-        {QLatin1String("%COMMENT"), [](const ORVATree* m, const QString&, int) { return attribute(m, "comment"); }},
-        {QLatin1String("%DLL"), [](const ORVATree* m, const QString&, int) { return attribute(m, "dll"); }},
-        {QLatin1String("%GENRE"), [](const ORVATree* m, const QString&, int) { return attribute(m, "genre"); }},
-        {QLatin1String("%STATUS"), [](const ORVATree* m, const QString&, int) { return attribute(m, "status"); }},
+        {QLatin1String("%AUTHOR"), [](const ORVATree* m, const QString&, int) { return orvaTagValue(m, "author"); }},
+        {QLatin1String("%COMMENT"), [](const ORVATree* m, const QString&, int) { return orvaTagValue(m, "comment"); }},
+        {QLatin1String("%DLL"), [](const ORVATree* m, const QString&, int) { return orvaTagValue(m, "dll"); }},
+        {QLatin1String("%GENRE"), [](const ORVATree* m, const QString&, int) { return orvaTagValue(m, "genre"); }},
+        {QLatin1String("%STATUS"), [](const ORVATree* m, const QString&, int) { return orvaTagValue(m, "status"); }},
         {QLatin1String("%DEFBASE"), [](const ORVATree* m, const QString&, int) { return fileNameOf(m->getFile()); }},
         {QLatin1String("%DEFDIR"),
          [](const ORVATree* m, const QString&, int) { return ORVAODLParser::dirname(m->getFile()); }},

@@ -10,6 +10,9 @@
 class ORVATree;
 
 /// Writes the HTML documentation of modules from templates that a style definition names. One object for each run.
+///
+/// A module that nobody has written a page for gets one from "TemplateModFields", which takes the banner's placeholders
+/// and "$(FIELDS)".
 class ORVABASE_EXPORT ORVAHTMLExport : public QObject
 {
     Q_OBJECT
@@ -24,6 +27,9 @@ public:
     bool exportToHTML(
         const QMap<QString, ORVATree*>* modules, ORVATree* styles, ORVATree* genreSource, const QString& moduleName,
         const QString& styleName, const QString& targetDirectory, const QString& pathPrefix);
+
+    /// In UTF-8, with a line end; false, with a warning, when that fails.
+    static bool writeFileFromString(const QString& path, const QString& text);
 
 Q_SIGNALS:
     void progress(const QString& message, float progress);

@@ -196,11 +196,6 @@ void ORVAPrefs::reloadGlobalTree()
     emit globalTreeReloadedInternal();
     emit globalTreeReloaded();
 
-    const QString help = orvaIsStandaloneApplication() ? QString() : _p->internalHelpDirectory();
-    if (!help.isEmpty() && !ORVAFile::exists(help + QStringLiteral("/index.html"))) {
-        showSplashMessage(QStringLiteral("Generating HTML"));
-        createHtmlForInternalModules();
-    }
     showSplashMessage(QStringLiteral("Ready."));
     orvaInfo() << "Ready.";
 }
@@ -256,22 +251,6 @@ void ORVAPrefs::Private::parseAllPreloadDlls(ORVAPrefs& prefs)
             orvaSemanticError(entry) << "Failed to preload library";
         }
     }
-}
-
-QString ORVAPrefs::Private::internalHelpDirectory() const
-{
-    const ORVATree* entry = globalTree ? globalTree->findLocalNoCase(QStringLiteral("GlobalHelpPrivate")) : nullptr;
-    if (!entry || entry->getValue().isEmpty()) {
-        return {};
-    }
-    const QString directory = ORVAUtils::cleanupPath(entry->getValue());
-    if (QFileInfo(directory).isDir()
-            ? QFileInfo(directory).isWritable() || QFileInfo::exists(directory + QStringLiteral("/index.html"))
-            : QDir().mkpath(directory)) {
-        return directory;
-    }
-    // A read-only installation without documentation.
-    return orvaUsersDirectoryFor(directory, QStringLiteral("help"));
 }
 
 QString ORVAPrefs::findLibrary(const QString& name) const

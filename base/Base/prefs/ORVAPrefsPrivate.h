@@ -61,8 +61,6 @@ struct ORVAPrefs::Private
     void parseAllColors(ORVAPrefs& prefs);
     void parseAllStyles();
     void parseAllPreloadDlls(ORVAPrefs& prefs);
-    /// Where the documentation of the internal modules lies; empty without such an entry.
-    QString internalHelpDirectory() const;
     QStringList libraryCandidates(const ORVAPrefs& prefs, const QString& name) const;
 
     bool runConfiguredPrograms(

@@ -8,6 +8,7 @@
 #include "ORVAMessage.h"
 #include "ORVAModuleDatabase.h"
 #include "ORVAPrefsPrivate.h"
+#include "ORVAReference.h"
 #include "ORVATreeValidatorTagEntry.h"
 #include "ORVAUtils.h"
 
@@ -113,12 +114,15 @@ bool openHtmlWithoutBrowser(const QString& command, const QUrl& page, ORVAModule
     return ide->showHelpPage(page.toString(QUrl::FullyEncoded));
 }
 
-QString withoutTrailingSlash(QString address)
+/// Beside the modules, unless they lie in a place that the user can only read.
+QString userPagesDirectory(const QString& modulePath)
 {
-    while (address.endsWith(QLatin1Char('/'))) {
-        address.chop(1);
+    const QString pages = modulePath + QStringLiteral("/html");
+    const bool mayBeMade = QFileInfo::exists(modulePath) || ORVAFile::isInsideZipFile(modulePath);
+    if (!mayBeMade || (QDir().mkpath(pages) && QFileInfo(pages).isWritable())) {
+        return pages;
     }
-    return address;
+    return orvaUsersDirectoryFor(pages, QStringLiteral("userhelp") + modulePath);
 }
 
 } // namespace
@@ -191,6 +195,9 @@ bool ORVAPrefs::runCommandOnFile(
     if (scheme.isEmpty() && isHtml(file)) {
         target = htmlAddress(file);
         scheme = QStringLiteral("file");
+    }
+    if (scheme == QLatin1String("file")) {
+        target = ORVAReference::prepare(target);
     }
     if (scheme.isEmpty() && !ORVAFile::exists(target)) {
         orvaWarning("ORVAPrefs") << "File does not exist: " << target.toHtmlEscaped();
@@ -284,14 +291,7 @@ QString ORVAPrefs::getScriptingHelpURL(const QString& className) const
 {
     const QString name = getFakedScriptClassName(className);
     if (name.isEmpty() || name.startsWith(QLatin1String("ORVA"))) {
-        QString base = withoutTrailingSlash(variable(QStringLiteral("ScriptDocUrl")));
-        if (base.isEmpty()) {
-            base = withoutTrailingSlash(
-                QUrl::fromLocalFile(QDir::cleanPath(orvaExecutablePath() + QStringLiteral("/../help/scripting")))
-                    .toString());
-        }
-        return name.isEmpty() ? base + QStringLiteral("/index.html")
-                              : base + QStringLiteral("/class") + name + QStringLiteral(".html");
+        return ORVAReference::scriptingAddress() + QLatin1Char('/') + ORVAReference::classFile(name);
     }
     const QString version = QString::fromLatin1(qVersion()).section(QLatin1Char('.'), 0, 1);
     return QStringLiteral("https://doc.qt.io/qt-") + version + QLatin1Char('/') + name.toLower() +
@@ -310,14 +310,7 @@ QString ORVAPrefs::getScriptingHelpURL(ORVATree* tree) const
 
 QString ORVAPrefs::getODLHelpURL(ORVATreeValidatorTagEntry* entry) const
 {
-    if (!entry) {
-        return {};
-    }
-    QString base = withoutTrailingSlash(variable(QStringLiteral("ODLDocUrl")));
-    if (base.isEmpty()) {
-        base = QUrl::fromLocalFile(QDir::cleanPath(orvaExecutablePath() + QStringLiteral("/../help/odl"))).toString();
-    }
-    return base + QStringLiteral("/index.html#") + entry->getODLHelpAnchor();
+    return entry ? ORVAReference::languageIndex() + QLatin1Char('#') + entry->getODLHelpAnchor() : QString();
 }
 
 QString ORVAPrefs::getODLHelpURL(ORVATree* tree) const
@@ -381,7 +374,7 @@ QString ORVAPrefs::createHtmlDocs(const QString& moduleName, bool internal)
 {
     auto* database = ORVAModuleDatabase::self();
     const QString modulePath = orvaAbsolutePath(variable(QStringLiteral("ModulePath")));
-    const ORVATree* module = nullptr;
+    ORVATreePtr module;
     if (!moduleName.isEmpty()) {
         module = database->findModule(moduleName);
         if (!module) {
@@ -394,7 +387,7 @@ QString ORVAPrefs::createHtmlDocs(const QString& moduleName, bool internal)
     QString target;
     QString base;
     if (internal) {
-        target = _p->internalHelpDirectory();
+        target = ORVAReference::directory();
         base = modulePath;
         if (target.isEmpty()) {
             orvaSemanticError(_p->globalTree) << "Missing GlobalHelpPrivate tag";
@@ -413,28 +406,41 @@ QString ORVAPrefs::createHtmlDocs(const QString& moduleName, bool internal)
                 base = orvaAbsolutePath(path);
             }
         }
-        target = base + QStringLiteral("/html");
-        if (ORVAFile::isInsideZipFile(base)) {
-            ORVAUtils::createDeepDirectory(target);
-        }
+        target = userPagesDirectory(base);
+        // The user's pages link to the other books.
+        ORVAReference::update();
     }
 
-    const QString page =
-        target + QLatin1Char('/') +
-        (moduleName.isEmpty() ? QStringLiteral("index.html") : moduleName + QStringLiteral("Frame.html"));
+    const QString page = target + QLatin1Char('/') +
+                         (module ? module->getValue() + QStringLiteral("Frame.html") : QStringLiteral("index.html"));
     // A read-only installation has brought its documentation along.
     if (!QFileInfo(target).isWritable() && QFileInfo::exists(page)) {
         return page;
+    }
+
+    // One module's page leads to the index pages, and these to all others.
+    const QString only = module && ORVAReference::isCurrent(target, base) ? module->getValue() : QString();
+    for (const QString& name : only.isEmpty() ? database->getAllModules(true).keys() : QStringList(only)) {
+        const ORVATree* const known = database->findModule(name);
+        if (known && orvaIsBelowDirectory(known->getFile(), base)) {
+            database->findUpdatedModule(name);
+        }
     }
 
     ORVAHTMLExport exporter;
     connect(
         &exporter, &ORVAHTMLExport::progress, this, qOverload<const QString&, float>(&ORVAPrefs::showSplashMessage));
     const auto& modules = database->getAllModules(true);
-    if (!exporter.exportToHTML(
-            &modules, _p->globalTree, _p->globalTree, moduleName, QStringLiteral("OrvaneHelpOfflineStyles"), target,
-            base)) {
+    const bool ok = exporter.exportToHTML(
+        &modules, _p->globalTree, _p->globalTree, only, QStringLiteral("OrvaneHelpOfflineStyles"), target, base);
+    if (!ok) {
         orvaError("ORVAPrefs") << "Error while exporting to HTML";
+    }
+    if (only.isEmpty() && internal) {
+        ORVAReference::writeLanguageAndClasses();
+    }
+    if (only.isEmpty() && ok) {
+        ORVAReference::markCurrent(target, base);
     }
     return page;
 }

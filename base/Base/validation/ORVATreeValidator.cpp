@@ -3,6 +3,7 @@
 #include "ORVABasics.h"
 #include "ORVAMessage.h"
 #include "ORVAPrefs.h"
+#include "ORVAReference.h"
 #include "ORVAStyle.h"
 #include "ORVATreeValidatorGroupEntry.h"
 #include "ORVATreeValueValidatorCreator.h"
@@ -79,7 +80,10 @@ std::vector<std::unique_ptr<ORVATreeValidator>>& retiredValidators()
 
 void reportUnknownTag(const ORVATree* node, ORVATree* helpNode)
 {
-    const QString help = ORVAPrefs::self() ? ORVAPrefs::self()->getODLHelpURL(helpNode) : QString();
+    QString help;
+    if (ORVAPrefs::self()) {
+        help = helpNode->userData() ? orvaPrefs->getODLHelpURL(helpNode) : ORVAReference::languageIndex();
+    }
     orvaSemanticWarning(node) << "Validator: Unknown tag <a href='" << help << "'><font color = blue>(help)</font></a>";
 }
 
@@ -158,6 +162,17 @@ ORVATreeValidator::ORVATreeValidator(ORVATree* definition) : QObject(orvaGlobalP
 }
 
 ORVATreeValidator::~ORVATreeValidator() = default;
+
+QList<const ORVATreeValidatorGroupEntry*> ORVATreeValidator::groups() const
+{
+    QList<const ORVATreeValidatorGroupEntry*> result;
+    for (const auto& entry : _entries) {
+        if (entry->isGroupEntry()) {
+            result += static_cast<const ORVATreeValidatorGroupEntry*>(entry.get());
+        }
+    }
+    return result;
+}
 
 void ORVATreeValidator::addGroups(ORVATree* tree)
 {

@@ -37,6 +37,9 @@ public:
     /// definitions in the tree, so that style prototypes are known as tags.
     bool validate(ORVATree* tree, bool silent, bool withStyles);
 
+    /// In the order of their definitions.
+    QList<const ORVATreeValidatorGroupEntry*> groups() const;
+
     /// Null for an unknown type: any value is allowed.
     static std::unique_ptr<ORVATreeValueValidator> createValueValidator(const QString& typeName, ORVATree* definition);
 

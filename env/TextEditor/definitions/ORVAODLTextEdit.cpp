@@ -11,6 +11,7 @@
 #include "ORVAODLTokenizer.h"
 #include "ORVAODLValueCompleter.h"
 #include "ORVAPrefs.h"
+#include "ORVAReference.h"
 #include "ORVAScriptContext.h"
 #include "ORVATextDocumentView.h"
 #include "ORVATextDocumentViewGUI.h"
@@ -374,7 +375,8 @@ ORVATreeValidatorTagEntry* ORVAODLTextEdit::entryForHelp()
 
 void ORVAODLTextEdit::showContextHelp()
 {
-    orvaShowHelpPage(orvaPrefs->getODLHelpURL(entryForHelp()));
+    ORVATreeValidatorTagEntry* const entry = entryForHelp();
+    orvaShowHelpPage(entry ? orvaPrefs->getODLHelpURL(entry) : ORVAReference::languageIndex());
 }
 
 void ORVAODLTextEdit::showScriptingHelp()

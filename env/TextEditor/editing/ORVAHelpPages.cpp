@@ -3,6 +3,7 @@
 #include "ORVACoreServices.h"
 #include "ORVAIDEService.h"
 #include "ORVAPrefs.h"
+#include "ORVAReference.h"
 #include "ORVATextEditor.h"
 
 #include <QFileInfo>
@@ -11,7 +12,7 @@
 
 void orvaShowHelpPage(const QString& address)
 {
-    const QUrl url(address);
+    const QUrl url(ORVAReference::prepare(address));
     const bool isRemote = !url.isLocalFile() && !url.scheme().isEmpty();
     if (isRemote || QFileInfo::exists(url.isLocalFile() ? url.toLocalFile() : url.path())) {
         orvaPrefs->runCommandOnFile(QStringLiteral("open"), address);
