@@ -2,7 +2,7 @@
 # allowed to, and what an earlier installation left would hide new modules from them.
 
 get_filename_component(tree "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}" ABSOLUTE)
-file(REMOVE "${tree}/OrvaModules.orva.cache" "${tree}/help/modules/index.html")
+file(REMOVE "${tree}/OrvaModules.orva.cache" "${tree}/help/.made-from")
 
 # Neither the preferences nor the home folder of whoever installs take part.
 set(home "${tree}/.installing")

@@ -33,6 +33,13 @@ class TestInstalledTree(InstallationTest):
                      if not content[match.start() - 1:match.start()].isalnum()]
             self.assertEqual(found[:1], [], name)
 
+    def test_help_came_along(self):
+        for page, text in [("ImageSmoothFields.html", "Double"), ("odl/index.html", "classORVAModule.html"),
+                           ("scripting/classORVAModule.html", "callLater")]:
+            self.assertIn(text, (self.tree / "help" / page).read_text(encoding="utf-8"))
+        definition = re.search(r'href="([^"]*\.def)"', (self.tree / "help/ImageSmoothBanner.html").read_text("utf-8"))
+        self.assertTrue((self.tree / "help" / definition[1]).is_file())
+
     def test_headers_need_no_others(self):
         self.shell("cd ~/orvane/include/orvane; printf '#include <%s>\\n' *.h | c++ -std=c++17 -fsyntax-only -I. -xc++ -")
 

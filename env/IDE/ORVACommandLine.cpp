@@ -44,7 +44,7 @@ const struct OptionEntry
     {"-nosplash", Option::NoSplash, false, "", "no splash screen"},
     {"-scan", Option::Scan, false, "", "always scan the module paths"},
     {"-noscan", Option::NoScan, false, "", "never scan the module paths"},
-    {"-install", Option::Install, true, "", "create the module cache, then exit"},
+    {"-install", Option::Install, true, "", "create the module cache and the help pages, then exit"},
     {"-console", Option::Console, true, "", "print messages to the console"},
     {"-diagnosis", Option::Diagnosis, false, "", "open the diagnosis console; keep running after -runappbatch"},
     {"-runapp", Option::RunApplication, false, "NAME ...", "run an application with the remaining arguments"},

@@ -1,6 +1,7 @@
 #include "ORVAHelpWindow.h"
 
 #include "ORVAActiveTextBrowser.h"
+#include "ORVAHelpHtml.h"
 #include "ORVAPrefs.h"
 
 #include <QRegularExpression>
@@ -60,6 +61,9 @@ private:
     /// With links and pictures that are found from another folder, too.
     QString bodyAt(const QUrl& address)
     {
+        if (!address.isLocalFile() && !address.isRelative()) {
+            return orvaHtmlListing("Its page is elsewhere", {orvaHtmlLink(address.toString(), address.toString())});
+        }
         static const QRegularExpression head(
             QStringLiteral("^.*<body[^>]*>|</body>.*$"),
             QRegularExpression::DotMatchesEverythingOption | QRegularExpression::CaseInsensitiveOption);
@@ -91,12 +95,11 @@ void ORVAHelpWindow::showPage(const QUrl& page)
 {
     // An anchor's place is known only once the window has its size.
     show();
-    const bool isShown = _browser->source().toLocalFile() == page.toLocalFile();
-    _browser->showFile(page);
-    if (isShown) {
+    if (_browser->source().toLocalFile() == page.toLocalFile()) {
         // The page may just have been written anew.
         _browser->reload();
     }
+    _browser->showFile(page);
     raise();
     activateWindow();
 }

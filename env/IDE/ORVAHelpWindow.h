@@ -4,7 +4,7 @@
 
 class ORVAActiveTextBrowser;
 
-/// Shows help pages where no web browser can be started.
+/// Shows the generated help, and other pages where no web browser can be started.
 class ORVAHelpWindow : public QMainWindow
 {
 public:

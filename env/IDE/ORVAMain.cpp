@@ -28,6 +28,7 @@
 #include "ORVAQApplication.h"
 #include "ORVAQtCommandHandlerFactory.h"
 #include "ORVAQtScriptContext.h"
+#include "ORVAReference.h"
 #include "ORVAReferenceSources.h"
 #include "ORVAScriptConsoleControl.h"
 #include "ORVAScriptContext.h"
@@ -277,6 +278,9 @@ bool ORVAMain::commonStartup(bool showSplash, bool standalone)
     }
     loadDefinitions();
     if (_commandLine.install) {
+        // Those who use the installation may not be allowed to write into it.
+        setupScripting();
+        ORVAReference::update();
         return false;
     }
     QApplication::setWindowIcon(ORVAGlobalResources::pixmap(QStringLiteral("orvane.png")));

@@ -196,6 +196,12 @@ void ORVAReference::writeLanguageAndClasses()
     }
 }
 
+bool ORVAReference::isGenerated(const QString& file)
+{
+    const QString folder = QFileInfo(file).path();
+    return QFileInfo::exists(folder + _stampFile) || QFileInfo::exists(folder + QLatin1String("/..") + _stampFile);
+}
+
 bool ORVAReference::isCurrent(const QString& pages, const QString& modulePath)
 {
     QFile stamp(pages + _stampFile);

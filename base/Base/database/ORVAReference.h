@@ -39,6 +39,8 @@ public:
     /// other addresses come back as they are.
     static QString prepare(const QString& address);
     static void writeLanguageAndClasses();
+    /// Whether the file is one of the pages, also those for a user's modules.
+    static bool isGenerated(const QString& file);
 
     /// Whether all pages for the modules below a path were written since a definition or a library changed.
     static bool isCurrent(const QString& pages, const QString& modulePath);

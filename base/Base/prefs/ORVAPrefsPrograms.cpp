@@ -228,9 +228,16 @@ bool ORVAPrefs::runCommandOnFile(
 
     const QString extension = orvaStringGetFileExtension(target);
     const int shownLine = std::max(line, 0);
-    return _p->runConfiguredPrograms(*this, command, scheme, extension, target, shownLine) ||
-           _p->runExternalCommand(command, scheme.isEmpty() ? extension : scheme, target, shownLine) ||
-           openWithSystem(target, scheme) || (isHtml(file) && openHtmlWithoutBrowser(command, QUrl(target), module));
+    if (_p->runConfiguredPrograms(*this, command, scheme, extension, target, shownLine) ||
+        _p->runExternalCommand(command, scheme.isEmpty() ? extension : scheme, target, shownLine)) {
+        return true;
+    }
+    const auto openHere = [&] { return isHtml(file) && openHtmlWithoutBrowser(command, QUrl(target), module); };
+    // Desktops drop the anchor of a local page on its way to the browser, and the generated help lives on anchors.
+    if (command == openCommand && ORVAReference::isGenerated(QUrl(target).toLocalFile())) {
+        return openHere() || openWithSystem(target, scheme);
+    }
+    return openWithSystem(target, scheme) || openHere();
 }
 
 bool ORVAPrefs::runCommandOnFileWithLineNo(
