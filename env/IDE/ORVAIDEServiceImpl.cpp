@@ -4,6 +4,7 @@
 #include "ORVAField.h"
 #include "ORVAGlobalEventFilter.h"
 #include "ORVAIDEMainWindow.h"
+#include "ORVAKXModule.h"
 #include "ORVAMacroModule.h"
 #include "ORVAMain.h"
 #include "ORVAMenuCreator.h"
@@ -19,6 +20,7 @@
 #include <QClipboard>
 #include <QMenu>
 #include <QMessageBox>
+#include <QTimer>
 #include <QUrl>
 
 namespace {
@@ -26,6 +28,20 @@ namespace {
 ORVAIDEMainWindow* window()
 {
     return ORVAMain::self() ? ORVAMain::self()->mainWindow() : nullptr;
+}
+
+/// Has a Tester test the module, in a dialog that shows progress and findings. False if there is no Tester.
+bool showKernelTests(ORVANetwork& network, ORVAModule& module)
+{
+    ORVAModule* const tester = network.createModule(QStringLiteral("Tester"));
+    if (!tester || !tester->field(QStringLiteral("moduleConnection"))->connectFrom(module.instanceNameField())) {
+        return false;
+    }
+    tester->field(QStringLiteral("getConnectedModules"))->touch();
+    // From the dialog's own event loop, so that it is there to watch.
+    QTimer::singleShot(0, tester, [tester] { tester->field(QStringLiteral("startTesting"))->touch(); });
+    tester->showModalDialog(QStringLiteral("Report"), QObject::tr("Test of %1").arg(module.type()));
+    return true;
 }
 
 } // namespace
@@ -237,16 +253,22 @@ void ORVAIDEServiceImpl::runModuleTestWizard(const QStringList& moduleTypes)
     if (!window()) {
         return;
     }
+    const bool usesTester = ORVAPrefs::self()->registryBool(QStringLiteral("ModuleTester/kxTesterCheck"));
     QStringList results;
     for (const QString& type : moduleTypes) {
         ORVANetwork network;
         ORVADiagnosis::self()->clearErrorState();
-        const ORVAModule* const module = network.createModule(type);
+        ORVAModule* const module = network.createModule(type);
         const bool isGood = module && module->isValid() && !ORVADiagnosis::self()->hadError();
-        results +=
-            QStringLiteral("%1: %2").arg(type, isGood ? QObject::tr("good") : QObject::tr("errors, see the messages"));
+        const bool isTested = usesTester && qobject_cast<ORVAKXModule*>(module) && showKernelTests(network, *module);
+        if (!isTested || !isGood) {
+            results += QStringLiteral("%1: %2").arg(
+                type, isGood ? QObject::tr("good") : QObject::tr("errors, see the messages"));
+        }
     }
-    QMessageBox::information(
-        window(), QStringLiteral("Orvane"),
-        QObject::tr("Modules created for a test:\n\n%1").arg(results.join(QLatin1Char('\n'))));
+    if (!results.isEmpty()) {
+        QMessageBox::information(
+            window(), QStringLiteral("Orvane"),
+            QObject::tr("Modules created for a test:\n\n%1").arg(results.join(QLatin1Char('\n'))));
+    }
 }

@@ -106,6 +106,7 @@ private slots:
     void theViewMenuSwitchesPreviews();
     void newModulesCoverNoOthers();
     void aModulesMenuEditsOnlyASelectionThatHoldsIt();
+    void aKernelModuleIsTestedFromItsMenu();
     void helpShowsWithoutABrowser();
     void examplesStartWithoutComplaint_data();
     void examplesStartWithoutComplaint();
@@ -408,6 +409,32 @@ void TestMainWindow::aModulesMenuEditsOnlyASelectionThatHoldsIt()
         const std::unique_ptr<QMenu> menu(module->createContextMenu());
         QCOMPARE(menu->actions().contains(editor().action("removeSelection")), module->type() == "SoCube");
     }
+}
+
+void TestMainWindow::aKernelModuleIsTestedFromItsMenu()
+{
+    ORVANetwork network;
+    ORVAModule* const module = network.createModule("BadModule");
+    QString shown;
+    QTimer reader;
+    connect(&reader, &QTimer::timeout, [&shown] {
+        auto* const dialog = QApplication::activeModalWidget();
+        for (const QTextEdit* view : dialog ? dialog->findChildren<QTextEdit*>() : QList<QTextEdit*>()) {
+            shown += view->toPlainText();
+        }
+        if (dialog && !shown.isEmpty()) {
+            dialog->close();
+        }
+    });
+    reader.start(10);
+    module->runTester();
+    QVERIFY2(shown.contains("names occurring more than"), qPrintable(shown));
+
+    ORVAPrefs::self()->setRegistryBool("ModuleTester/kxTesterCheck", false);
+    const Answer answer("OK");
+    network.createModule("ImageThreshold")->runTester();
+    ORVAPrefs::self()->setRegistryBool("ModuleTester/kxTesterCheck", true);
+    QVERIFY(answer.text.contains("ImageThreshold: good"));
 }
 
 void TestMainWindow::helpShowsWithoutABrowser()
