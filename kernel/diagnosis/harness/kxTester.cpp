@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <list>
 
 namespace kx {
 
@@ -60,6 +61,18 @@ unsigned limitOf(const IntField& field, unsigned factor = 1)
 void addLine(TestInfos& infos, const std::string& text)
 {
     infos.add(TestInfos::FreeText, "", TestInfos::Info, text);
+}
+
+/// Deleting one has ended a child, and would end this process. From now on those that exist are only unlinked.
+void neverDelete(const RuntimeType* type)
+{
+    static auto* const uses = new std::list<ModuleUse>;
+    for (int slot = 0; slot < BaseOp::getNumBaseOps(); ++slot) {
+        BaseOp* const module = BaseOp::getBaseOp(slot);
+        if (module && module->getTypeId() == type) {
+            uses->emplace_back(*module);
+        }
+    }
 }
 
 } // namespace
@@ -288,6 +301,9 @@ Tester::Outcome Tester::_applyGeneralTests(BaseOp& module, TestInfos& infos, Err
         tally.memoryUnchecked.add(module.whoAmI(true));
     }
     if (!completed) {
+        if (errors.getCurrentDescription().find("newDeleteTests") != std::string::npos) {
+            neverDelete(module.getTypeId());
+        }
         return Outcome::Failed;
     }
     return order.tests & ~*completed ? Outcome::TimedOut : Outcome::Complete;

@@ -242,6 +242,21 @@ TEST_F(TesterModule, TheProgramOutlivesWhatEndsTheChild)
     EXPECT_EQ(state(), before);
 }
 
+TEST_F(TesterModule, ADestructorThatEndedTheChildIsNotCalledHere)
+{
+    {
+        const Module users("Undeletable");
+        collect({"Undeletable"});
+        setenv("DELETING_ABORTS", "1", 1);
+        tester.set("testNewDelete", "TRUE");
+        tester.touch("startTesting");
+        EXPECT_TRUE(shows("infoView", "crashed: signal 6 (Aborted).\nWhile performing newDeleteTests:"));
+    }
+    tester.touch("getInstantiatedModules");
+    EXPECT_EQ(tester.value("moduleView"), "Tester");
+    unsetenv("DELETING_ABORTS");
+}
+
 TEST_F(TesterModule, AnEndlessLoopIsKilled)
 {
     tester.set("mSecsPerModule", "2000");

@@ -97,6 +97,15 @@ SUBJECT(Overwriting, overwriteLiveBlock)
 SUBJECT(Complaining, complain)
 SUBJECT(Dying, complainAndCrash)
 
+class Undeletable : public BaseOp
+{
+    KX_CLASS(Undeletable, BaseOp)
+public:
+    Undeletable() : BaseOp(0, 0) {}
+    ~Undeletable() override { require(!std::getenv("DELETING_ABORTS")); }
+};
+KX_CLASS_SOURCE(Undeletable)
+
 } // namespace subjects
 
 KX_MODULE_LIBRARY(KXTesterSubjects)
@@ -106,4 +115,5 @@ KX_MODULE_LIBRARY(KXTesterSubjects)
     subjects::Overwriting::initClass();
     subjects::Complaining::initClass();
     subjects::Dying::initClass();
+    subjects::Undeletable::initClass();
 }
