@@ -428,6 +428,7 @@ void TestMainWindow::aKernelModuleIsTestedFromItsMenu()
     });
     reader.start(10);
     module->runTester();
+    reader.stop();
     QVERIFY2(shown.contains("names occurring more than"), qPrintable(shown));
 
     ORVAPrefs::self()->setRegistryBool("ModuleTester/kxTesterCheck", false);
