@@ -47,8 +47,10 @@ void allocateSoundly()
     static const std::vector<int>* const tableOfFirstUse = new std::vector<int>(1000);
     used(tableOfFirstUse);
     std::thread([block = used(std::malloc(100))] { std::free(block); }).join();
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // their allocators abort instead
     const volatile size_t tooMuch = SIZE_MAX - 8;
     require(!used(std::malloc(tooMuch)) && !used(std::calloc(tooMuch, 2)));
+#endif
 }
 
 void overwriteLiveBlock()
