@@ -109,6 +109,7 @@ TEST_F(Inspection, TypesAreFollowedAndSorted)
     Runtime::initType(nullptr, "BaseOp", nullptr, "Latecomer", nullptr);
     EXPECT_TRUE(view.has("table", "@BaseOp@Yes@Yes@Yes@Late\n"));
     EXPECT_TRUE(view.has("table", "@LoggerBase@Yes@Yes@ No@KXDiagnosis\n"));
+    EXPECT_EQ(Tools::separate(view.value("table"), "@KXDiagnosis\n").size() - 1, 19u);
 
     const std::pair<const char*, size_t> columns[] = {
         {"SortById", 1},         {"SortBySuperClass", 2}, {"SortByIsBase", 3}, {"SortByIsBaseOp", 4},
