@@ -41,10 +41,10 @@ class TestInstalledTree(InstallationTest):
         self.assertTrue((self.tree / "help" / definition[1]).is_file())
 
     def test_headers_need_no_others(self):
-        self.shell("cd ~/orvane/include/orvane; printf '#include <%s>\\n' *.h | c++ -std=c++17 -fsyntax-only -I. -xc++ -")
+        self.shell("cd ~/opt/orvane/include/orvane; printf '#include <%s>\\n' *.h | c++ -std=c++17 -fsyntax-only -I. -xc++ -")
 
     def test_programs_run(self):
-        self.shell("~/orvane/bin/slicefeeder -iad ~/orvane/OrvaModules/std/examples/HeadCT converted")
+        self.shell("~/opt/orvane/bin/slicefeeder -iad ~/opt/orvane/OrvaModules/std/examples/HeadCT converted")
         self.shell("echo 'Settings { UserModulePath = $(HOME)/modules }' > orvane.prefs")
         output = self.run_probe("ExamplesProbe")
         self.assertIn("converted slices: 14", output)

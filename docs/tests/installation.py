@@ -14,7 +14,7 @@ NOBODY = 65534
 
 
 class InstallationTest(unittest.TestCase):
-    """`home` has a blank in its name, and `tree` is ~/orvane. Root may write anywhere, so nobody works in its place."""
+    """`home` has a blank in its name, and `tree` is ~/opt/orvane. Root may write anywhere, so nobody works in its place."""
 
     @classmethod
     def setUpClass(cls):
@@ -26,8 +26,8 @@ class InstallationTest(unittest.TestCase):
         subprocess.run(["cmake", "--install", BUILD, "--prefix", cls.first_place, "--component", "Unspecified"],
                        check=True)
         cls.home = top / "my home"
-        cls.home.mkdir()
-        cls.tree = cls.first_place.rename(cls.home / "orvane")
+        (cls.home / "opt").mkdir(parents=True)
+        cls.tree = cls.first_place.rename(cls.home / "opt/orvane")
         subprocess.run(["chmod", "-R", "a-w", cls.tree], check=True)
         cls.user = {"user": NOBODY, "group": NOBODY, "extra_groups": []} if os.getuid() == 0 else {}
         if cls.user:
@@ -39,7 +39,7 @@ class InstallationTest(unittest.TestCase):
                        "XDG_RUNTIME_DIR": str(self.home / ".run"), "DISPLAY": os.environ["DISPLAY"],
                        "LIBGL_ALWAYS_SOFTWARE": "1"}
         result = subprocess.run(["bash", "-ec", "mkdir -p -m 700 ~/.run\n" + commands], cwd=self.home, env=environment,
-                                stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True, timeout=240, **self.user)
+                                stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True, **self.user)
         self.assertEqual(result.returncode, 0, commands + "\n" + result.stdout)
         return result.stdout
 
@@ -48,6 +48,6 @@ class InstallationTest(unittest.TestCase):
         self.shell("mkdir -p modules")
         for file in (DOCS / "tests/installed").glob(name + ".*"):
             shutil.copy(file, self.home / "modules")
-        output = self.shell("~/orvane/bin/orvane -console -runapp " + name)
+        output = self.shell("timeout 200 ~/opt/orvane/bin/orvane -console -runapp " + name)
         assert_no_complaint(output)
         return output

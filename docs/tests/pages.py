@@ -5,7 +5,7 @@ Words behind a block's language tie it to the repository; a Markdown viewer does
     ```python file=examples/a.py     the block is that file
     ```python from=examples/a.py     the block is consecutive lines of that file, however deeply they are indented there
     ```text in=examples/a.orva       the block's one line occurs in that file
-    ```sh run                        TestPages runs these commands
+    ```sh run                        the page's test runs these commands
     ```text printed                  the commands before have printed lines that end like these
 """
 

@@ -13,7 +13,7 @@ def shown():
 
 
 def start():
-    for library in Path.home().glob("orvane/lib/*.so"):
+    for library in Path.home().glob("opt/orvane/lib/*.so"):
         ctypes.CDLL(library)
     load = ctx.addModule("ImageLoad")
     load.field("filename").value = str(next(Path.home().glob("converted/**/*.tif")))
