@@ -23,6 +23,7 @@
 #include <QFileDialog>
 #include <QMenu>
 #include <QMessageBox>
+#include <QTextBlock>
 #include <QTextBrowser>
 #include <QtTest>
 
@@ -448,6 +449,16 @@ void TestMainWindow::helpShowsWithoutABrowser()
     const auto* browser = editor().findChild<QMainWindow*>()->findChild<QTextBrowser*>();
     QCOMPARE(browser->toPlainText().simplified(), "above Größe on");
     QVERIFY(browser->toHtml().contains(path("pages/next.html")));
+
+    // A page that is shown already is read again, and goes to the new anchor.
+    const QByteArray gap = QByteArray("<p>line</p>").repeated(100);
+    for (const QByteArray anchor : {"first", "second"}) {
+        const QString file = write(
+            "long.html", anchor + gap + "<h2 id=\"first\">first</h2>" + gap + "<h2 id=\"second\">second</h2>" + gap);
+        QVERIFY(ORVACoreServices::IDE()->showHelpPage(QUrl::fromLocalFile(file).toString() + '#' + anchor));
+        QVERIFY(browser->toPlainText().startsWith(anchor));
+        QCOMPARE(browser->cursorForPosition({30, 8}).block().text(), anchor);
+    }
     browser->window()->close();
 }
 
