@@ -39,6 +39,7 @@ protected:
         const std::string folder = _folder.path().toStdString();
         ASSERT_EQ(chdir(folder.c_str()), 0);
         setenv("HOME", folder.c_str(), 1);
+        setenv("XDG_CACHE_HOME", folder.c_str(), 1); // for the graphics driver
         DiagnosisFixture::SetUp();
     }
 
