@@ -68,6 +68,12 @@ void seclude(pid_t parent)
     }
 }
 
+/// Growing during a test, the table would look like a leak, and that test would take a second round.
+void growTableOfModules()
+{
+    const std::vector<Engine> modules(64);
+}
+
 TestOrder orderFrom(char** arguments)
 {
     const auto number = [arguments](protocol::Argument place) { return unsigned(std::stoul(arguments[place])); };
@@ -122,6 +128,7 @@ int main(int count, char** arguments)
     KXSendMessagesToCout(0);
     // Only this thread's blocks are noted.
     Host::getDefaultHost().setMaxNumThreads(1);
+    growTableOfModules();
 
     SentInfos infos;
     ErrorCollector errors;

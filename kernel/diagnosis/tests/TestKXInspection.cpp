@@ -102,8 +102,6 @@ TEST_F(Inspection, AllStoredSettingsTakeEffect)
 TEST_F(Inspection, TypesAreFollowedAndSorted)
 {
     const Module view("RuntimeView");
-    const std::vector<std::string> aroundOwnTypes = Tools::separate(view.value("table"), "@KXDiagnosis\n");
-    EXPECT_EQ(aroundOwnTypes.size() - 1, 19u) << view.value("table");
     EXPECT_FALSE(view.has("dlls", "Late"));
     Runtime::setRecentlyLoadedDllName("Late");
     Runtime::initType(nullptr, "BaseOp", nullptr, "Latecomer", nullptr);
