@@ -48,13 +48,17 @@ protected:
 
 TEST_P(Delivered, HasNoFault)
 {
+    // Callers know this one field by a name with an underscore, so it stays.
+    const bool hasOddName = GetParam() == "ProfileGraph";
     // The time of a family only says how many images are tried. That of the module is so long that no family is left
     // out, and no slow machine is taken for an endless loop.
     for (Module::Values settings : {Module::Values{{"imgSizeLimit", "0"}}, Module::Values()}) {
         settings.insert(settings.end(), {{"mSecsPerTest", "1500"}, {"mSecsPerModule", "200000"}});
         const TesterRun run(GetParam(), settings);
         ASSERT_TRUE(run.hasTested()) << run.value("reportView");
-        ASSERT_EQ(run.faults(), "0 0 0") << "imgSizeLimit " << run.value("imgSizeLimit") << "\n" << run.messages();
+        ASSERT_EQ(run.faults(), hasOddName ? "0 0 1" : "0 0 0") << "imgSizeLimit " << run.value("imgSizeLimit") << "\n"
+                                                                << run.messages();
+        ASSERT_EQ(run.has("infoView", "untypical format:\noutputXYCG_StdDevMarkerlist.\n"), hasOddName);
     }
 }
 

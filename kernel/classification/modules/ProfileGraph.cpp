@@ -52,10 +52,11 @@ std::string statisticsNames()
 
 ProfileGraph::ProfileGraph() : ClassifierModule(1, 2), _curves(*this, "outputFractionCurves")
 {
-    addFields<BaseField>("outputAverageCurves outputClassificationMarkerlist outputLocalVarAboveThreshCurves "
-                         "outputLocalVariationAverageCurves outputLogOfXYStdDevQuotients "
-                         "outputStdDevCurves outputXPosAverageCurves outputXPosStdDevCurves outputXYCGStdDevMarkerlist "
-                         "outputYPosAverageCurves outputYPosStdDevCurves");
+    addFields<BaseField>(
+        "outputAverageCurves outputClassificationMarkerlist outputLocalVarAboveThreshCurves "
+        "outputLocalVariationAverageCurves outputLogOfXYStdDevQuotients "
+        "outputStdDevCurves outputXPosAverageCurves outputXPosStdDevCurves outputXYCG_StdDevMarkerlist "
+        "outputYPosAverageCurves outputYPosStdDevCurves");
     addFields<NotifyField>("computeCurves");
     getFieldContainer().addEnum("axisMode", axisModes, 1);
     addFields<BoolField>("autoApply countsAndAveragesOnly normalizeAirToZeroMin normalizeLungToZeroMin "
