@@ -4,7 +4,7 @@
 #include "ORVAField.h"
 #include "ORVAGlobalEventFilter.h"
 #include "ORVAIDEMainWindow.h"
-#include "ORVAKXModule.h"
+#include "ORVAInventorModule.h"
 #include "ORVAMacroModule.h"
 #include "ORVAMain.h"
 #include "ORVAMenuCreator.h"
@@ -30,6 +30,13 @@ ORVAIDEMainWindow* window()
     return ORVAMain::self() ? ORVAMain::self()->mainWindow() : nullptr;
 }
 
+/// Not a scene node: the kernel module that it carries only holds its image inputs.
+bool isKernelModule(const ORVAModule* module)
+{
+    const auto* const wrapper = qobject_cast<const ORVAKXModule*>(module);
+    return wrapper && wrapper->kernelModule() && !qobject_cast<const ORVAInventorModule*>(module);
+}
+
 /// Has a Tester test the module, in a dialog that shows progress and findings. False if there is no Tester.
 bool showKernelTests(ORVANetwork& network, ORVAModule& module)
 {
@@ -38,8 +45,9 @@ bool showKernelTests(ORVANetwork& network, ORVAModule& module)
         return false;
     }
     tester->field(QStringLiteral("getConnectedModules"))->touch();
-    // From the dialog's own event loop, so that it is there to watch.
-    QTimer::singleShot(0, tester, [tester] { tester->field(QStringLiteral("startTesting"))->touch(); });
+    // From the dialog's own event loop, so that it is there to watch. And not at once: during the run the network is
+    // not painted, and would go on showing the menu.
+    QTimer::singleShot(200, tester, [tester] { tester->field(QStringLiteral("startTesting"))->touch(); });
     tester->showModalDialog(QStringLiteral("Report"), QObject::tr("Test of %1").arg(module.type()));
     return true;
 }
@@ -260,7 +268,7 @@ void ORVAIDEServiceImpl::runModuleTestWizard(const QStringList& moduleTypes)
         ORVADiagnosis::self()->clearErrorState();
         ORVAModule* const module = network.createModule(type);
         const bool isGood = module && module->isValid() && !ORVADiagnosis::self()->hadError();
-        const bool isTested = usesTester && qobject_cast<ORVAKXModule*>(module) && showKernelTests(network, *module);
+        const bool isTested = usesTester && isKernelModule(module) && showKernelTests(network, *module);
         if (!isTested || !isGood) {
             results += QStringLiteral("%1: %2").arg(
                 type, isGood ? QObject::tr("good") : QObject::tr("errors, see the messages"));
@@ -269,6 +277,7 @@ void ORVAIDEServiceImpl::runModuleTestWizard(const QStringList& moduleTypes)
     if (!results.isEmpty()) {
         QMessageBox::information(
             window(), QStringLiteral("Orvane"),
-            QObject::tr("Modules created for a test:\n\n%1").arg(results.join(QLatin1Char('\n'))));
+            QObject::tr("Modules created for a test:\n\n%1\n\nNothing else was tested.")
+                .arg(results.join(QLatin1Char('\n'))));
     }
 }

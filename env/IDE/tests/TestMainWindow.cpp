@@ -431,6 +431,14 @@ void TestMainWindow::aKernelModuleIsTestedFromItsMenu()
     module->runTester();
     reader.stop();
     QVERIFY2(shown.contains("names occurring more than"), qPrintable(shown));
+    reader.stop();
+
+    // Not an empty report, which would look like a test without faults.
+    {
+        const Answer answer("OK");
+        network.createModule("SoImageSlice")->runTester();
+        QVERIFY2(answer.text.contains("SoImageSlice: good"), qPrintable(answer.text));
+    }
 
     ORVAPrefs::self()->setRegistryBool("ModuleTester/kxTesterCheck", false);
     const Answer answer("OK");
