@@ -40,7 +40,12 @@ void ErrorCollector::collect(KXMessageType type, const char* text)
     default:
         ++_collected.others;
     }
-    _collected.text += _collected.description + "\n" + text + "\n";
+    // A module that reports in a loop would fill the memory, and a view would take minutes to show it all.
+    constexpr size_t maxTextSize = 500000;
+    if (_collected.text.size() < maxTextSize) {
+        _collected.text += _collected.description + "\n" + text + "\n";
+        _collected.text += _collected.text.size() < maxTextSize ? "" : "\nFurther messages are only counted.\n";
+    }
     if (_listener) {
         _listener(type, text);
     }

@@ -25,6 +25,7 @@ public:
     unsigned long getNumFatals() const { return _collected.fatals; }
     unsigned long getNumOtherMess() const { return _collected.others; }
     unsigned long getTotalNumMess() const;
+    /// The first half megabyte of them.
     const std::string& getMessageStr() const { return _collected.text; }
 
     /// Stands before each message from now on.

@@ -71,11 +71,13 @@ void listWithNeeded(link_map* library, std::vector<link_map*>& seen, std::vector
     files.push_back(fileOf(library));
 }
 
-std::vector<std::string> commandLine(const std::string& program, const BaseOp& module, const TestOrder& order)
+std::vector<std::string>
+commandLine(const std::string& program, const std::string& folder, const BaseOp& module, const TestOrder& order)
 {
     std::vector<std::string> words(protocol::FirstLibrary);
     words[0] = program;
     words[protocol::ParentId] = std::to_string(getpid());
+    words[protocol::Folder] = folder;
     words[protocol::TypeName] = module.getTypeIdName();
     words[protocol::Tests] = std::to_string(order.tests);
     words[protocol::ImageMode] = std::to_string(order.imageMode);
@@ -121,6 +123,10 @@ TestProcess::~TestProcess()
     if (_pipe >= 0) {
         close(_pipe);
     }
+    if (!_folder.empty()) {
+        std::error_code ignored;
+        std::filesystem::remove_all(_folder, ignored);
+    }
     _errors.setDeaf(false);
 }
 
@@ -128,6 +134,10 @@ std::optional<unsigned>
 TestProcess::run(const TestOrder& order, const std::function<void(const std::string&)>& keepAlive)
 {
     using namespace std::chrono;
+    if (const int error = _makeFolder()) {
+        _addFatal(std::string("was not tested: no temporary folder could be made: ") + std::strerror(error) + ".");
+        return std::nullopt;
+    }
     const std::string program = childProgram();
     if (const int error = _start(program, order)) {
         _addFatal("was not tested: " + program + " could not be started: " + std::strerror(error) + ".");
@@ -140,7 +150,7 @@ TestProcess::run(const TestOrder& order, const std::function<void(const std::str
     const auto deadline = steady_clock::now() + patience;
     bool isKilled = false;
     // An open pipe does not prove that the child lives: a process that it started may hold it.
-    while (!_hasAnswered && !_hasEnded(false)) {
+    while (!_hasAnswered && !_hasEnded()) {
         isKilled = steady_clock::now() > deadline;
         if (isKilled) {
             break;
@@ -161,9 +171,24 @@ TestProcess::run(const TestOrder& order, const std::function<void(const std::str
     return _result;
 }
 
+int TestProcess::_makeFolder()
+{
+    std::error_code error;
+    const std::filesystem::path temporary = std::filesystem::temp_directory_path(error);
+    if (error) {
+        return error.value();
+    }
+    std::string folder = std::filesystem::absolute(temporary, error) / "kxmoduletest-XXXXXX";
+    if (error || !mkdtemp(folder.data())) {
+        return error ? error.value() : errno;
+    }
+    _folder = folder;
+    return 0;
+}
+
 int TestProcess::_start(const std::string& program, const TestOrder& order)
 {
-    std::vector<std::string> words = commandLine(program, _module, order);
+    std::vector<std::string> words = commandLine(program, _folder, _module, order);
     std::vector<char*> arguments;
     for (std::string& word : words) {
         arguments.push_back(word.data());
@@ -179,8 +204,13 @@ int TestProcess::_start(const std::string& program, const TestOrder& order)
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, ends[1], protocol::pipeDescriptor);
     posix_spawn_file_actions_addclosefrom_np(&actions, protocol::pipeDescriptor + 1);
+    // In a session of its own: what the module signals to its process group does not reach this process.
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
     pid_t child = 0;
-    const int error = posix_spawn(&child, program.c_str(), &actions, nullptr, arguments.data(), environ);
+    const int error = posix_spawn(&child, program.c_str(), &actions, &attributes, arguments.data(), environ);
+    posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
     close(ends[1]);
     _child = error ? 0 : child;
@@ -234,26 +264,22 @@ void TestProcess::_take(const protocol::Record& record)
     }
 }
 
-bool TestProcess::_hasEnded(bool wait)
+bool TestProcess::_hasEnded() const
 {
-    while (_child) {
-        const pid_t ended = waitpid(_child, &_exitStatus, wait ? 0 : WNOHANG);
-        if (ended == 0) {
-            return false;
-        }
-        if (ended > 0 || errno != EINTR) {
-            _child = 0;
-        }
-    }
-    return true;
+    // It is not reaped yet, so that its id names no other process group when that is killed.
+    siginfo_t end{};
+    return waitid(P_PID, id_t(_child), &end, WEXITED | WNOHANG | WNOWAIT) != 0 || end.si_pid != 0;
 }
 
 void TestProcess::_kill()
 {
-    if (_child) {
-        kill(_child, SIGKILL);
-        _hasEnded(true);
+    if (!_child) {
+        return;
     }
+    kill(-_child, SIGKILL);
+    while (waitpid(_child, &_exitStatus, 0) < 0 && errno == EINTR) {
+    }
+    _child = 0;
 }
 
 void TestProcess::_addFatal(const std::string& what)

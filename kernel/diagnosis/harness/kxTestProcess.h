@@ -12,6 +12,9 @@ namespace kx {
 ///
 /// The child is the program kxmoduletest, in the folder "bin" beside the folder of this library. It loads the
 /// libraries of the module's type and tests an instance of its own. It never outlives this object or this process.
+///
+/// The tests press every button, also those that save. So the child's working and home folder is an empty one, which
+/// is removed afterwards, and the processes that the module has started end with the child.
 class TestProcess
 {
 public:
@@ -30,19 +33,21 @@ public:
     bool wasMemoryChecked() const { return _wasMemoryChecked; }
 
 private:
-    /// Gives 0, or the system's error number.
+    /// Both give 0, or the system's error number.
+    int _makeFolder();
     int _start(const std::string& program, const TestOrder& order);
     /// False when nothing has come within that time.
     bool _read(int milliseconds);
     void _take(const protocol::Record& record);
-    bool _hasEnded(bool wait);
+    bool _hasEnded() const;
     void _kill();
     void _addFatal(const std::string& what);
 
     const BaseOp& _module;
     TestInfos& _infos;
     ErrorCollector& _errors;
-    pid_t _child = 0;
+    std::string _folder;
+    pid_t _child = 0; ///< also the id of its process group
     int _pipe = -1;
     int _exitStatus = 0;
     std::string _unread;

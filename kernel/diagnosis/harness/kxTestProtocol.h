@@ -15,6 +15,7 @@ namespace kx::protocol {
 /// The places in the command line. The libraries to load follow one another to its end.
 enum Argument {
     ParentId = 1,
+    Folder,
     TypeName,
     Tests,
     ImageMode,

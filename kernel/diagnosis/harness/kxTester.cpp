@@ -63,6 +63,17 @@ void addLine(TestInfos& infos, const std::string& text)
     infos.add(TestInfos::FreeText, "", TestInfos::Info, text);
 }
 
+/// A module that is deleted while it works lives on until it returns, but no longer has a slot.
+bool isDeleted(const BaseOp& module)
+{
+    for (int slot = 0; slot < BaseOp::getNumBaseOps(); ++slot) {
+        if (BaseOp::getBaseOp(slot) == &module) {
+            return false;
+        }
+    }
+    return true;
+}
+
 /// Deleting one has ended a child, and would end this process. From now on those that exist are only unlinked.
 void neverDelete(const RuntimeType* type)
 {
@@ -246,7 +257,7 @@ void Tester::_resetTests()
 bool Tester::_isBreaked()
 {
     // A host that has asked for an end lets no further click through, so that is a stop too.
-    bool isAsked = shouldTerminate();
+    bool isAsked = shouldTerminate() || isDeleted(*this);
     while (const NotifyField* pressed = getPressedNotifyField()) {
         isAsked = isAsked || pressed == _stopTesting;
     }

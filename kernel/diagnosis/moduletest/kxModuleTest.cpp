@@ -22,8 +22,14 @@ using protocol::Record;
 
 namespace {
 
+const pid_t ownId = getpid();
+
 void send(const Record& record)
 {
+    // A copy that the module has forked must not answer in our name.
+    if (getpid() != ownId) {
+        _exit(EXIT_FAILURE);
+    }
     // A module's own threads may report too.
     static std::mutex mutex;
     const std::lock_guard lock(mutex);
@@ -74,6 +80,20 @@ void growTableOfModules()
     const std::vector<Engine> modules(64);
 }
 
+/// What a module saves under a relative name, or in the home folder, replaces no file of the user's.
+void moveInto(const char* folder)
+{
+    if (const char* home = std::getenv("HOME")) {
+        // A module that draws needs the key to the display, which is looked for at home.
+        setenv("XAUTHORITY", (std::string(home) + "/.Xauthority").c_str(), 0);
+    }
+    if (chdir(folder) != 0) {
+        _exit(EXIT_FAILURE);
+    }
+    setenv("HOME", folder, 1);
+    setenv("PWD", folder, 1);
+}
+
 TestOrder orderFrom(char** arguments)
 {
     const auto number = [arguments](protocol::Argument place) { return unsigned(std::stoul(arguments[place])); };
@@ -119,6 +139,7 @@ int main(int count, char** arguments)
         return 2;
     }
     seclude(std::stoi(arguments[protocol::ParentId]));
+    moveInto(arguments[protocol::Folder]);
     if constexpr (hasAllocationLayer) {
         watchAllocationsOfThisThread();
     } else {

@@ -5,7 +5,9 @@
 #include "kxErrorCollector.h"
 #include "kxHost.h"
 #include "kxTester.h"
+#include "TestFiles.h"
 
+#include <filesystem>
 #include <list>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -26,7 +28,13 @@ class Resident : public BaseOp
 {
     KX_CLASS(Resident, BaseOp)
 public:
-    Resident() : BaseOp(0, 0) { getFieldContainer().addInt("Capital"); }
+    Resident() : BaseOp(0, 0)
+    {
+        getFieldContainer().addInt("Capital");
+        ++numCreated;
+    }
+
+    static inline int numCreated = 0;
 };
 KX_CLASS_SOURCE(Resident)
 
@@ -38,9 +46,14 @@ protected:
         DiagnosisFixture::SetUp();
         ASSERT_EQ(KXLoadLibrary("KXTesterSubjects"), 0);
         ASSERT_EQ(KXLoadLibrary("KXFaultyModules"), 0);
+        if (!Resident::getClassTypeId()) {
+            Resident::initClass();
+        }
         tester.set("mSecsPerModule", "200000");
         tester.set("mSecsPerTest", "200000");
     }
+
+    static void TearDownTestSuite() { Resident::destroyClass(); }
 
     void TearDown() override
     {
@@ -242,6 +255,48 @@ TEST_F(TesterModule, TheProgramOutlivesWhatEndsTheChild)
     EXPECT_EQ(state(), before);
 }
 
+TEST_F(TesterModule, WhatAModuleSavesReachesNoFolderOfTheUser)
+{
+    collect({"Saving"});
+    const std::filesystem::path formerFolder = std::filesystem::current_path();
+    const std::string folder = scratchFile("user");
+    std::filesystem::create_directory(folder);
+    std::filesystem::current_path(folder);
+    setenv("HOME", folder.c_str(), 1);
+    setenv("TMPDIR", folder.c_str(), 1);
+    tester.touch("startTesting");
+    EXPECT_TRUE(shows("reportView", "without messages:\nSaving"));
+    EXPECT_TRUE(std::filesystem::is_empty(folder));
+
+    std::filesystem::current_path(formerFolder);
+    std::filesystem::remove_all(folder);
+    tester.touch("startTesting");
+    EXPECT_TRUE(shows("infoView", "'Saving' was not tested: no temporary folder"));
+    unsetenv("TMPDIR");
+}
+
+TEST_F(TesterModule, WhatAModuleDoesToItsProcessStaysInTheChild)
+{
+    prctl(PR_SET_CHILD_SUBREAPER, 1);
+    run({"Signalling", "Closing", "Forking"});
+    EXPECT_TRUE(shows("infoView", "'Signalling' crashed: signal 15"));
+    EXPECT_TRUE(shows("infoView", "'Closing' crashed: exit code 1"));
+    EXPECT_TRUE(shows("reportView", "without messages:\nForking"));
+    int killed = 0;
+    for (int status = 0; wait(&status) > 0;) {
+        killed += WIFSIGNALED(status);
+    }
+    EXPECT_GE(killed, 2) << "one for each touch";
+}
+
+TEST_F(TesterModule, AFloodOfMessagesIsCountedButNotKept)
+{
+    run({"Flooding"});
+    EXPECT_EQ(tester.value("testErrorInfos"), "20000");
+    EXPECT_LT(tester.value("infoView").size(), 600000u);
+    EXPECT_TRUE(tester.has("infoView", "Further messages are only counted."));
+}
+
 TEST_F(TesterModule, ADestructorThatEndedTheChildIsNotCalledHere)
 {
     {
@@ -270,8 +325,10 @@ TEST_F(TesterModule, NoChildOutlivesItsParent)
 {
     collect({"FaultyEndlessLoop"});
     prctl(PR_SET_CHILD_SUBREAPER, 1);
+    const std::string temporary = scratchFile("");
     const pid_t parent = fork();
     if (parent == 0) {
+        setenv("TMPDIR", temporary.c_str(), 1); // once killed, it can't remove its child's folder
         const KXSensor end(tester.field("status"), [this](void*) {
             if (tester.has("status", "ouch")) {
                 raise(SIGKILL);
@@ -308,6 +365,27 @@ TEST_F(TesterModule, StopEndsTheRunAfterTheModuleAndNothingElseIsHeard)
     EXPECT_EQ(tester.value("testErrorInfos"), "2");
 }
 
+TEST_F(TesterModule, ATesterThatIsDeletedInItsRunTestsNoFurtherModule)
+{
+    auto doomed = std::make_unique<Module>("Tester");
+    const Module first("Tidy"), second("Resident");
+    for (const Module* subject : {&first, &second}) {
+        static_cast<Field*>(subject->field("instanceName"))
+            ->linkTo(*static_cast<Field*>(doomed->field("moduleConnection")));
+    }
+    doomed->touch("getConnectedModules");
+    void* const start = doomed->field("startTesting");
+    const KXSensor script(doomed->field("status"), [&doomed](void*) {
+        if (doomed && doomed->has("status", "Testing Tidy...")) {
+            doomed.reset();
+        }
+    });
+    Resident::numCreated = 0;
+    KXFieldTouch(start);
+    EXPECT_EQ(Resident::numCreated, 0);
+    EXPECT_EQ(Runtime::fromName("Tester")->getInstanceCounter(), 1);
+}
+
 TEST_F(TesterModule, NoModuleBeginsAfterTheTotalTime)
 {
     tester.set("secsTotal", "0");
@@ -320,14 +398,11 @@ TEST_F(TesterModule, NoModuleBeginsAfterTheTotalTime)
 
 TEST_F(TesterModule, ATypeOfTheProgramItselfIsTestedInIt)
 {
-    Resident::initClass();
     collect({"Resident"});
     tester.touch("enableAllTests");
     tester.touch("startTesting");
     EXPECT_TRUE(shows("infoView", "untypical format:\nCapital."));
     EXPECT_TRUE(shows("reportView", "Memory was not checked for leaks and overwrites in:\nResident\n"));
-    collect({});
-    Resident::destroyClass();
 }
 
 } // namespace

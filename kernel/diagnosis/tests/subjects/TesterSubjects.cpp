@@ -6,7 +6,9 @@
 
 #include <csignal>
 #include <cstring>
+#include <fstream>
 #include <malloc.h>
+#include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
 
@@ -71,6 +73,44 @@ void complainAndCrash()
     std::raise(SIGKILL);
 }
 
+void complainAtLength()
+{
+    for (int i = 0; i < 10000; ++i) {
+        complain();
+    }
+}
+
+void save()
+{
+    for (const std::string& folder : {std::string("."), std::string(std::getenv("HOME"))}) {
+        require(bool(std::ofstream(folder + "/saved") << "by the module"));
+    }
+}
+
+/// One copy goes back into the tests, another stays for a minute.
+void forkTwice()
+{
+    const pid_t copy = fork();
+    if (copy == 0) {
+        return complain();
+    }
+    require(waitpid(copy, nullptr, 0) == copy);
+    if (fork() == 0) {
+        sleep(60);
+        _exit(0);
+    }
+}
+
+void signalProcessGroup()
+{
+    kill(0, SIGTERM);
+}
+
+void closeDescriptors()
+{
+    closefrom(0);
+}
+
 #define SUBJECT(Name, deed)                                                                                            \
     class Name : public BaseOp                                                                                         \
     {                                                                                                                  \
@@ -98,6 +138,11 @@ SUBJECT(Tidy, allocateSoundly)
 SUBJECT(Overwriting, overwriteLiveBlock)
 SUBJECT(Complaining, complain)
 SUBJECT(Dying, complainAndCrash)
+SUBJECT(Flooding, complainAtLength)
+SUBJECT(Saving, save)
+SUBJECT(Forking, forkTwice)
+SUBJECT(Signalling, signalProcessGroup)
+SUBJECT(Closing, closeDescriptors)
 
 class Undeletable : public BaseOp
 {
@@ -117,5 +162,10 @@ KX_MODULE_LIBRARY(KXTesterSubjects)
     subjects::Overwriting::initClass();
     subjects::Complaining::initClass();
     subjects::Dying::initClass();
+    subjects::Flooding::initClass();
+    subjects::Saving::initClass();
+    subjects::Forking::initClass();
+    subjects::Signalling::initClass();
+    subjects::Closing::initClass();
     subjects::Undeletable::initClass();
 }
