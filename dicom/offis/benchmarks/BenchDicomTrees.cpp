@@ -52,6 +52,7 @@ template <typename Work> Cost costOf(const Work& work)
     close(ends[1]);
     if (read(ends[0], &cost, sizeof cost) != sizeof cost) {
         fprintf(stderr, "a measurement failed\n");
+        exit(1);
     }
     close(ends[0]);
     waitpid(child, nullptr, 0);
