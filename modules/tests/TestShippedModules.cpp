@@ -111,10 +111,14 @@ private slots:
     {
         QFETCH(QString, type);
         ORVAWindowControl* const window = ORVAApplicationManager::self()->runApplication(type, {});
-        QVERIFY(window && QTest::qWaitForWindowExposed(window->widget()));
+        QVERIFY(window);
+        const QSize firstSize = window->widget()->size();
+        QVERIFY(QTest::qWaitForWindowExposed(window->widget()));
         for (QGLWidget* view : window->widget()->findChildren<QGLWidget*>()) {
             QTRY_VERIFY_WITH_TIMEOUT(!view->isVisible() || showsSomething(view), 120000);
         }
+        // Under a window manager, a window that grows late loses its place.
+        QCOMPARE(window->widget()->size(), firstSize);
         window->module()->closeAllWindows();
         QVERIFY2(_messages.isEmpty(), qPrintable(_messages.join('\n')));
     }

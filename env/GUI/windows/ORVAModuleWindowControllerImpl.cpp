@@ -139,6 +139,9 @@ ORVAModuleWindowControllerImpl::showWindowForTree(const QString& name, ORVATree*
     }
     if (newlyBuilt) {
         window->show();
+        // Some controls grow once they are shown. Later, until the window manager has answered, Qt may believe the
+        // window to be at (0, 0), and resizing would put it there with its title bar off the screen.
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     } else {
         window->showNormal();
         window->setFocus();
