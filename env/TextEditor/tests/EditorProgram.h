@@ -1,5 +1,6 @@
 #pragma once
 
+#include "EditorTest.h"
 #include "ORVACompleter.h"
 #include "ORVAIDEMainWindow.h"
 #include "ORVAMain.h"
@@ -157,21 +158,10 @@ inline QStringList offers(const ORVAPlainTextEdit* edit)
 
 template <class Work> int run(char** argv, Work work)
 {
-    const QTemporaryDir home;
-    for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "TMPDIR"}) {
-        qputenv(variable, home.path().toLocal8Bit());
-    }
-    int ownCount = 1;
-    bool goOn = true;
-    ORVAMain* const orvane = ORVAMain::create(ownCount, argv, goOn);
-    if (!orvane->commonStartup(false)) {
-        return 1;
-    }
-    orvane->runIDE();
-    editor().showNormalOrMaximized();
-    const int failures = QTest::qWaitForWindowExposed(&editor()) ? work() : 1;
-    ORVAMain::commonCleanup();
-    return failures;
+    return runInEditor(argv, [&] {
+        editor().showNormalOrMaximized();
+        return QTest::qWaitForWindowExposed(&editor()) ? work() : 1;
+    });
 }
 
 } // namespace program

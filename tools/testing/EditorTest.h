@@ -5,8 +5,8 @@
 
 #include <QtTest>
 
-/// The main function of a test that has the whole editor in its process, with an empty home folder.
-template <class Test> int runTestInEditor(int argc, char** argv)
+/// Starts the whole program in this process, with an empty home folder. Returns what the work returns.
+template <class Work> int runInEditor(char** argv, Work work)
 {
     const QTemporaryDir home;
     for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "TMPDIR"}) {
@@ -19,8 +19,16 @@ template <class Test> int runTestInEditor(int argc, char** argv)
         return 1;
     }
     orvane->runIDE();
-    Test test;
-    const int failures = QTest::qWaitForWindowExposed(orvane->mainWindow()) ? QTest::qExec(&test, argc, argv) : 1;
+    const int failures = work();
     ORVAMain::commonCleanup();
     return failures;
+}
+
+/// The main function of a test that needs the editor's window.
+template <class Test> int runTestInEditor(int argc, char** argv)
+{
+    return runInEditor(argv, [&] {
+        Test test;
+        return QTest::qWaitForWindowExposed(ORVAMain::self()->mainWindow()) ? QTest::qExec(&test, argc, argv) : 1;
+    });
 }
