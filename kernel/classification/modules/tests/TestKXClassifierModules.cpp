@@ -98,7 +98,7 @@ TEST(KXClassifierModules, modulesHaveTheFieldsThatNetworksSet)
         {"CurveFilter", 16, "smoothingStrength", "FloatField"},
         {"FindContour2", 27, "upperMinDepth", "FloatField"},
         {"ProfileGraph", 151, "outputFractionCurves", "BaseField"},
-        {"ProfileGraphAnalyze", 44, "axisModeFld", "EnumField"},
+        {"ProfileGraphAnalyze", 45, "axisModeFld", "EnumField"}, // the 44 that networks use, and errorCode
         {"SubImage", 29, "boxInput", "SubImgBoxField"},
         {"WorldVoxelConvert", 14, "voxelPos", "Vec3fField"},
         {"XMarkerListContainer", 29, "deleteAll", "NotifyField"},
