@@ -5,6 +5,8 @@
 #include "gnOutputs.h"
 #include "gnTools.h"
 
+#include <cstddef>
+
 namespace {
 
 constexpr int intensityBits = 9;

@@ -219,8 +219,38 @@ TEST(GlintVolumeViews, AllModesShowTheHeadWhereTheTexturesDo)
             head->renderer.setRenderMode(GN_VOL_REN_RENDER_MODES(mode));
             const GlintImage image = head->draw(picture, mode < 6 ? std::array{step, step, 1} : std::array{1, 1, 1});
             image.keep(name);
-            EXPECT_GT(image.countLit(), textured.countLit() / (mode < 4 ? 20 : 3));
+            EXPECT_GT(image.countLit(), textured.countLit() * (mode < 4 ? 0.05 : mode < 6 ? 0.3 : 0.9));
             EXPECT_LE(countStrays(image, textured), textured.countLit() / 50);
+        }
+    }
+}
+
+TEST(GlintVolumeViews, OpaqueSkinOfThickSlicesIsClosedAndHidesTheCore)
+{
+    GlintPicture picture(side, side);
+    blendLikeAScene();
+    GlintVolumeScene ball({48, 48, 12}, [](int x, int y, int z) {
+        const double radius = std::hypot((x - 23.5) / 24, (y - 23.5) / 24, (z - 5.5) / 6);
+        return radius > 0.9 ? 0 : radius > 0.6 ? 100 : 200;
+    });
+    for (unsigned value = 0; value < 256; ++value) {
+        ball.table.setElement(value, value < 150, value >= 150, 0, value >= 50);
+    }
+    for (int view = 0; view < 60; ++view) {
+        lookFrom(view / 3, Camera(view % 3), ball.size);
+        for (auto mode : {GN_VOL_REN_RENDER_FSVR_COLOR, GN_VOL_REN_RENDER_FSVR_GREY}) {
+            ball.renderer.setRenderMode(mode);
+            const GlintImage image = ball.draw(picture);
+            int holes = 0;
+            int shiningThrough = 0;
+            for (int i = 0; i < side * side; ++i) {
+                // A ball of this size lies within the skin from every side.
+                const bool isInside = std::hypot(i % side - side / 2, i / side - side / 2) < 0.15 * side;
+                holes += isInside && image.pixels[i].r < 250;
+                shiningThrough += mode == GN_VOL_REN_RENDER_FSVR_COLOR && image.pixels[i].g > 0;
+            }
+            EXPECT_EQ(holes, 0) << view << ' ' << mode;
+            EXPECT_EQ(shiningThrough, 0) << view;
         }
     }
 }

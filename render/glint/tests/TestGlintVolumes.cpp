@@ -109,11 +109,6 @@ TEST_F(GlintVolumes, TheMaximumEquationShowsTheMaximumOfEachRay)
     scene.table.setChannel(3, 1);
     for (auto mode : {GN_VOL_REN_RENDER_TEXTURE, GN_VOL_REN_RENDER_FSVR_GREY}) {
         scene.renderer.setRenderMode(mode);
-        // The software renderer has a cell a voxel only when the longest side is seen.
-        if (mode != GN_VOL_REN_RENDER_TEXTURE) {
-            scene.size[2] = 40;
-            scene.renderer.setData(scene.voxels.data(), scene.size.data());
-        }
         const GlintImage image = scene.draw(picture);
         for (int i = 0; i < 40 * 33; ++i) {
             int largest = 0;
@@ -168,13 +163,14 @@ TEST_F(GlintVolumes, AMaskCountsOnlyWhileItHasTheVolumesSize)
     fitting.draw(GN_MASK_FILL, 1, GN_MASK_SET, 1);
     smaller.draw(GN_MASK_FILL, 1, GN_MASK_SET, 1);
     glTranslatef(5.25f, 5.25f, 0);
-    for (int mode = 0; mode <= GN_VOL_REN_RENDER_TEXTURE; ++mode) {
+    for (int mode = 0; mode <= GN_VOL_REN_RENDER_FSVR_GREY; ++mode) {
         scene.renderer.setRenderMode(GN_VOL_REN_RENDER_MODES(mode));
         for (gnMask* mask : {&fitting, &smaller, &fitting, &empty}) {
             scene.params().setMaskVolume(mask);
             EXPECT_EQ(scene.draw(picture).countLit() == 0, mask == &fitting) << mode;
         }
     }
+    scene.renderer.setRenderMode(GN_VOL_REN_RENDER_TEXTURE);
     scene.params().setMaskVolume(&fitting);
     scene.params().setZeroElement(0x1ff);
     EXPECT_EQ(scene.draw(picture).countLit(), 81);
@@ -514,6 +510,37 @@ TEST_F(GlintVolumes, TheSoftwareRendererFillsThinAndOverhangingAreas)
 }
 
 // All modes
+
+TEST_F(GlintVolumes, SubVolumesClipPlanesAndTheDepthTestHoldInEveryMode)
+{
+    GlintVolumeScene scene({40, 30, 5}, constant);
+    for (int mode = GN_VOL_REN_RENDER_POLY_GRID; mode <= GN_VOL_REN_RENDER_FSVR_GREY; ++mode) {
+        SCOPED_TRACE(mode);
+        scene.renderer.setRenderMode(GN_VOL_REN_RENDER_MODES(mode));
+        scene.params().setSubVolume(0, 40, 10, 30, 0, 5);
+        const double rightOf20[] = {1, 0, 0, -20};
+        glClipPlane(GL_CLIP_PLANE1, rightOf20);
+        glEnable(GL_CLIP_PLANE1);
+        const GlintImage::Bounds bounds = scene.draw(picture).litBounds();
+        glDisable(GL_CLIP_PLANE1);
+        EXPECT_EQ(bounds.left, 20);
+        EXPECT_EQ(bounds.bottom, 10);
+
+        for (bool depthTest : {true, false}) {
+            picture.clear();
+            glEnable(GL_DEPTH_TEST);
+            glColor3f(0, 0, 0);
+            glPushMatrix();
+            glTranslatef(0, 0, 50);
+            glRecti(0, 0, 64, 64);
+            glPopMatrix();
+            (depthTest ? glEnable : glDisable)(GL_DEPTH_TEST);
+            scene.renderer.draw(0, 1, 1, 1);
+            EXPECT_EQ(picture.read().countLit() > 0, !depthTest);
+        }
+        glEnable(GL_DEPTH_TEST);
+    }
+}
 
 TEST_F(GlintVolumes, ABreakStopsTheFrameAndTheNextIsWhole)
 {

@@ -1,244 +1,198 @@
 #include "gnFSVR.h"
 
+#include "gnColor4f.h"
 #include "gnGLState.h"
-#include "gnMatrices.h"
+#include "gnMask.h"
 #include "gnOutputs.h"
+#include "gnRayCamera.h"
 
 #include <algorithm>
 #include <cfloat>
+#include <climits>
 #include <cmath>
-#include <cstdio>
-#include <optional>
-#include <vector>
 
 namespace {
 
 using Float4 = float __attribute__((vector_size(16)));
+using Int4 = std::int32_t __attribute__((vector_size(16)));
 
-struct SplatCell
+/// What a cell's ray has met.
+struct RayCell
 {
     Float4 color{0, 0, 0, 1}; ///< premultiplied, and the transparency
-    float nearest = FLT_MAX;
+    float nearest = FLT_MAX;  ///< depths of the first and the last visible voxel
     float farthest = -FLT_MAX;
 };
 
-/// Per value, in the layout of a cell's colour.
-using SplatColors = std::array<Float4, 256>;
+/// Per value: the premultiplied colour, and the opacity below 0.
+using RayColors = std::array<Float4, 256>;
 
-/// The volume with the step that samples it.
-struct SplatVolume
+/// Every step-th voxel, which stands for all up to the next.
+struct RayVolume
 {
     const std::uint8_t* voxels;
+    const std::uint16_t* mask; ///< may be null
+    std::uint16_t hidingBits;
     std::array<unsigned, 3> size;
     unsigned step;
 };
 
-/// Where a volume lands: on which pixels of the viewport, and in which cells of the projection array.
-struct SplatProjection
+/// As the camera's ray, but in sampled voxels.
+struct FastRay
 {
-    int areaStart[2];
-    int areaSize[2];
-    int cells[2];
-    double cellsPerPixel;
-    double firstCellPixel[2];
-    /// Rows of the matrix from the volume to homogeneous (cell x, cell y, depth, w).
-    Float4 toCells[4];
-    /// Whether an axis of the volume leads away from the viewer.
-    bool recedes[3];
+    Float4 first{};
+    Float4 step{};
+    Float4 color{0, 0, 0, 1};
+    int begin = 0;
+    int end = 0;
+    int nearest = INT_MAX; ///< the first and the last visible sample
+    int farthest = 0;
 };
 
-/// The viewport's pixels that the corners of a volume span.
-struct SplatSpan
+constexpr int tileSide = 16;
+
+RayColors makeColors(const float* table, bool color, bool mip, double exponent)
 {
-    double low[2] = {HUGE_VAL, HUGE_VAL};
-    double high[2] = {-HUGE_VAL, -HUGE_VAL};
-    int cornersBeforeNearPlane = 0;
-};
-
-SplatSpan getCornerExtends(const float toClip[4][4], const std::array<unsigned, 3>& size, const int viewport[2])
-{
-    SplatSpan span;
-    for (int corner = 0; corner < 8; ++corner) {
-        const auto along = [&](int axis) { return float((corner >> axis & 1) * size[axis]); };
-        float clip[4];
-        gnMatrices::pMultMat4d(along(0), along(1), along(2), 1, toClip, clip);
-        span.cornersBeforeNearPlane += clip[2] < -clip[3];
-        for (int i = 0; i < 2; ++i) {
-            const double pixel = (double(clip[i]) / clip[3] + 1) * viewport[i] / 2;
-            span.low[i] = std::min(span.low[i], pixel);
-            span.high[i] = std::max(span.high[i], pixel);
-        }
-    }
-    return span;
-}
-
-bool isAffineSplat(const Float4 rows[4])
-{
-    return rows[0][3] == 0 && rows[1][3] == 0 && rows[2][3] == 0;
-}
-
-/// Nothing when no pixel is covered.
-std::optional<SplatProjection> getProjectionAndArea(const SplatVolume& volume, const int viewport[2])
-{
-    float modelView[4][4] = {};
-    float projection[4][4] = {};
-    float toClip[4][4];
-    glGetFloatv(GL_MODELVIEW_MATRIX, modelView[0]);
-    glGetFloatv(GL_PROJECTION_MATRIX, projection[0]);
-    gnMatrices::matrixMult4d(modelView, projection, toClip);
-    const bool perspective = std::abs(projection[3][3]) < 1e-9f;
-
-    SplatSpan span = getCornerExtends(toClip, volume.size, viewport);
-    if (span.cornersBeforeNearPlane == 8) {
-        return std::nullopt;
-    }
-    if (perspective && span.cornersBeforeNearPlane > 0) {
-        // Corners so near, or behind the eye, don't tell what is covered.
-        span = {{-0.5 * viewport[0], -0.5 * viewport[1]}, {1.5 * viewport[0], 1.5 * viewport[1]}};
-    }
-    const double width = span.high[0] - span.low[0];
-    const double height = span.high[1] - span.low[1];
-    if (!(width >= 1 && height >= 1 && std::isfinite(width + height))) {
-        std::fputs("gnFSVR::getProjectionAndArea:: Warning:No valid area!\n", stderr);
-        return std::nullopt;
-    }
-
-    // One corner close to the eye must not make the cells huge for all the rest.
-    const double side =
-        std::min(std::max(width, height), perspective ? 2.0 * std::max(viewport[0], viewport[1]) : HUGE_VAL);
-    SplatProjection result{};
-    result.cellsPerPixel = *std::max_element(volume.size.begin(), volume.size.end()) / (side * volume.step);
-    for (int i = 0; i < 2; ++i) {
-        const double start = std::max(std::floor(span.low[i]), 0.0);
-        const double end = std::min(std::ceil(span.high[i]), double(viewport[i]));
-        if (start >= end) {
-            return std::nullopt;
-        }
-        result.areaStart[i] = int(start);
-        result.areaSize[i] = int(end - start);
-        // Cells are counted from the volume's corner wherever that lies, with a margin of one.
-        const double skippedCells = std::floor((start - span.low[i]) * result.cellsPerPixel) - 1;
-        result.firstCellPixel[i] = span.low[i] + skippedCells / result.cellsPerPixel;
-        result.cells[i] = int(result.areaSize[i] * result.cellsPerPixel) + 4;
-    }
-    for (int row = 0; row < 4; ++row) {
-        const float* clip = toClip[row];
-        const auto cell = [&](int i) {
-            const double pixel = (double(clip[i]) + clip[3]) * viewport[i] / 2;
-            return float((pixel - result.firstCellPixel[i] * clip[3]) * result.cellsPerPixel);
-        };
-        result.toCells[row] = Float4{cell(0), cell(1), (clip[2] + clip[3]) / 2, clip[3]};
-    }
-    for (int axis = 0; axis < 3; ++axis) {
-        result.recedes[axis] = toClip[axis][perspective ? 3 : 2] > 0;
-    }
-    return result;
-}
-
-SplatColors createLuts(const gnByteTable& table, bool color, bool mip)
-{
-    SplatColors colors;
-    for (std::size_t value = 0; value < table.size(); ++value) {
-        const float alpha = float(table[value] >> 24) / 256;
-        for (int channel = 0; channel < 3; ++channel) {
-            const float weighted = alpha * float(table[value] >> (color ? 8 * channel : 0) & 0xff);
-            colors[value][channel] = mip ? std::trunc(weighted) / 255.9f : weighted / 256;
-        }
-        colors[value][3] = 1 - alpha;
+    RayColors colors;
+    for (Float4& entry : colors) {
+        const auto channel = [table](int i) { return table[i] > 0 ? std::min(table[i], 1.0f) : 0; };
+        // A maximum does not add up, so it needs no correction.
+        const float alpha = mip ? channel(3) : float(1 - std::pow(1 - double(channel(3)), exponent));
+        entry = Float4{channel(0), channel(color ? 1 : 0), channel(color ? 2 : 0), -1} * alpha;
+        table += 4;
     }
     return colors;
 }
 
-enum class SplatRule { BackToFront, FrontToBack, Maximum };
-
-template <SplatRule rule> void splatVoxel(SplatCell& cell, Float4 color, float depth)
+Int4 voxelAt(const FastRay& ray, int sample)
 {
-    if constexpr (rule == SplatRule::Maximum) {
-        cell.color = cell.color > color ? cell.color : color;
-        return;
-    }
-    const Float4 front = rule == SplatRule::BackToFront ? color : cell.color;
-    const Float4 back = rule == SplatRule::BackToFront ? cell.color : color;
-    // The small floor keeps long opaque runs out of the denormal numbers, which are slow.
-    const Float4 floor{1e-9f, 1e-9f, 1e-9f, 1e-9f};
-    cell.color = (front * Float4{1, 1, 1, 0} + floor) + front[3] * back;
-    cell.nearest = std::min(cell.nearest, depth);
-    cell.farthest = std::max(cell.farthest, depth);
+    return __builtin_convertvector(ray.first + ray.step * float(sample), Int4);
 }
 
-template <SplatRule rule, bool affine>
-void splatRows(
-    const SplatVolume& volume, const SplatProjection& projection, const SplatColors& colors, SplatCell* cells)
+FastRay prepareRay(const RayVolume& volume, const gnRayCamera::Ray& exact)
 {
-    const float unit = affine ? 1 / projection.toCells[3][3] : 1;
-    const Float4 alongX = projection.toCells[0] * unit;
-    const Float4 alongY = projection.toCells[1] * unit;
-    const Float4 alongZ = projection.toCells[2] * unit;
-    const Float4 firstCentre = projection.toCells[3] * unit + (alongX + alongY + alongZ) * (float(volume.step) / 2);
-    const Float4 limits{float(projection.cells[0]), float(projection.cells[1]), 1, 0};
-    const std::size_t cellsPerRow = projection.cells[0];
-    const std::size_t width = volume.size[0];
-    const std::size_t step = volume.step;
-
-    // x runs in memory order; y and z follow it towards the viewer, or away.
-    const auto sample = [&](int axis, std::size_t position) {
-        const std::size_t last = (volume.size[axis] - 1) / step * step;
-        return projection.recedes[axis] == projection.recedes[0] ? position : last - position;
+    FastRay ray;
+    for (int axis = 0; axis < 3; ++axis) {
+        ray.first[axis] = float(exact.first[axis] / volume.step);
+        ray.step[axis] = float(exact.step[axis] / volume.step);
+    }
+    ray.begin = int(exact.begin);
+    ray.end = int(exact.end);
+    // At a face, rounding may put a sample outside.
+    const auto isOutside = [&](int sample) {
+        const Int4 voxel = voxelAt(ray, sample);
+        bool outside = false;
+        for (int axis = 0; axis < 3; ++axis) {
+            outside |= unsigned(voxel[axis]) > (volume.size[axis] - 1) / volume.step;
+        }
+        return outside;
     };
-    for (std::size_t k = 0; k < volume.size[2]; k += step) {
-        for (std::size_t j = 0; j < volume.size[1]; j += step) {
-            const std::size_t y = sample(1, j);
-            const std::size_t z = sample(2, k);
-            const std::uint8_t* row = volume.voxels + width * (y + volume.size[1] * z);
-            const Float4 rowStart = firstCentre + alongY * float(y) + alongZ * float(z);
-            for (std::size_t x = 0; x < width; x += step) {
-                const Float4 homogeneous = rowStart + alongX * float(int(x));
-                const Float4 p = affine ? homogeneous : homogeneous / homogeneous[3];
-                if (p[0] >= 0 && p[0] < limits[0] && p[1] >= 0 && p[1] < limits[1] && p[2] >= 0 && p[2] <= 1 &&
-                    (affine || homogeneous[3] > 0)) {
-                    splatVoxel<rule>(cells[int(p[0]) + cellsPerRow * int(p[1])], colors[row[x]], p[2]);
-                }
+    while (ray.begin < ray.end && isOutside(ray.begin)) {
+        ++ray.begin;
+    }
+    while (ray.begin < ray.end && isOutside(ray.end - 1)) {
+        --ray.end;
+    }
+    return ray;
+}
+
+template <bool mip> void takeSample(const RayVolume& volume, const RayColors& colors, int sample, FastRay& ray)
+{
+    const Int4 voxel = voxelAt(ray, sample);
+    const std::size_t row = unsigned(voxel[1]) + volume.size[1] * std::size_t(unsigned(voxel[2]));
+    const std::size_t index = (unsigned(voxel[0]) + volume.size[0] * row) * volume.step;
+    if (volume.mask && volume.mask[index] & volume.hidingBits) {
+        return;
+    }
+    const Float4 color = colors[volume.voxels[index]];
+    if constexpr (mip) {
+        ray.color = ray.color > color ? ray.color : color;
+    } else if (color[3] < 0) {
+        ray.color += color * ray.color[3];
+        ray.nearest = std::min(ray.nearest, sample);
+        ray.farthest = sample;
+        constexpr float invisible = 0.001f;
+        ray.end = ray.color[3] < invisible ? sample : ray.end;
+    }
+}
+
+/// Squares of cells that are independent of each other. Within one all rays advance together, as their voxels lie close
+/// to each other.
+template <bool mip>
+void castTile(
+    const RayVolume& volume, const RayColors& colors, const gnRayCamera& camera, int left, int bottom, RayCell* cells)
+{
+    const int right = std::min(left + tileSide, camera.getCells(0));
+    const int top = std::min(bottom + tileSide, camera.getCells(1));
+    std::vector<FastRay> rays;
+    rays.reserve(tileSide * tileSide);
+    int begin = INT_MAX;
+    int end = 0;
+    for (int y = bottom; y < top; ++y) {
+        for (int x = left; x < right; ++x) {
+            const FastRay& ray = rays.emplace_back(prepareRay(volume, camera.getRay(x, y)));
+            begin = std::min(begin, ray.begin);
+            end = std::max(end, ray.end);
+        }
+    }
+    for (int sample = begin; sample < end; ++sample) {
+        for (FastRay& ray : rays) {
+            if (sample >= ray.begin && sample < ray.end) {
+                takeSample<mip>(volume, colors, sample, ray);
+            }
+        }
+    }
+
+    const FastRay* ray = rays.data();
+    for (int y = bottom; y < top; ++y) {
+        for (int x = left; x < right; ++x, ++ray) {
+            RayCell& cell = cells[x + std::size_t(camera.getCells(0)) * y];
+            cell.color = ray->color;
+            if (ray->nearest <= ray->farthest) {
+                const gnRayCamera::Ray exact = camera.getRay(x, y);
+                cell.nearest = camera.getDepth(exact.first + exact.step * double(ray->nearest));
+                cell.farthest = camera.getDepth(exact.first + exact.step * double(ray->farthest));
             }
         }
     }
 }
 
-template <SplatRule rule>
-std::vector<SplatCell> splat(const SplatVolume& volume, const SplatProjection& projection, const SplatColors& colors)
+std::vector<RayCell> castRays(const RayVolume& volume, const RayColors& colors, const gnRayCamera& camera, bool mip)
 {
-    std::vector<SplatCell> cells(std::size_t(projection.cells[0]) * projection.cells[1]);
-    const auto rows = isAffineSplat(projection.toCells) ? splatRows<rule, true> : splatRows<rule, false>;
-    rows(volume, projection, colors, cells.data());
+    std::vector<RayCell> cells(std::size_t(camera.getCells(0)) * camera.getCells(1));
+    for (int bottom = 0; bottom < camera.getCells(1); bottom += tileSide) {
+        for (int left = 0; left < camera.getCells(0); left += tileSide) {
+            (mip ? castTile<true> : castTile<false>)(volume, colors, camera, left, bottom, cells.data());
+        }
+    }
     return cells;
 }
 
-SplatCell lineInter(float t, const SplatCell& a, const SplatCell& b)
+RayCell lineInter(float t, const RayCell& a, const RayCell& b)
 {
     return {a.color + (b.color - a.color) * t, std::min(a.nearest, b.nearest), std::max(a.farthest, b.farthest)};
 }
 
-SplatCell
-sampleCells(const std::vector<SplatCell>& cells, const SplatProjection& projection, int x, int y, bool interpolate)
+RayCell sampleCells(const std::vector<RayCell>& cells, const gnRayCamera& camera, int x, int y, bool interpolate)
 {
     // Interpolation runs between the centres of cells.
-    const auto position = [&](int i, int pixel) {
-        const double cell =
-            (projection.areaStart[i] + pixel + 0.5 - projection.firstCellPixel[i]) * projection.cellsPerPixel;
-        return std::clamp(interpolate ? cell - 0.5 : cell, 0.0, projection.cells[i] - 1.5);
+    const auto position = [&](int axis, int pixel) {
+        const double cell = (pixel + 0.5) * camera.getCellsPerPixel();
+        return std::clamp(interpolate ? cell - 0.5 : cell, 0.0, camera.getCells(axis) - 1.5);
     };
     const double u = position(0, x);
     const double v = position(1, y);
-    const SplatCell* lower = &cells[std::size_t(u) + projection.cells[0] * std::size_t(v)];
+    const RayCell* lower = &cells[std::size_t(u) + camera.getCells(0) * std::size_t(v)];
     if (!interpolate) {
         return *lower;
     }
-    const SplatCell* upper = lower + projection.cells[0];
+    const RayCell* upper = lower + camera.getCells(0);
     const float right = float(u - std::floor(u));
     return lineInter(
         float(v - std::floor(v)), lineInter(right, lower[0], lower[1]), lineInter(right, upper[0], upper[1]));
 }
 
-Float4 mergeCell(Float4 pixel, float sceneDepth, const SplatCell& cell, bool mip)
+Float4 mergeCell(Float4 pixel, float sceneDepth, const RayCell& cell, bool mip)
 {
     Float4 color = cell.color;
     if (mip) {
@@ -252,7 +206,7 @@ Float4 mergeCell(Float4 pixel, float sceneDepth, const SplatCell& cell, bool mip
     return sceneDepth >= cell.farthest ? color + cell.color[3] * pixel : (pixel + color) / 2;
 }
 
-void drawPixMap(const std::vector<SplatCell>& cells, const SplatProjection& projection, bool mip, bool interpolate)
+void drawPixMap(const std::vector<RayCell>& cells, const gnRayCamera& camera, bool mip, bool interpolate)
 {
     const gnAttribGuard guard(GL_ENABLE_BIT | GL_PIXEL_MODE_BIT | GL_CURRENT_BIT);
     const gnTightUnpacking unpacking;
@@ -262,22 +216,23 @@ void drawPixMap(const std::vector<SplatCell>& cells, const SplatProjection& proj
     }
     GLint viewport[4] = {};
     glGetIntegerv(GL_VIEWPORT, viewport);
-    const int left = viewport[0] + projection.areaStart[0];
-    const int bottom = viewport[1] + projection.areaStart[1];
-    const auto [width, height] = projection.areaSize;
+    const int left = viewport[0] + camera.getAreaStart(0);
+    const int bottom = viewport[1] + camera.getAreaStart(1);
+    const int width = camera.getAreaSize(0);
+    const int height = camera.getAreaSize(1);
     std::vector<std::array<std::uint8_t, 4>> pixels(std::size_t(width) * height);
     std::vector<float> depths(pixels.size(), 1.0f);
     glReadPixels(left, bottom, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     GLint depthBits = 0;
     glGetIntegerv(GL_DEPTH_BITS, &depthBits);
-    if (!mip && depthBits > 0) {
+    if (!mip && depthBits > 0 && glIsEnabled(GL_DEPTH_TEST)) {
         glReadPixels(left, bottom, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
     }
 
     for (std::size_t i = 0; i < pixels.size(); ++i) {
         auto& bytes = pixels[i];
         const Float4 scene = Float4{float(bytes[0]), float(bytes[1]), float(bytes[2]), float(bytes[3])} / 255;
-        const SplatCell cell = sampleCells(cells, projection, int(i % width), int(i / width), interpolate);
+        const RayCell cell = sampleCells(cells, camera, int(i % width), int(i / width), interpolate);
         const Float4 merged = mergeCell(scene, depths[i], cell, mip) * 255 + 0.5f;
         for (int channel = 0; channel < 4; ++channel) {
             bytes[channel] = std::uint8_t(std::min(merged[channel], 255.0f));
@@ -300,6 +255,7 @@ void gnFSVR::setVolume(unsigned sizeX, unsigned sizeY, unsigned sizeZ, const std
 {
     _size = {sizeX, sizeY, sizeZ};
     _voxels = voxels;
+    _params.setSubVolume(0, int(sizeX), 0, int(sizeY), 0, int(sizeZ));
 }
 
 void gnFSVR::getVolume(unsigned* sizeX, unsigned* sizeY, unsigned* sizeZ, const std::uint8_t** voxels) const
@@ -315,27 +271,44 @@ void gnFSVR::getSize(unsigned* x, unsigned* y, unsigned* z) const
 
 void gnFSVR::setLUT(const std::uint32_t packed[256])
 {
-    std::copy_n(packed, _table.size(), _table.begin());
+    for (std::size_t i = 0; i < _table.size(); ++i) {
+        _table[i] = float(packed[i / 4] >> i % 4 * 8 & 0xff) / 255;
+    }
+}
+
+void gnFSVR::setLUT(const float rgba[1024])
+{
+    std::copy_n(rgba, _table.size(), _table.begin());
 }
 
 void gnFSVR::getLUT(std::uint32_t packed[256]) const
 {
-    std::copy(_table.begin(), _table.end(), packed);
+    for (std::size_t i = 0; i < _table.size(); i += 4) {
+        packed[i / 4] = gnColor4f(&_table[i]).getPacked();
+    }
 }
 
 void gnFSVR::render(short color, short mip, short interpolate)
 {
-    if (!_voxels) {
+    const gnBBox wanted = _params.getSubVolume();
+    int drawn[3][2];
+    for (int axis = 0; axis < 3; ++axis) {
+        drawn[axis][0] = std::max(wanted.getMin(axis), 0);
+        drawn[axis][1] = std::min(wanted.getMax(axis), int(_size[axis]));
+    }
+    if (!_voxels || gnBBox(drawn).isInvalid()) {
         return;
     }
-    const SplatVolume volume{_voxels, _size, std::max(_step, 1u)};
+    const gnMask* mask = _params.getMaskVolume();
+    const bool isMasked = mask && mask->hasSize(_size[0], _size[1], _size[2]);
+    const RayVolume volume{
+        _voxels, isMasked ? mask->getMaskData() : nullptr, _params.getMaskMask(), _size, std::max(_step, 1u)};
     const int viewport[2] = {int(_width), int(_height)};
-    const std::optional<SplatProjection> projection = getProjectionAndArea(volume, viewport);
-    if (!projection) {
+    const std::optional<gnRayCamera> camera = gnRayCamera::find(gnBBox(drawn), volume.step, viewport);
+    if (!camera) {
         return;
     }
-    const auto splatAll = mip                      ? splat<SplatRule::Maximum>
-                          : projection->recedes[0] ? splat<SplatRule::FrontToBack>
-                                                   : splat<SplatRule::BackToFront>;
-    drawPixMap(splatAll(volume, *projection, createLuts(_table, color, mip)), *projection, mip, interpolate);
+    const double distance = _params.isAlphaAdjustOn() ? camera->getSampleDistance(_params.getVoxelSize()) : 1;
+    const RayColors colors = makeColors(_table.data(), color, mip, distance);
+    drawPixMap(castRays(volume, colors, *camera, mip), *camera, mip, interpolate);
 }

@@ -278,13 +278,16 @@ short gnVolRen::drawVolume2(const gnRenderParams& params, short direction, int s
 
 // Software
 
-short gnVolRen::drawVolumeFSVR(const gnRenderParams&, short color, int stepX, int stepY, int stepZ)
+short gnVolRen::drawVolumeFSVR(const gnRenderParams& params, short color, int stepX, int stepY, int stepZ)
 {
     GLint viewport[4] = {};
     glGetIntegerv(GL_VIEWPORT, viewport);
     gnFSVR renderer(viewport[2], viewport[3]);
     renderer.setVolume(_extents[0], _extents[1], _extents[2], _data);
-    renderer.setLUT(_table.data());
+    renderer.updateRenderParams(&params);
+    if (_lut) {
+        renderer.setLUT(_lut->getLutDataPtr());
+    }
     renderer.setStepSize(unsigned((std::int64_t(stepX) + stepY + stepZ) / 3));
 
     GLint equation = GL_FUNC_ADD;

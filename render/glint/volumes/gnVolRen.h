@@ -14,7 +14,7 @@ enum GN_VOL_REN_RENDER_MODES : int {
     GN_VOL_REN_RENDER_LINE_GRID = 4,
     GN_VOL_REN_RENDER_POLY_GRID = 5,
     GN_VOL_REN_RENDER_TEXTURE = 6,
-    GN_VOL_REN_RENDER_FSVR_COLOR = 7, ///< in software: the whole volume, without mask or breaks
+    GN_VOL_REN_RENDER_FSVR_COLOR = 7, ///< in software, without breaks
     GN_VOL_REN_RENDER_FSVR_GREY = 8
 };
 
