@@ -1,11 +1,11 @@
 #include "OffisOutput.h"
 
+#include "NewFile.h"
 #include "TagwoodException.h"
 
 #include <cerrno>
 #include <climits>
 #include <cstring>
-#include <random>
 #include <utility>
 
 #include <fcntl.h>
@@ -22,9 +22,8 @@ OffisOutput::OffisOutput(const std::string& fileName) : _name(fileName)
         // Behind a link it is the file that is replaced.
         char path[PATH_MAX];
         _target = exists && realpath(_name.c_str(), path) ? path : _name;
-        const std::string newFile = _target.substr(0, _target.rfind('/') + 1) + ".dicom-" + std::to_string(getpid()) +
-                                    '-' + std::to_string(std::random_device()()) + ".part";
-        _file = open(newFile.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        std::string newFile;
+        _file = NewFile::createBeside(_target, ".", ".part", 0666, newFile);
         if (_file >= 0) {
             _newFile = newFile;
             if (exists) {

@@ -1,6 +1,7 @@
 #include "BasaltfileHandleCFile.h"
 
-#include <atomic>
+#include "NewFile.h"
+
 #include <cerrno>
 
 #include <fcntl.h>
@@ -166,10 +167,7 @@ void BasaltfileHandleName::openForWriting()
     // Behind a link it is the file that is replaced.
     char path[PATH_MAX];
     _target = exists && realpath(_name.c_str(), path) ? path : _name.c_str();
-    static std::atomic<unsigned> number{0};
-    _newFile = _target.substr(0, _target.rfind('/') + 1) + ".image-" + std::to_string(getpid()) + '-' +
-               std::to_string(++number) + ".part";
-    const int file = ::open(_newFile.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    const int file = NewFile::createBeside(_target, ".", ".part", 0666, _newFile);
     if (file >= 0) {
         if (exists && fchmod(file, info.st_mode & 07777) != 0) {
             errno = 0; // the file then has the rights of a new one

@@ -2,6 +2,7 @@
 
 #include "kxTraceBuffer.h"
 #include "kxUtilsAPI.h"
+#include "NewFile.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -52,11 +53,8 @@ public:
         if (path.empty() || (exists && (!S_ISREG(former.st_mode) || !KXFileIsWritable(_target.c_str())))) {
             return;
         }
-        const std::string prefix = std::filesystem::path(_target).replace_filename(".tree-");
-        const std::unique_ptr<char, void (*)(void*)> name(KXGetNonExistingRandomFileName(prefix.c_str()), KXFree);
-        _draft = name ? name.get() : "";
         _buffer.reserve(bufferSize);
-        _file = KXopen(_draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+        _file = NewFile::createBeside(_target, ".", ".tree", S_IRUSR | S_IWUSR, _draft);
         if (isOpen() && exists) {
             ::fchmod(_file, former.st_mode & 0777);
         }

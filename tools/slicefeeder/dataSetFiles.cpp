@@ -1,10 +1,10 @@
 #include "dataSetFiles.h"
 
 #include "fileSystem.h"
+#include "NewFile.h"
 
 #include <cerrno>
 
-#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -14,6 +14,9 @@ dataSetFiles::~dataSetFiles()
         // The TIFF file is the claim, and goes last.
         removeFile(_baseName + ".dcm");
         removeFile(_baseName + ".tif");
+    }
+    if (_claim >= 0) {
+        close(_claim);
     }
 }
 
@@ -26,11 +29,10 @@ int dataSetFiles::claim(const std::string& baseName)
     if (errno != ENOENT) {
         return errno;
     }
-    const int file = open((baseName + ".tif").c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    if (file < 0) {
+    _claim = NewFile::create(baseName + ".tif", 0666, NewFile::Leftover::Empty);
+    if (_claim < 0) {
         return errno;
     }
-    close(file);
     _baseName = baseName;
     return 0;
 }

@@ -11,8 +11,8 @@ public:
     dataSetFiles& operator=(const dataSetFiles&) = delete;
     ~dataSetFiles();
 
-    /// Creates an empty TIFF file, which the written one replaces. Gives 0, EEXIST when one of the two names is taken,
-    /// or another error number.
+    /// Creates an empty TIFF file, which the written one replaces. That of a run that was killed doesn't count. Gives
+    /// 0, EEXIST when one of the two names is taken, or another error number.
     int claim(const std::string& baseName);
     void keep() { _isKept = true; }
 
@@ -20,5 +20,6 @@ public:
 
 private:
     std::string _baseName;
+    int _claim = -1; ///< a lock on the empty file, also after that has been replaced
     bool _isKept = false;
 };

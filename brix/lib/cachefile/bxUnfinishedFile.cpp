@@ -1,6 +1,7 @@
 #include "bxUnfinishedFile.h"
 
 #include "bxLargeFile.h"
+#include "NewFile.h"
 
 #include <fcntl.h>
 #include <filesystem>
@@ -11,14 +12,14 @@
 namespace {
 
 /// The system needs seconds to free gigabytes, and does it when the file is closed. Who stops a build shall not wait.
-void removeWithoutWaiting(const std::string& name)
+void removeWithoutWaiting(const std::string& name, int descriptor)
 {
     constexpr off_t largeSize = 256 << 20;
     struct stat status = {};
-    const bool isLarge = stat(name.c_str(), &status) == 0 && status.st_size >= largeSize;
-    const int descriptor = isLarge ? open(name.c_str(), O_RDONLY | O_CLOEXEC) : -1;
+    const bool isLarge = fstat(descriptor, &status) == 0 && status.st_size >= largeSize;
     bxLargeFile::remove(name);
-    if (descriptor < 0) {
+    if (!isLarge) {
+        close(descriptor);
         return;
     }
     try {
@@ -33,7 +34,7 @@ void removeWithoutWaiting(const std::string& name)
 bxUnfinishedFile::~bxUnfinishedFile()
 {
     if (!_name.empty()) {
-        removeWithoutWaiting(_name);
+        removeWithoutWaiting(_name, _lock);
     }
 }
 
@@ -53,17 +54,16 @@ bool bxUnfinishedFile::create(const std::string& target)
     _target = path;
     _folder = path.parent_path();
 
-    // Shortened so that the ending fits a file system's 255 bytes.
-    std::string name = _folder + '/' + path.filename().string().substr(0, 200) + ".unfinished-XXXXXX";
-    const int descriptor = mkostemp(name.data(), O_CLOEXEC);
-    if (descriptor < 0) {
+    std::string name;
+    _lock = NewFile::createBeside(_target, "", ".unfinished", S_IRUSR | S_IWUSR, name);
+    if (_lock < 0) {
         return false;
     }
     _name = std::move(name);
     if (hasOlder) {
-        fchmod(descriptor, (older.st_mode & 0777) | S_IRUSR | S_IWUSR);
+        fchmod(_lock, (older.st_mode & 0777) | S_IRUSR | S_IWUSR);
     }
-    return close(descriptor) == 0;
+    return true;
 }
 
 bool bxUnfinishedFile::commit()
@@ -72,6 +72,7 @@ bool bxUnfinishedFile::commit()
         return false;
     }
     _name.clear();
+    close(_lock);
     // The new name is safe from a loss of power once the folder is on the disk. Not every file system can do that.
     if (const int folder = open(_folder.c_str(), O_RDONLY | O_CLOEXEC); folder >= 0) {
         fsync(folder);

@@ -3,7 +3,7 @@
 #include <string>
 
 /// A new file beside the one that it is to replace. It takes that one's place in one step, or is deleted with this
-/// object. After a crash it stays, as NAME.unfinished-XXXXXX.
+/// object. After a crash it stays, as NAME.unfinished, until the target is written anew.
 class bxUnfinishedFile
 {
 public:
@@ -21,4 +21,5 @@ private:
     std::string _name; ///< empty when there is nothing to delete
     std::string _target;
     std::string _folder;
+    int _lock = -1; ///< says that this process lives
 };

@@ -131,6 +131,13 @@ TEST_F(Failures, AFullDisk)
     }
 }
 
+TEST_F(Failures, ACrashBefore)
+{
+    std::ofstream(name + ".unfinished") << "half a volume";
+    EXPECT_TRUE(buildVolume(loader, 4, 1, name));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
+}
+
 TEST_F(Failures, ADiskThatCannotSync)
 {
     for (const int failing : {0, 1}) {

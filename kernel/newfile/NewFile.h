@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+
+#include <sys/types.h>
+
+/// Files that are locked while they are written. One without a lock was left by a program that died, and makes way for
+/// the next of its name. Where the file system has no locks, it stays.
+namespace NewFile {
+
+enum class Leftover { Any, Empty };
+
+/// Gives a descriptor, whose lock ends with it, or -1 and an error number: EEXIST when the name is taken by anything
+/// but such a leftover.
+int create(const std::string& name, mode_t mode, Leftover leftover = Leftover::Any);
+
+/// For a file that is to replace `target`, in the same folder. Its name is the target's, shortened where it must be,
+/// between the two texts. While another writes the same target, a number follows.
+int createBeside(const std::string& target, const char* before, const char* behind, mode_t mode, std::string& name);
+} // namespace NewFile
