@@ -1,8 +1,11 @@
 #include "DicomFragments.h"
 
 #include "dcmtk/dcmdata/dcpixel.h"
+#include "dcmtk/dcmdata/dcpxitem.h"
 
 #include <algorithm>
+#include <cstring>
+#include <vector>
 
 namespace DicomFragments {
 
@@ -18,6 +21,22 @@ bool areSegmentsInside(DcmElement& fragment, DcmFileCache& cache)
     const Uint32 count = header[0];
     return count >= 1 && count <= 15 && std::is_sorted(header + 1, header + 1 + count) &&
            header[count] <= fragment.getLengthField();
+}
+
+uint64_t decodedSize(const Uint8* at, const Uint8* end)
+{
+    uint64_t size = 0;
+    while (at + 1 < end) {
+        const int code = *at++;
+        if (code < 128) { // so many bytes and one more, as they are
+            size += uint64_t(std::min<ptrdiff_t>(code + 1, end - at));
+            at += code + 1;
+        } else if (code > 128) { // the next byte over and over
+            size += uint64_t(257 - code);
+            ++at;
+        }
+    }
+    return size;
 }
 
 /// On its way through the markers to the frame header, DCMTK never gets past the one for temporary use.
@@ -68,6 +87,37 @@ bool areSafe(DcmPixelSequence& fragments, E_TransferSyntax syntax, DcmFileCache&
             return false;
         }
         if (hasMarkers && hasTemporaryMarker(fragment, cache)) {
+            return false;
+        }
+    }
+    return true;
+}
+
+uint64_t limitOfRuns(DcmPixelSequence& fragments)
+{
+    uint64_t size = 0;
+    for (DcmObject* item = fragments.nextInContainer(nullptr); item; item = fragments.nextInContainer(item)) {
+        size += static_cast<DcmElement&>(*item).getLengthField();
+    }
+    return size * 64; // two bytes for 128
+}
+
+bool areRunsWhole(DcmPixelSequence& fragments, int frame, uint64_t size, DcmFileCache& cache)
+{
+    DcmPixelItem* fragment = nullptr;
+    if (fragments.getItem(fragment, static_cast<unsigned long>(frame) + 1).bad() ||
+        !areSegmentsInside(*fragment, cache)) {
+        return false;
+    }
+    std::vector<Uint8> bytes(fragment->getLengthField());
+    if (fragment->getPartialValue(bytes.data(), 0, Uint32(bytes.size()), &cache).bad()) {
+        return false;
+    }
+    Uint32 header[16];
+    std::memcpy(header, bytes.data(), sizeof header);
+    for (Uint32 segment = 1; segment <= header[0]; ++segment) {
+        const size_t end = segment < header[0] ? header[segment + 1] : bytes.size();
+        if (decodedSize(bytes.data() + header[segment], bytes.data() + end) < size) {
             return false;
         }
     }

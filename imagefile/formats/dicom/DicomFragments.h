@@ -5,6 +5,8 @@
 #include "dcmtk/dcmdata/dcfcache.h"
 #include "dcmtk/dcmdata/dcpixseq.h"
 
+#include <cstdint>
+
 /// The pieces that compressed pixel data consist of.
 namespace DicomFragments {
 
@@ -15,4 +17,9 @@ bool isJpeg(E_TransferSyntax syntax);
 
 /// False for damage that would make DCMTK's decoders crash or run for ever.
 bool areSafe(DcmPixelSequence& fragments, E_TransferSyntax syntax, DcmFileCache& cache);
+
+/// The most that run lengths of this size can stand for.
+uint64_t limitOfRuns(DcmPixelSequence& fragments);
+/// Whether the segments of a run-length-coded frame have so many bytes each. DCMTK makes up those that are missing.
+bool areRunsWhole(DcmPixelSequence& fragments, int frame, uint64_t size, DcmFileCache& cache);
 } // namespace DicomFragments

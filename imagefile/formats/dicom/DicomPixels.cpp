@@ -8,6 +8,7 @@
 #include "dcmtk/dcmimgle/dcmimage.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <memory>
 
@@ -168,11 +169,19 @@ int DicomPixels::check() const
         return kBasalterrNotSupported;
     }
     // Behind the table of offsets each frame has at least one fragment.
-    if (_fragments) {
-        return uint64_t(_frames) < _fragments->card() ? 0 : int(kBasalterrBadImageFormat);
+    if (_fragments && uint64_t(_frames) >= _fragments->card()) {
+        return kBasalterrBadImageFormat;
     }
     const double bits = double(_width) * _height * _frames * _storedSamples * _allocatedBits;
-    return bits <= 8.0 * _element->getLengthField() ? 0 : int(kBasalterrBadImageFormat);
+    const double most = !_fragments ? double(_element->getLengthField())
+                        : hasRuns() ? double(DicomFragments::limitOfRuns(*_fragments))
+                                    : HUGE_VAL;
+    return bits <= 8 * most ? 0 : int(kBasalterrBadImageFormat);
+}
+
+bool DicomPixels::hasRuns() const
+{
+    return _fragments && _dataSet->getOriginalXfer() == EXS_RLELossless;
 }
 
 int DicomPixels::readFrame(int frame, void* buffer)
@@ -182,6 +191,9 @@ int DicomPixels::readFrame(int frame, void* buffer)
         return kBasalterrBadImageFormat;
     }
     _areFragmentsChecked = true;
+    if (hasRuns() && !DicomFragments::areRunsWhole(*_fragments, frame, uint64_t(_width) * uint64_t(_height), _cache)) {
+        return kBasalterrBadImageFormat;
+    }
     switch (_source) {
     case Source::Stored:
         return readStored(frame, buffer);

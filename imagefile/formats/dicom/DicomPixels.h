@@ -38,6 +38,8 @@ private:
     int describeSamples();
     int describeConvertedColors(const OFString& colors);
     int reportedDepth() const;
+    /// Run-length coding.
+    bool hasRuns() const;
     int readStored(int frame, void* buffer);
     int decodeWithDcmtk(int frame, void* buffer);
     int decodeJpeg2000(int frame, void* buffer);

@@ -684,7 +684,8 @@ TEST_F(ImageFormats, DamagedFilesGiveTheirErrors)
     EXPECT_EQ(OpenImage(folder + "nothing.txt").result, kBasalterrUnknownFormat);
 }
 
-/// DCMTK's decoders would follow the offset to wherever it points, and stay at the marker for ever.
+/// DCMTK's decoders would follow the offset to wherever it points, make up missing pixels and stay at the marker for
+/// ever.
 TEST_F(ImageFormats, DamagedFragmentsAreRefused)
 {
     DcmRLEEncoderRegistration::registerCodecs();
@@ -692,11 +693,15 @@ TEST_F(ImageFormats, DamagedFragmentsAreRefused)
     struct Row
     {
         E_TransferSyntax syntax;
-        std::string start, damaged;
+        std::string start;
+        size_t place; ///< behind that start
+        std::string damage;
     };
+    const std::string twoSegments("\2\0\0\0\x40\0\0\0", 8), idleCodes(40, '\x80');
     const Row rows[] = {
-        {EXS_RLELossless, std::string("\2\0\0\0\x40\0\0\0", 8), std::string("\2\0\0\0\x40\0\0\0\1\1\1\x7f", 12)},
-        {EXS_JPEGProcess14SV1, "\xff\xd8\xff", "\xff\xd8\xff\1"},
+        {EXS_RLELossless, twoSegments, 8, "\1\1\1\x7f"},
+        {EXS_RLELossless, twoSegments, 64, idleCodes},
+        {EXS_JPEGProcess14SV1, "\xff\xd8\xff", 3, "\1"},
     };
     for (const Row& row : rows) {
         DcmFileFormat file;
@@ -708,7 +713,7 @@ TEST_F(ImageFormats, DamagedFragmentsAreRefused)
         ASSERT_EQ(OpenImage(name).read(samples), 0);
 
         std::string bytes = contentOf(name);
-        bytes.replace(bytes.find(row.start), row.damaged.size(), row.damaged);
+        bytes.replace(bytes.find(row.start) + row.place, row.damage.size(), row.damage);
         std::ofstream(name, std::ios::binary) << bytes;
         EXPECT_EQ(OpenImage(name).read(samples), kBasalterrBadImageFormat);
     }
