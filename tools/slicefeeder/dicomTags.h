@@ -61,6 +61,7 @@ enum : uint32_t {
     Rows = 0x00280010,
     Columns = 0x00280011,
     PixelSpacing = 0x00280030,
+    BitsAllocated = 0x00280100,
     PixelRepresentation = 0x00280103,
     SmallestImagePixelValue = 0x00280106,
     LargestImagePixelValue = 0x00280107,

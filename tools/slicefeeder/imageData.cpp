@@ -14,20 +14,24 @@ namespace {
 
 const int assumedMaximum = 4095;
 
-/// False when a value left the range of the type, and became its nearest.
+/// False when a value has no equal there.
 template <typename Sample>
 bool convertSamples(Sample* samples, size_t count, const imageData::Rescale& from, const imageData::Rescale& to)
 {
     const double lowest = std::numeric_limits<Sample>::min();
     const double highest = std::numeric_limits<Sample>::max();
-    const double offset = std::trunc((from.intercept - to.intercept) / to.slope);
-    bool fits = true;
+    const double factor = from.slope / to.slope;
+    const double offset = (from.intercept - to.intercept) / to.slope;
+    // Of the smaller step. The tags have few digits, so that whole numbers come out a little off.
+    const double tolerance = 0.01 * std::min(std::abs(factor), 1.0);
+    bool isExact = true;
     for (size_t i = 0; i < count; ++i) {
-        const double value = std::trunc(samples[i] * from.slope / to.slope) + offset;
-        fits &= value >= lowest && value <= highest;
-        samples[i] = Sample(value >= lowest ? std::min(value, highest) : lowest);
+        const double value = samples[i] * factor + offset;
+        const double whole = std::min(std::max(std::nearbyint(value), lowest), highest);
+        isExact &= std::abs(value - whole) <= tolerance;
+        samples[i] = Sample(whole);
     }
-    return fits;
+    return isExact;
 }
 
 } // namespace
@@ -36,7 +40,8 @@ std::optional<imageData::Rescale> imageData::Rescale::of(const slicefeederInfo& 
 {
     const std::optional<double> slope = numberOf(record.tags(), dicomTags::RescaleSlope);
     const std::optional<double> intercept = numberOf(record.tags(), dicomTags::RescaleIntercept);
-    return slope && intercept ? std::optional(Rescale{*slope, *intercept}) : std::nullopt;
+    const bool isUsable = slope && intercept && *slope != 0 && std::isfinite(*slope) && std::isfinite(*intercept);
+    return isUsable ? std::optional(Rescale{*slope, *intercept}) : std::nullopt;
 }
 
 bool imageData::Shape::operator==(const Shape& other) const
@@ -193,6 +198,9 @@ bool imageData::composeTiff(const std::string& outname, int compression, bool me
     if (!isWritable() || !clearBuffer()) {
         return false;
     }
+    if (measures) {
+        compareRescales();
+    }
     basaltOutImage outImage;
     if (!check(
             outImage.open(outname + ".tif", _imgparset, _stride.data(), compression),
@@ -219,6 +227,30 @@ bool imageData::clearBuffer()
     _buffer.reset();
     _buffer.reset(static_cast<char*>(std::calloc(size_t(_shape.size[2]), _frameBytes)));
     return _buffer || refuse("imageData :: composeTiff() - out of memory");
+}
+
+/// Slices of PET often differ a thousandfold in their slopes. Those of CT differ in their intercepts at most.
+void imageData::compareRescales()
+{
+    for (const slicefeederInfo* const record : _block.records()) {
+        const std::optional<Rescale> rescale = Rescale::of(*record);
+        if (!rescale || (_reference && *rescale == Rescale::of(*_reference))) {
+            continue;
+        }
+        if (!_reference) {
+            _reference = record;
+            continue;
+        }
+        _rescales = Rescales::Common;
+        const basaltImage file(record->fileName());
+        // What fails here fails again when the slice is written, and is reported then.
+        const bool isRead = !file.result() && shapeOf(file) == _shape &&
+                            !BasaltreadImage(file.image(), _buffer.get(), _size.data(), _stride.data());
+        if (isRead && !bringToReference(*record)) {
+            _rescales = Rescales::Own;
+            return;
+        }
+    }
 }
 
 bool imageData::writeFrames(basaltOutImage& outImage, bool measures)
@@ -273,50 +305,62 @@ bool imageData::loadSlice(int p, int t, bool measures)
         _problems.warning() << "slice data undefined (p:" << p << ", t:" << t << ") - continuing with image load\n";
         return clearBuffer();
     }
-    const bool isSigned = _shape.dataType == kBasaltdataSigned;
-    if (measures && _shape.sampleSize == 1) {
-        isSigned ? harmoniseAndMeasure<int8_t>(*record) : harmoniseAndMeasure<uint8_t>(*record);
-    } else if (measures) {
-        isSigned ? harmoniseAndMeasure<int16_t>(*record) : harmoniseAndMeasure<uint16_t>(*record);
+    if (_rescales == Rescales::Common) {
+        bringToReference(*record);
+    }
+    if (measures) {
+        measure();
     }
     return true;
 }
 
-template <typename Sample> void imageData::harmoniseAndMeasure(const slicefeederInfo& record)
+/// Calls it with the samples in the buffer and their number.
+template <typename Function> auto imageData::withSamples(Function function) const
 {
-    Sample* const samples = reinterpret_cast<Sample*>(_buffer.get());
-    const size_t count = _frameBytes / sizeof(Sample) * size_t(_shape.size[2]);
-    const std::optional<Rescale> rescale = Rescale::of(record);
-    if (rescale && !_reference && rescale->slope != 0) {
-        _reference = &record;
-        _referenceRescale = *rescale;
-    } else if (
-        rescale && _reference &&
-        (rescale->slope != _referenceRescale.slope || rescale->intercept != _referenceRescale.intercept)) {
-        _isClamped |= !convertSamples(samples, count, *rescale, _referenceRescale);
-        _isRescaled = true;
+    void* const samples = _buffer.get();
+    const size_t count = _frameBytes / size_t(_shape.sampleSize) * size_t(_shape.size[2]);
+    const bool isSigned = _shape.dataType == kBasaltdataSigned;
+    if (_shape.sampleSize == 1) {
+        return isSigned ? function(static_cast<int8_t*>(samples), count)
+                        : function(static_cast<uint8_t*>(samples), count);
     }
+    return isSigned ? function(static_cast<int16_t*>(samples), count)
+                    : function(static_cast<uint16_t*>(samples), count);
+}
 
-    Sample lowest = samples[0];
-    Sample highest = samples[0];
-    for (size_t i = 0; i < count; ++i) {
-        lowest = std::min(lowest, samples[i]);
-        highest = std::max(highest, samples[i]);
-    }
+/// False when that changed what a value means. A slice without a rescale stays as it is.
+bool imageData::bringToReference(const slicefeederInfo& record)
+{
+    const std::optional<Rescale> from = Rescale::of(record);
+    const std::optional<Rescale> to = Rescale::of(*_reference);
+    return !from || *from == *to ||
+           withSamples([&](auto* samples, size_t count) { return convertSamples(samples, count, *from, *to); });
+}
+
+void imageData::measure()
+{
+    const auto [lowest, highest] = withSamples([](const auto* samples, size_t count) {
+        auto least = samples[0];
+        auto most = samples[0];
+        for (size_t i = 0; i < count; ++i) {
+            least = std::min(least, samples[i]);
+            most = std::max(most, samples[i]);
+        }
+        return std::pair<int, int>(least, most);
+    });
     const bool isFirst = _imgmax < _imgmin;
-    _imgmin = isFirst ? lowest : std::min<int>(_imgmin, lowest);
-    _imgmax = isFirst ? highest : std::max<int>(_imgmax, highest);
+    _imgmin = isFirst ? lowest : std::min(_imgmin, lowest);
+    _imgmax = isFirst ? highest : std::max(_imgmax, highest);
 }
 
 void imageData::finishRange()
 {
-    if (_isRescaled) {
+    if (_rescales == Rescales::Common) {
         _problems.warning() << "imageData :: composeTiff() - modality LUT rescale tags inconsistent, attempt to "
                                "correct by rescale of pixel values.\n";
-    }
-    if (_isClamped) {
-        _problems.error() << "imageData :: composeTiff() - rescaled pixel values leave the range of their type and "
-                             "were clamped; option '-m' keeps the stored values.\n";
+    } else if (_rescales == Rescales::Own) {
+        _problems.warning() << "imageData :: composeTiff() - modality LUT rescale tags inconsistent, and no common "
+                               "rescale has all pixel values: they stay as stored, with the tags of each slice.\n";
     }
     if (_imgmax < _imgmin) {
         _imgmin = 0;

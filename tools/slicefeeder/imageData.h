@@ -15,8 +15,9 @@ public:
     /// What a stored value means: value * slope + intercept.
     struct Rescale
     {
-        /// Nothing unless the record has both.
+        /// Nothing unless the record has both. A slope of 0 would say nothing of the value, and is none.
         static std::optional<Rescale> of(const slicefeederInfo& record);
+        bool operator==(const Rescale& other) const { return slope == other.slope && intercept == other.intercept; }
 
         double slope;
         double intercept;
@@ -29,16 +30,21 @@ public:
     ~imageData();
 
     /// Writes `outname` + ".tif". When it measures the range of values, it also brings all slices to the rescale of the
-    /// first. False when there is no whole file. A slice that cannot be decoded is an error, but leaves a whole file.
+    /// first, unless that would change what a value means. False when there is no whole file. A slice that cannot be
+    /// decoded is an error, but leaves a whole file.
     bool composeTiff(const std::string& outname, int compression, bool measures);
 
     int nFrames() const { return _nFrames; }
     int imgmin() const { return _imgmin; }
     int imgmax() const { return _imgmax; }
     /// The record to whose rescale pixels of others were converted; null when none were.
-    const slicefeederInfo* rescaledTo() const { return _isRescaled ? _reference : nullptr; }
+    const slicefeederInfo* rescaledTo() const { return _rescales == Rescales::Common ? _reference : nullptr; }
+    /// Without the tags of each slice its values mean nothing.
+    bool hasOwnRescales() const { return _rescales == Rescales::Own; }
 
 private:
+    enum class Rescales { Equal, Common, Own };
+
     /// What must be the same in all files of a block.
     struct Shape
     {
@@ -58,9 +64,12 @@ private:
     bool layOut();
     bool isWritable();
     bool clearBuffer();
+    void compareRescales();
     bool writeFrames(basaltOutImage& outImage, bool measures);
     bool loadSlice(int p, int t, bool measures);
-    template <typename Sample> void harmoniseAndMeasure(const slicefeederInfo& record);
+    bool bringToReference(const slicefeederInfo& record);
+    void measure();
+    template <typename Function> auto withSamples(Function function) const;
     void finishRange();
 
     const blockInfo& _block;
@@ -79,8 +88,7 @@ private:
     std::unique_ptr<char, void (*)(void*)> _buffer{nullptr, std::free};
     int _imgmin = 0;
     int _imgmax = -1;
+    /// The first record with a rescale.
     const slicefeederInfo* _reference = nullptr;
-    Rescale _referenceRescale{};
-    bool _isRescaled = false;
-    bool _isClamped = false;
+    Rescales _rescales = Rescales::Equal;
 };

@@ -2,8 +2,10 @@
 
 #include "basaltImage.h"
 #include "dicomTags.h"
+#include "sliceBlockList.h"
 #include "tagHelpers.h"
 
+#include <algorithm>
 #include <fstream>
 
 namespace {
@@ -20,11 +22,38 @@ bool mayBeDicom(const std::string& fileName)
     return start.substr(128) == "DICM" || ((start[0] == 2 || start[0] == 8) && start[1] == 0);
 }
 
-/// The output folder may lie in the input folder.
-bool isOwnTagFile(const slicefeederInfo& record)
+/// Presentation states, reports and plans have none, and neither have the tag files of this program, whose output
+/// folder may lie in the input folder. Only a file that is smaller than its picture is opened for an answer.
+bool hasPixels(const slicefeederInfo& record)
 {
-    return record.tags().findPrivateSlot(dicomTags::toolGroup, dicomTags::toolCreator, false) &&
-           !basaltImage::hasPixelData(record.fileName());
+    double bits = 1;
+    for (const uint32_t tagId : {dicomTags::Rows, dicomTags::Columns, dicomTags::BitsAllocated}) {
+        bits *= numberOf(record.tags(), tagId).value_or(0);
+    }
+    const bool isOwn = record.tags().findPrivateSlot(dicomTags::toolGroup, dicomTags::toolCreator, false);
+    return (!isOwn && bits > 0 && bits / 8 <= double(record.file().size)) ||
+           basaltImage::hasPixelData(record.fileName());
+}
+
+/// Whether they fall into stacks of evenly spaced slices. Two places always have an even distance, and don't count.
+bool areStacks(const std::vector<slicefeederInfo*>& records, const runOptions& options)
+{
+    std::vector<std::vector<slicefeederInfo*>> stacks;
+    for (slicefeederInfo* const record : records) {
+        const auto found = std::find_if(stacks.begin(), stacks.end(), [&](const auto& stack) {
+            return stack.front()->isOrientedLike(*record) &&
+                   std::abs(stack.front()->lateralDistance() - record->lateralDistance()) <= options.geometryTolerance;
+        });
+        (found == stacks.end() ? stacks.emplace_back() : *found).push_back(record);
+    }
+    return std::all_of(stacks.begin(), stacks.end(), [&](const auto& stack) {
+        slicePositionList positions(options.geometryTolerance);
+        for (slicefeederInfo* const record : stack) {
+            positions.add(record);
+        }
+        const sliceBlockList blocks(positions, options.geometryTolerance, options.maxBridgedGap);
+        return blocks.size() == 1 && blocks[0].positions().size() > 2;
+    });
 }
 
 } // namespace
@@ -52,12 +81,17 @@ void slicefeederMain::readDicomFiles(const std::string& inputDirectory, const st
     }
 
     const size_t before = _files.size();
+    _withoutPixels = 0;
     for (const scanEntry& entry : entries) {
         readDicomFile(entry);
     }
     if (const size_t count = _files.size() - before; count > 0 && _options.verbosity > 0) {
         std::cout << (_options.verbosity == 1 ? "\n" : "");
         information() << count << " DICOM file" << plural(count) << " found.\n";
+    }
+    if (_withoutPixels > 0 && _options.verbosity > 0) {
+        detail() << "passing over " << _withoutPixels << " DICOM file" << plural(_withoutPixels)
+                 << " without pixels.\n";
     }
 }
 
@@ -79,11 +113,14 @@ void slicefeederMain::readDicomFile(const scanEntry& file)
         }
         return;
     }
-    if (isOwnTagFile(*record)) {
+    if (!hasPixels(*record)) {
+        ++_withoutPixels;
+        if (_options.verbosity > 1) {
+            detail() << " without pixels: " << file.path << '\n';
+        }
         return;
     }
-    const std::string series = textOf(record->tags(), dicomTags::SeriesInstanceUID).value_or("");
-    _files.push_back(&_records.emplace(series, std::move(*record))->second);
+    _files.push_back(&_records.emplace_back(std::move(*record)));
     if (_options.verbosity > 1) {
         detail() << " dcm import no." << _files.size() << ": " << file.path << '\n';
     } else if (_options.verbosity == 1) {
@@ -103,8 +140,8 @@ std::vector<slicefeederInfo*> slicefeederMain::recordsOf(size_t a, size_t z) con
     return {_files.begin() + ptrdiff_t(a), _files.begin() + ptrdiff_t(z)};
 }
 
-/// Views of one object from several sides, which are kept together as a time series.
-bool slicefeederMain::isProjectionSeries(size_t a) const
+/// Views of one object from several sides, which are kept together as a time series. Thin slabs bear the same type.
+bool slicefeederMain::isProjectionSeries(size_t a, size_t z) const
 {
-    return _options.groupProjectionImages && _files[a]->isProjectionImage();
+    return _options.groupProjectionImages && _files[a]->isProjectionImage() && !areStacks(recordsOf(a, z), _options);
 }

@@ -7,6 +7,7 @@
 #include "tagFile.h"
 #include "tagRules.h"
 
+#include <deque>
 #include <map>
 
 class dataSetFiles;
@@ -50,12 +51,12 @@ private:
     void readDicomFile(const scanEntry& file);
     void listFiles(const std::vector<slicefeederInfo*>& records) const;
     std::vector<slicefeederInfo*> recordsOf(size_t a, size_t z) const;
-    bool isProjectionSeries(size_t a) const;
+    bool isProjectionSeries(size_t a, size_t z) const;
 
     // slicefeederMainSorting.cpp
     bool sortDoAllRecursive(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode);
     bool sortSplitByTag(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode);
-    bool isConditional(uint32_t rule, size_t a) const;
+    bool isConditional(uint32_t rule, size_t a, size_t z) const;
     bool staysWhole(size_t a, size_t& z, size_t rule);
     ProbeResult probe(size_t a, size_t& z);
     void treatDuplicates(size_t a, size_t& z);
@@ -65,6 +66,7 @@ private:
     void processImageBlock(size_t a, size_t z, ProbeResult* probeResult);
     slicePositionList positionsOf(size_t a, size_t z);
     void writeTimePoints(const blockInfo& block);
+    void warnOfContrasts(const blockInfo& block);
 
     // slicefeederMainOutput.cpp
     void writeDataSet(const blockInfo& block);
@@ -77,14 +79,16 @@ private:
     bool isBlockOldEnough(size_t a, size_t z) const;
     bool isTooNew(const scanEntry& file) const;
     void deleteFiles(size_t a, size_t z, Outcome outcome);
-    bool isLoneImage(const slicefeederInfo& record) const;
+    bool isLoneImage(const slicefeederInfo& record);
     bool flushOutput();
 
     const runOptions& _options;
     const tagRules& _rules;
     const toolIdentity _identity;
-    /// All that were read, by their SeriesInstanceUID.
-    std::multimap<std::string, slicefeederInfo> _records;
+    /// All that were read.
+    std::deque<slicefeederInfo> _records;
+    /// The same by what pictures of one stack share. Filled when the first picture is to be deleted.
+    std::multimap<std::string, const slicefeederInfo*> _recordsByKinship;
     /// The list of records that is sorted. Duplicates leave it.
     std::vector<slicefeederInfo*> _files;
     std::string _outputDirectory;
@@ -94,6 +98,8 @@ private:
     std::set<std::string> _unflushed;
     problemCount _problems;
     bool _hasUnreadableInput = false;
+    /// Of the files that were read last.
+    int _withoutPixels = 0;
     bool _nothingDone = true;
     /// While a range is only tried out.
     bool _quiet = false;

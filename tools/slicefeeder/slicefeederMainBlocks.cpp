@@ -1,7 +1,10 @@
 // How a sorted group falls into the blocks and time points that are written.
 
+#include "dicomTags.h"
 #include "sliceBlockList.h"
 #include "slicefeederMain.h"
+#include "sortKey.h"
+#include "tagHelpers.h"
 
 namespace {
 
@@ -54,14 +57,34 @@ void slicefeederMain::processImageBlock(size_t a, size_t z, ProbeResult* probeRe
         if (block.nTimePoints() > 1 && (least == runOptions::splitAlways || block.nTimePoints() < least)) {
             writeTimePoints(block);
         } else {
+            warnOfContrasts(block);
             writeDataSet(block);
+        }
+    }
+}
+
+/// T1, T2 and FLAIR of one geometry look like a time series, too.
+void slicefeederMain::warnOfContrasts(const blockInfo& block)
+{
+    for (const uint32_t rule : {dicomTags::SeriesDescription, dicomTags::RepetitionTime, dicomTags::EchoTime}) {
+        for (int frame = block.nPositions(); frame < block.nFrames(); ++frame) {
+            slicefeederInfo* const first = block.info(frame % block.nPositions());
+            slicefeederInfo* const other = block.info(frame);
+            if (!first || !other || !compareByTag(rule, 0, {rule, *first, nullptr}, {rule, *other, nullptr})) {
+                continue;
+            }
+            _problems.warning() << "the time points differ in " << ruleName(rule) << " ("
+                                << textOf(first->tags(), rule).value_or("none") << ", "
+                                << textOf(other->tags(), rule).value_or("none")
+                                << "). If they are no time series, option '-s' keeps them apart.\n";
+            break;
         }
     }
 }
 
 slicePositionList slicefeederMain::positionsOf(size_t a, size_t z)
 {
-    const bool areProjections = isProjectionSeries(a);
+    const bool areProjections = isProjectionSeries(a, z);
     const bool isChecked = _options.geometryCheck && !areProjections;
     if (!isChecked && z - a > 1 && _options.verbosity > 0 && !_quiet) {
         if (areProjections) {

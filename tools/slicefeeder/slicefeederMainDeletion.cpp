@@ -6,13 +6,25 @@
 #include "tagHelpers.h"
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 #include <functional>
 
 namespace {
 
+/// What the pictures of one stack have in common, each text being enough. UIDs may differ from slice to slice after a
+/// careless anonymisation, and any text may be damaged. Only the first holds whatever the orientation.
+std::array<std::string, 3> kinshipOf(const slicefeederInfo& record)
+{
+    const auto text = [&](uint32_t tagId) { return textOf(record.tags(), tagId).value_or("") + '\\'; };
+    const std::string size = text(dicomTags::Rows) + text(dicomTags::Columns);
+    return {
+        "series " + text(dicomTags::SeriesInstanceUID), "name " + size + text(dicomTags::PatientName),
+        "ID " + size + text(dicomTags::PatientID)};
+}
+
 /// Each name once, however the paths to it are written. A link is a name of its own.
-void removeFromDisk(const std::vector<std::string>& paths, int verbosity)
+void removeFromDisk(const std::vector<std::string>& paths, bool listsNames)
 {
     std::set<std::filesystem::path> names;
     std::vector<std::string> distinct;
@@ -23,11 +35,11 @@ void removeFromDisk(const std::vector<std::string>& paths, int verbosity)
             distinct.push_back(path);
         }
     }
-    if (verbosity > 0 && !distinct.empty()) {
+    if (!distinct.empty()) {
         detail() << "removing " << distinct.size() << " DICOM file" << plural(distinct.size()) << " from disk!\n";
     }
     for (const std::string& path : distinct) {
-        if (verbosity > 1) {
+        if (listsNames) {
             detail() << "removing " << path << " from disk!\n";
         }
         if (!removeFile(path)) {
@@ -60,7 +72,7 @@ bool slicefeederMain::isBlockOldEnough(size_t a, size_t z) const
 /// The rule for deleting, as far as the options ask for it:
 ///
 /// - A converted group goes only whole: when each of its images is in a data set that has reached the disk.
-/// - Of a group with too few files only single pictures go, such as scouts.
+/// - Of a group with too few files only single pictures go, such as scouts. No volume holds them, so each is named.
 /// - A duplicate goes together with the file that was kept in its place, if it has the same bytes.
 /// - A file that has changed since it was found stays.
 void slicefeederMain::deleteFiles(size_t a, size_t z, Outcome outcome)
@@ -87,22 +99,38 @@ void slicefeederMain::deleteFiles(size_t a, size_t z, Outcome outcome)
             }
         }
     }
-    removeFromDisk(paths, _options.verbosity);
+    removeFromDisk(paths, _options.verbosity > 1 || !isConverted);
 }
 
-/// One frame, and not one of a stack that the rules have torn apart, as they do when the gantry was tilted.
-bool slicefeederMain::isLoneImage(const slicefeederInfo& record) const
+/// One frame, and not one of a stack that the rules have torn apart, as they do when the gantry was tilted or when each
+/// slice has UIDs of its own.
+bool slicefeederMain::isLoneImage(const slicefeederInfo& record)
 {
     // The rest of its stack may be among those.
     if (_hasUnreadableInput) {
         return false;
     }
-    const auto series = _records.equal_range(textOf(record.tags(), dicomTags::SeriesInstanceUID).value_or(""));
-    int alike = 0;
-    for (auto other = series.first; other != series.second && alike < _options.minFiles; ++other) {
-        alike += other->second.isOrientedLike(record);
+    if (_recordsByKinship.empty()) {
+        for (const slicefeederInfo& one : _records) {
+            for (const std::string& key : kinshipOf(one)) {
+                _recordsByKinship.emplace(key, &one);
+            }
+        }
     }
-    return alike < _options.minFiles && basaltImage::holdsOneFrame(record.fileName());
+    const std::array<std::string, 3> keys = kinshipOf(record);
+    std::set<const slicefeederInfo*> kin;
+    for (const std::string& key : keys) {
+        const auto range = _recordsByKinship.equal_range(key);
+        for (auto other = range.first; other != range.second; ++other) {
+            if (key == keys[0] || other->second->isOrientedLike(record)) {
+                kin.insert(other->second);
+            }
+            if (kin.size() >= size_t(_options.minFiles)) {
+                return false;
+            }
+        }
+    }
+    return basaltImage::holdsOneFrame(record.fileName());
 }
 
 bool slicefeederMain::flushOutput()

@@ -142,7 +142,11 @@ void slicefeederMain::writeFiles(const blockInfo& block)
     }
     _unflushed.insert({files.baseName() + ".tif", directory});
     files.keep();
-    if (_problems.errorCount == errorsBefore) {
+    const bool isMeaningful = !_options.tiffOnly || !image.hasOwnRescales();
+    if (!isMeaningful) {
+        _problems.warning() << "without a DICOM file nothing tells what the values of each slice mean.\n";
+    }
+    if (isMeaningful && _problems.errorCount == errorsBefore) {
         for (slicefeederInfo* const record : block.records()) {
             record->setConverted();
         }

@@ -72,11 +72,11 @@ bool slicefeederMain::sortDoAllRecursive(size_t a, size_t& z, const TagList& rul
         treatDuplicates(a, z);
         return true;
     }
-    if (mode == SortMode::partition && (isLast || (isConditional(rules[rule], a) && staysWhole(a, z, rule)))) {
+    if (mode == SortMode::partition && (isLast || (isConditional(rules[rule], a, z) && staysWhole(a, z, rule)))) {
         processGroup(a, z);
         return true;
     }
-    if ((rules[rule] == ImageOrientationPatient || rules[rule] == slicefeederAxialDist) && isProjectionSeries(a)) {
+    if ((rules[rule] == ImageOrientationPatient || rules[rule] == slicefeederAxialDist) && isProjectionSeries(a, z)) {
         return sortDoAllRecursive(a, z, rules, rule + 1, mode);
     }
     return sortSplitByTag(a, z, rules, rule, mode);
@@ -117,10 +117,10 @@ bool slicefeederMain::sortSplitByTag(size_t a, size_t& z, const TagList& rules, 
     return true;
 }
 
-bool slicefeederMain::isConditional(uint32_t rule, size_t a) const
+bool slicefeederMain::isConditional(uint32_t rule, size_t a, size_t z) const
 {
     const bool isOfAcquisition = rule == AcquisitionDate || rule == AcquisitionTime || rule == AcquisitionNumber;
-    return _rules.isConditional(rule) && (isOfAcquisition || !isProjectionSeries(a));
+    return _rules.isConditional(rule) && (isOfAcquisition || !isProjectionSeries(a, z));
 }
 
 /// Whether a range is one data set, whatever this conditional rule and all later ones say. Series number and time often

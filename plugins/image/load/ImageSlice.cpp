@@ -58,7 +58,7 @@ std::vector<ImageSlice> ImageSlice::allOf(const ImageTags& file)
         slice.file = file.name();
         slice.frame = frame;
         slice.instance = firstOr(file.numbers(InstanceNumber), 0);
-        slice.slope = firstOr(frameNumbers(file, frame, PixelValueTransformationSequence, RescaleSlope), 1);
+        slice.slope = slopeIn(frameNumbers(file, frame, PixelValueTransformationSequence, RescaleSlope));
         slice.intercept = firstOr(frameNumbers(file, frame, PixelValueTransformationSequence, RescaleIntercept), 0);
         readOrientation(file, slice);
         readPosition(file, frameOffsets, slice);

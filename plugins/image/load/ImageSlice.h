@@ -60,4 +60,11 @@ inline double firstOr(const std::vector<float>& numbers, double absent)
     return numbers.empty() ? absent : double(numbers[0]);
 }
 
+/// A slope of 0 would make all voxels equal. It counts as none.
+inline double slopeIn(const std::vector<float>& numbers)
+{
+    const double slope = firstOr(numbers, 1);
+    return slope == 0 ? 1 : slope;
+}
+
 } // namespace kx

@@ -128,7 +128,7 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& p
     _extent.c = _open->planes();
     _storedType = _open->voxelType();
     _isDicom = _pair || _open->isDicom();
-    const double slope = firstOr(tags.numbers(RescaleSlope), 1);
+    const double slope = slopeIn(tags.numbers(RescaleSlope));
     const double intercept = firstOr(tags.numbers(RescaleIntercept), 0);
     _isRescaled = std::any_of(_slices.begin(), _slices.end(), [&](const ImageSlice& slice) {
         return slice.slope != slope || slice.intercept != intercept;

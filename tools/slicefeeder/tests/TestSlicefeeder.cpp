@@ -320,6 +320,23 @@ TEST_F(Slicefeeder, ProjectionsAreKeptTogether)
     EXPECT_EQ(feed({"-nmip"}).status, -4);
     EXPECT_EQ(feed().status, 0);
     EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}}));
+
+    startAnew();
+    stack({15, 10, 5, 0}, {{DCM_ImageType, "DERIVED\\SECONDARY\\MIP"}}); // slabs
+    EXPECT_EQ(feed().status, 0);
+    EXPECT_EQ(volumes(), (Volumes{{4, 3, 2, 1}}));
+}
+
+TEST_F(Slicefeeder, ContrastsThatLookLikeATimeSeriesAreNoticed)
+{
+    for (const auto& [name, echo] : {std::pair("T1", "10"), {"T2", "90"}}) {
+        stack({0, 1, 2}, {{DCM_SeriesDescription, name}, {DCM_EchoTime, echo}, {DCM_RepetitionTime, "500"}});
+    }
+    const Ending ending = feed();
+    EXPECT_EQ(ending.status, -1);
+    EXPECT_TRUE(ending.says("differ in SeriesDescription (T1, T2)") && ending.says("differ in EchoTime (10, 90)"));
+    EXPECT_FALSE(ending.says("RepetitionTime"));
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4, 5, 6}}));
 }
 
 TEST_F(Slicefeeder, CopiesAndStrayFilesChangeNothing)
@@ -327,10 +344,15 @@ TEST_F(Slicefeeder, CopiesAndStrayFilesChangeNothing)
     const Words names = stack({0, 1, 2}, {{DCM_SOPInstanceUID, "1.2"}, {DCM_InstanceNumber, ""}});
     fs::copy(names[1], _in + "/copy");
     std::ofstream(_in + "/notes.txt") << "The patient was late.";
+    slice(0, {{DCM_SeriesInstanceUID, "1.2"}, {DCM_Modality, "PR"}}, [](DcmDataset& data) {
+        data.findAndDeleteElement(DCM_PixelData);
+        data.findAndDeleteElement(DCM_Rows);
+    });
     ASSERT_EQ(mkfifo((_in + "/pipe").c_str(), 0600), 0);
     fs::create_directory_symlink(_in, _in + "/circle");
-    const Ending ending = feed({"-r"});
+    const Ending ending = feed({"-r", "-2", "-v"});
     EXPECT_EQ(ending.status, 0);
+    EXPECT_TRUE(ending.says("# passing over 1 DICOM file without pixels.\n"));
     EXPECT_TRUE(ending.says("# excluding 1 file with duplicate DICOM ID.\n"));
     EXPECT_FALSE(ending.says("notes.txt"));
     EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}}));
@@ -471,11 +493,30 @@ TEST_F(Slicefeeder, PixelsAreBroughtToOneRescale)
     EXPECT_EQ(file.at(1, -1, DCM_RescaleIntercept), "0");
     EXPECT_EQ(file.at(2, -1, DCM_RescaleSlope), "");
     EXPECT_EQ(feed({"-m"}).status, 0);
+    EXPECT_EQ(volumes(), (Volumes{{1, -1020, 3}, {1, 2, 3}}));
+}
 
-    slice(3, {{DCM_RescaleSlope, "1e4"}, {DCM_RescaleIntercept, "0"}});
-    EXPECT_EQ(feed({"-delete"}).status, -2);
-    EXPECT_EQ(volumes(), (Volumes{{1, -1020, 3}, {1, 2, 3}, {1, -1020, 3, 32767}}));
-    EXPECT_EQ(namesIn(_in).size(), 4u);
+TEST_F(Slicefeeder, PixelsKeepTheirOwnRescaleWhereNoneFitsAll)
+{
+    for (const char* others : {"1e5", "0.01", "0"}) {
+        SCOPED_TRACE(others);
+        startAnew();
+        for (const char* slope : {"1", others, "1"}) {
+            slice(_count, {{DCM_RescaleSlope, slope}, {DCM_RescaleIntercept, "0"}});
+        }
+        // Without a tag file the values mean nothing.
+        EXPECT_EQ(feed({"-t", "-delete"}).status, others == std::string("0") ? 0 : -1);
+        EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}}));
+        EXPECT_EQ(namesIn(_in).size(), others == std::string("0") ? 0u : 3u);
+        if (others == std::string("0")) {
+            continue;
+        }
+        fs::remove_all(_out);
+        EXPECT_EQ(feed({"-delete"}).status, -1);
+        EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}}));
+        EXPECT_EQ(TagFile(firstTagFile()).at(1, -1, DCM_RescaleSlope), others);
+        EXPECT_EQ(namesIn(_in), Words());
+    }
 }
 
 TEST_F(Slicefeeder, OnlyOneKindOfScannerMovesTheOrigin)
@@ -536,7 +577,8 @@ TEST_F(Slicefeeder, DeletingTakesOnlyWhatIsSafe)
     fs::create_hard_link(converted[1], _in + "/z hard link");
     fs::create_symlink(converted[2], _in + "/ link");
     std::ofstream(_in + "/z other pixels") << contentOf(converted[3]).replace(fs::file_size(converted[3]) - 2, 1, "x");
-    slice(0, {{DCM_SeriesInstanceUID, "1.2"}, {DCM_Modality, "CR"}}); // a scout
+    const std::string scout =
+        slice(0, {{DCM_SeriesInstanceUID, "1.2"}, {DCM_ImageOrientationPatient, "1\\0\\0\\0\\0\\-1"}});
     std::set<std::string> staying = {_in + "/z other pixels"};
     for (const char* tilted : {"0\\1\\0", "0\\2\\1", "0\\3\\2"}) {
         staying.insert(slice(0, {{DCM_SeriesInstanceUID, "1.3"}, {DCM_ImagePositionPatient, tilted}}));
@@ -553,12 +595,47 @@ TEST_F(Slicefeeder, DeletingTakesOnlyWhatIsSafe)
     const Ending ending = feed({"-deleteall", "-i", converted[0]});
     EXPECT_EQ(ending.status, 0);
     EXPECT_FALSE(ending.says("deletion failed"));
+    EXPECT_TRUE(ending.says("# removing " + scout + " from disk!\n"));
     EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4}}));
     std::set<std::string> left;
     for (const std::string& name : namesIn(_in)) {
         left.insert(_in + '/' + name);
     }
     EXPECT_EQ(left, staying);
+}
+
+TEST_F(Slicefeeder, ASliceOfATornStackIsNoSinglePicture)
+{
+    const auto own = [](const char* root, int i) { return root + std::to_string(i); };
+    const std::pair<const char*, std::function<Tags(int)>> rows[] = {
+        {"each has its own UIDs",
+         [&](int i) {
+             return Tags{{DCM_StudyInstanceUID, own("1.3.", i)}, {DCM_SeriesInstanceUID, own("1.4.", i)}};
+         }},
+        {"and its own ID",
+         [&](int i) {
+             return Tags{{DCM_PatientID, own("", i)}, {DCM_SeriesInstanceUID, own("1.4.", i)}};
+         }},
+        {"radial",
+         [&](int i) {
+             return Tags{{DCM_ImageOrientationPatient, own("1\\0\\0\\0\\1\\0.", i + 1)}};
+         }},
+    };
+    for (const auto& [what, tagsOf] : rows) {
+        SCOPED_TRACE(what);
+        startAnew();
+        for (int i = 0; i < 5; ++i) {
+            slice(i, tagsOf(i));
+        }
+        EXPECT_EQ(feed({"-deleteall"}).status, -4);
+        EXPECT_EQ(namesIn(_in).size(), 5u);
+    }
+    // The others have become a volume.
+    startAnew();
+    stack({0, 1, 2});
+    const std::string damaged = slice(3, {{DCM_StudyInstanceUID, "1.9"}, {DCM_SeriesInstanceUID, "1.9.1"}});
+    feed({"-deleteall"});
+    EXPECT_EQ(namesIn(_in), Words{fs::path(damaged).filename()});
 }
 
 TEST_F(Slicefeeder, InputsStayWhenTheirDataSetIsNotWhole)
@@ -605,6 +682,15 @@ TEST_F(Slicefeeder, KilledRunLeavesItsInputsAndNoHalfTagFile)
         EXPECT_EQ(namesIn(_in).size(), 3u);
         EXPECT_EQ(namesIn(_out, ".dcm"), Words());
     }
+}
+
+TEST_F(Slicefeeder, NextRunRemovesWhatAKilledOneLeft)
+{
+    stack({0, 1, 2});
+    EXPECT_EQ(Running(command({}), 300, true).finish().status, 1000 + SIGXFSZ);
+    EXPECT_EQ(namesIn(_out).size(), 2u);
+    EXPECT_EQ(feed().status, 0);
+    EXPECT_EQ(namesIn(_out), (Words{"Doering_Ja_42_0001.dcm", "Doering_Ja_42_0001.tif"}));
 }
 
 TEST_F(Slicefeeder, TruncatedSliceIsNoticedAndItsStackKept)

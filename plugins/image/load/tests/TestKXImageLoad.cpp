@@ -393,6 +393,10 @@ TEST_F(KXImageLoad, theRescaleTagsHoldForEveryVoxel)
     EXPECT_EQ(range(), (Values{-1011.5, -824}));
     EXPECT_EQ(tag("RescaleSlope"), "none");
     EXPECT_EQ(tag("RescaleIntercept"), "none");
+
+    write(3, "0"); // counts as none
+    load(_folder);
+    EXPECT_EQ(voxels(), (Values{-824, -824, -1011.5, -924}));
 }
 
 TEST_F(KXImageLoad, framesOfOneFileFindTheirPlaces)
