@@ -1,6 +1,7 @@
 #include "bxVolumeDataCacheReader.h"
 
 #include "bxException.h"
+#include "bxImageStatistics.h"
 #include "bxNodeVisitors.h"
 
 #include <iostream>
@@ -309,7 +310,9 @@ bool bxVolumeDataCacheReader::readNode(bxRenderDataOctreeNode* node, uint64_t of
     data.setStoredGradient({record.gradientOffset, record.gradientSize});
     data.setFlags((record.nodeFlags & bxCacheFileNodeRecord::nodeFlagMask) | bxNodeFlag::dataValid);
     data.setFlags(bxNodeFlag::imageCached, record.imageSize || (record.nodeFlags & bxNodeFlag::singleValue));
-    data.setFlags(bxNodeFlag::gradientCached, record.gradientSize);
+    // Stored gradients are slopes per voxel, which are only right for cubes. Others are computed anew.
+    const bool hasCubes = bxImageStatistics::getSlopeScale(_header.voxelSize) == bxFloat3(1);
+    data.setFlags(bxNodeFlag::gradientCached, record.gradientSize && hasCubes);
     data.setErrorChildren(record.errorChildren);
     data.setErrorOriginal(record.errorOriginal);
     data.setImageHistogram(record.imageHistogram);

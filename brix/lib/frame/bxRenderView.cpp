@@ -1,5 +1,7 @@
 #include "bxRenderView.h"
 
+#include "bxImageStatistics.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -59,18 +61,19 @@ bxRenderView::bxRenderView(const bxVolumeRenderSettings& settings, const bxFloat
     const SMLVec3f planeNormal = -SMLVec3f(settings.modelViewMatrix + 8).Normalized();
     viewDirection = settings.geometryMode == settings.ViewPlaneParallel ? planeNormal : rayDirection;
 
-    const bxFloat3 relative = voxelSize.smallest() > 0 ? voxelSize / voxelSize.smallest() : bxFloat3(1);
+    const bxFloat3 relative = 1.f / bxImageStatistics::getSlopeScale(voxelSize);
     const auto scaled = [&](const SMLVec3f& v) {
         return SMLVec3f(v.x * relative.x, v.y * relative.y, v.z * relative.z);
     };
     const auto fromEyeSpace = [&](const SMLVec3f& v) { return scaled(inverse.TransformDirection(v)).Normalized(); };
     anisotropy = scaled(viewDirection).Length();
+    sightDirection = fromEyeSpace({0, 0, -1});
 
     const bxVolumeIlluminationSettings& illumination = settings.illuminationSettings;
     for (int i = 0; i < illumination.numLights; ++i) {
         const float phi = illumination.directionalLights[i].phi, rho = illumination.directionalLights[i].rho;
         lights[i].light = fromEyeSpace({std::cos(phi) * std::sin(rho), std::sin(phi) * std::sin(rho), -std::cos(rho)});
-        lights[i].half = (lights[i].light + fromEyeSpace({0, 0, -1})).Normalized();
+        lights[i].half = (lights[i].light + sightDirection).Normalized();
     }
     const float angle = illumination.toneShading.angle;
     toneShadingLight = fromEyeSpace({-std::sin(angle), -std::cos(angle), 0});

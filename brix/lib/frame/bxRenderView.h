@@ -31,7 +31,9 @@ struct bxRenderView
     /// The length of a step along viewDirection, in units of the voxels' shortest side.
     float anisotropy = 1;
     bxDirectionalLightVector lights[bxVolumeIlluminationSettings::numLights];
+    // In the same space, and of length 1.
     SMLVec3f toneShadingLight;
+    SMLVec3f sightDirection;
     /// With normals that point outwards. None when the corners span no space.
     std::vector<SMLPlane> frustumPlanes;
     std::vector<SMLPlane> clipPlanes;

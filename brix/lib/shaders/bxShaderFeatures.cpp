@@ -1,5 +1,6 @@
 #include "bxShaderFeatures.h"
 
+#include "bxImageStatistics.h"
 #include "bxRenderModeIlluminated.h"
 #include "bxVastcubeRenderer.h"
 
@@ -194,6 +195,9 @@ std::vector<bxShaderValue> bxShaderFeatures::getValues() const
     }
     if (useGradients && !useGradientTexture) {
         values.push_back({"gradientOffset", 4, texel});
+        const bxFloat3 slopeScale =
+            bxImageStatistics::getSlopeScale(_mode.getRenderer().getVolumeData()->getVoxelSize());
+        values.push_back({"slopeScale", 3, {slopeScale.x, slopeScale.y, slopeScale.z}});
     }
     addLightingValues(values);
     return values;
@@ -205,7 +209,7 @@ void bxShaderFeatures::addLightingValues(std::vector<bxShaderValue>& values) con
     const bxRenderView& view = _mode.getRenderer().getView();
     if (enhancement) {
         const bxBoundaryEnhancementSettings& boundary = settings.boundaryEnhancement;
-        values.push_back({"eyeVector", 3, toComponents(-view.viewDirection)});
+        values.push_back({"eyeVector", 3, toComponents(-view.sightDirection)});
         values.push_back(
             {"gradientParams",
              4,

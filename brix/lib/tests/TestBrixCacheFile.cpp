@@ -172,6 +172,7 @@ TEST_F(CacheFile, OfAConstantImageHasAHistogramOfOneBin)
 
 TEST_F(CacheFile, CanHoldGradientsAndIsRefusedUntilClosed)
 {
+    loader.attributes.voxelSize[2] = 1;
     const bxVolumeDataPointer source = buildVolume(loader, 4, 1);
     source->setHistogram(nullptr);
     bxRenderDataOctreeNode* const root = source->getOctree(0, 0)->getRoot();
@@ -189,6 +190,11 @@ TEST_F(CacheFile, CanHoldGradientsAndIsRefusedUntilClosed)
     ASSERT_TRUE(loaded->hasFlag(bxNodeFlag::gradientCached) && volume->getLoader()->loadNodeData(loaded, false, true));
     EXPECT_EQ(
         0u, countDifferences(*loaded->getGradientImage(), [&](const bxInt3& at) { return voxelOf(*gradients, at); }));
+
+    // Older files have the slopes of voxels, whatever their size.
+    Bytes thick{contentOf(name)};
+    thick.put<float>(header + 52, {1, 1, 2.5f});
+    EXPECT_FALSE(bxLoadVolume(thick.save())->getOctree(0, 0)->getRoot()->hasFlag(bxNodeFlag::gradientCached));
 
     const bxVolumeDataPointer noCubes = bxVolumeDataFactory().createVolume(loader, {{4, 4, 6}, 1, 1, 4});
     EXPECT_FALSE(writer.open(name) && writer.startWriting(noCubes, bxNodeDataKind::image));

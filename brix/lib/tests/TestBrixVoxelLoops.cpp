@@ -103,11 +103,11 @@ std::array<double, 4> gradientNaively(const bxImage& image, const bxInt3& at, in
             slope[axis] += weights[method] * value(offset);
         }
     });
+    for (int axis = 0; axis < 3; ++axis) {
+        slope[axis] *= voxelSize.smallest() / voxelSize[axis];
+    }
     const double magnitude =
         (std::abs(slope[0]) + std::abs(slope[1]) + std::abs(slope[2])) / image.getMaxValue() / (method == 0 ? 44 : 3);
-    for (int axis = 0; axis < 3 && image.getNumBytesPerChannel() == 1; ++axis) {
-        slope[axis] *= voxelSize[axis];
-    }
     const double length = std::hypot(slope[0], slope[1], slope[2]);
     // Directions are cut off, so the middle of their byte is half a step less.
     return {
@@ -243,6 +243,26 @@ TEST(Statistics, GradientsEqualANaiveLoop)
     }
 }
 
+TEST(Statistics, GradientsPointUphillInTheWorld)
+{
+    const double normal[] = {2 / 7.0, -3 / 7.0, 6 / 7.0};
+    const bxFloat3 voxelSize(0.7f, 0.7f, 5);
+    const bxImagePointer gradient = makeNoise(Voxels::RGB, bxInt3(1));
+    for (const Voxels voxels : allVoxels) {
+        const double steepness = voxels == Voxels::Words ? 1000 : 10;
+        const bxImagePointer slope = makeImage(voxels, bxInt3(3), [&](const bxInt3& at) {
+            const double height =
+                at.x * voxelSize.x * normal[0] + at.y * voxelSize.y * normal[1] + at.z * voxelSize.z * normal[2];
+            return uint32_t(std::lround(steepness * (10 + height))) * (voxels == Voxels::RGB ? 0x10101 : 1);
+        });
+        bxImageStatistics().computeGradients(*slope, *gradient, {}, {}, voxelSize, GradientMethodSobel);
+        for (int axis = 0; axis < 3; ++axis) {
+            const int component = voxelOf(*gradient, {}) >> 8 * axis & 0xff;
+            EXPECT_NEAR((component - 127.5) / 127, normal[axis], 0.03) << int(voxels) << ' ' << axis;
+        }
+    }
+}
+
 TEST(Statistics, GradientsOfAStep)
 {
     const bxImagePointer step =
@@ -255,7 +275,7 @@ TEST(Statistics, GradientsOfAStep)
         return valuesOf(*gradients);
     };
     EXPECT_EQ(compute(*step, bxFloat3(1)), (Values{0x00808080, 0x558080ff, 0x558080ff}));
-    EXPECT_EQ(compute(*step, bxFloat3(0))[1], 0x5580ff80u);
+    EXPECT_EQ(compute(*step, bxFloat3(0)), compute(*step, bxFloat3(1)));
     EXPECT_EQ(compute(*makeNoise(Voxels::Words, {3, 1, 1}), bxFloat3(1)), Values(3));
     step->setMinMaxValue(0, 0);
     EXPECT_EQ(compute(*step, bxFloat3(1))[1], 0xff8080ffu);

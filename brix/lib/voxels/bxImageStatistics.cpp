@@ -56,7 +56,7 @@ template <class Voxel> float getSlabError(const bxImage& image, const bxIntBox& 
 struct GradientScales
 {
     float magnitude;
-    bxFloat3 direction;
+    bxFloat3 slopes;
 };
 
 /// The voxel that center points to has neighbours at all of these strides.
@@ -84,21 +84,20 @@ template <class Voxel, bxGradientComputationMethod method>
 }
 
 template <class Voxel>
-[[gnu::always_inline]] inline uint32_t encodeGradient(const bxFloat3& slopes, const GradientScales& scales)
+[[gnu::always_inline]] inline uint32_t encodeGradient(const bxFloat3& slopesPerVoxel, const GradientScales& scales)
 {
+    const bxFloat3 slopes = slopesPerVoxel * scales.slopes;
     const float magnitude = (std::abs(slopes.x) + std::abs(slopes.y) + std::abs(slopes.z)) * scales.magnitude;
     // A float of this size has no fraction, so adding it rounds a half to the even neighbour.
     constexpr float noFraction = 1 << 23;
     const float scaled = sizeof(Voxel) == 2 ? 255 * magnitude + noFraction - noFraction : 255 * magnitude;
     const uint32_t alpha = std::max(bxRoundInto(scaled, 255), 1u);
 
-    const bxFloat3 direction = slopes * scales.direction;
-    const float length = std::sqrt(direction.x * direction.x + direction.y * direction.y + direction.z * direction.z);
+    const float length = std::sqrt(slopes.x * slopes.x + slopes.y * slopes.y + slopes.z * slopes.z);
     const auto encode = [length](float component) { return uint32_t(int(127 * (component / length) + 128)); };
     const bool hasDirection = (length > 1 / noFraction) & (length < INFINITY);
-    const uint32_t word = hasDirection
-                              ? bxPackRGBA(encode(direction.x), encode(direction.y), encode(direction.z), alpha)
-                              : bxPackRGBA(128, 255, 128, alpha);
+    const uint32_t word = hasDirection ? bxPackRGBA(encode(slopes.x), encode(slopes.y), encode(slopes.z), alpha)
+                                       : bxPackRGBA(128, 255, 128, alpha);
     return magnitude == 0 ? bxImageStatistics::noGradient : word;
 }
 
@@ -123,7 +122,7 @@ template <class Voxel> void computeGradientSlab(const bxAsyncJob& job, const bxI
                                         : computeGradientRow<Voxel, GradientMethodCentralDifferences>;
     const GradientScales scales{
         1 / (float(std::max(job.source->getMaxValue(), 1)) * (isSobel ? 44 : 3)),
-        sizeof(Voxel) == 2 ? bxFloat3(1) : job.voxelSize};
+        bxImageStatistics::getSlopeScale(job.voxelSize)};
     const auto stride = job.source->getDataStride();
     for (int z = slab.min.z; z < slab.max.z; ++z) {
         for (int y = slab.min.y; y < slab.max.y; ++y) {
@@ -135,6 +134,12 @@ template <class Voxel> void computeGradientSlab(const bxAsyncJob& job, const bxI
 }
 
 } // namespace
+
+bxFloat3 bxImageStatistics::getSlopeScale(const bxFloat3& voxelSize)
+{
+    const float shortest = voxelSize.smallest();
+    return shortest > 0 && voxelSize.largest() < INFINITY ? shortest / voxelSize : bxFloat3(1);
+}
 
 float bxImageStatistics::computeError(const bxImage& image, const bxInt3& start, const bxInt3& end)
 {

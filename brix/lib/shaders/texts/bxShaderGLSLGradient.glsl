@@ -11,6 +11,8 @@ uniform sampler3D gradientTexture;
 varying vec3 gradientTextureCoord;
 @else
 uniform vec4 gradientOffset;
+// From slopes per voxel to the world's proportions
+uniform vec3 slopeScale;
 
 float brixBrightness(vec3 brixPosition)
 {
@@ -36,6 +38,7 @@ float brixBrightness(vec3 brixPosition)
     brixGradient.x = brixBrightness(intensityPos + gradientOffset.raa) - brixBrightness(intensityPos - gradientOffset.raa);
     brixGradient.y = brixBrightness(intensityPos + gradientOffset.aga) - brixBrightness(intensityPos - gradientOffset.aga);
     brixGradient.z = brixBrightness(intensityPos + gradientOffset.aab) - brixBrightness(intensityPos - gradientOffset.aab);
+    brixGradient.xyz *= slopeScale;
     brixGradient.w = 0.5 * length(brixGradient.xyz);
 @end
     float mySquaredLength = dot(brixGradient.xyz, brixGradient.xyz);

@@ -11,6 +11,11 @@ Vec toVec(const float* three)
     return {three[0], three[1], three[2]};
 }
 
+Vec scaledBy(const Vec& v, const Vec& factors)
+{
+    return {v[0] * factors[0], v[1] * factors[1], v[2] * factors[2]};
+}
+
 /// Weighs the voxels around a place: 1 is the nearest, 2 linear, 4 a cubic B-spline.
 template <class Fetch> auto interpolate(const Vec& place, int width, Fetch fetch)
 {
@@ -107,7 +112,10 @@ private:
     double _step = 1;
     std::vector<RoundedTable> _tables;
     std::vector<Color> _gradients;
-    Vec _lights[3], _halfVectors[3], _toneLight;
+    /// From the rise over one voxel to that over one side of the shortest.
+    Vec _slopeScale;
+    /// Where light travels and the eye looks, along the voxel axes but in the world's proportions.
+    Vec _lights[3], _halfVectors[3], _toneLight, _sight;
 };
 
 RayCaster::RayCaster(const Scene& scene, const ReferenceMethod& method)
@@ -121,13 +129,15 @@ RayCaster::RayCaster(const Scene& scene, const ReferenceMethod& method)
         _tables.emplace_back(other.table, opacityStep, false);
     }
 
+    const Vec& size = scene.voxelSize;
+    const double shortest = std::min({size[0], size[1], size[2]});
+    _slopeScale = {shortest / size[0], shortest / size[1], shortest / size[2]};
+    _sight = toGradientSpace({0, 0, -1});
     const bxVolumeIlluminationSettings& light = _settings.illuminationSettings;
-
     for (int i = 0; i < 3; ++i) {
         const double phi = light.directionalLights[i].phi, rho = light.directionalLights[i].rho;
-
         _lights[i] = toGradientSpace({std::cos(phi) * std::sin(rho), std::sin(phi) * std::sin(rho), -std::cos(rho)});
-        _halfVectors[i] = unit(_lights[i] + toGradientSpace({0, 0, -1}));
+        _halfVectors[i] = unit(_lights[i] + _sight);
     }
     _toneLight = toGradientSpace({-std::sin(light.toneShading.angle), -std::cos(light.toneShading.angle), 0});
 
@@ -139,7 +149,7 @@ RayCaster::RayCaster(const Scene& scene, const ReferenceMethod& method)
 Vec RayCaster::toGradientSpace(const Vec& eyeDirection) const
 {
     const Vec d = _scene.toVoxels(eyeDirection) - _scene.toVoxels({});
-    return unit({d[0] * _scene.voxelSize[0], d[1] * _scene.voxelSize[1], d[2] * _scene.voxelSize[2]});
+    return unit(scaledBy(d, _scene.voxelSize));
 }
 
 void RayCaster::placeSlices()
@@ -160,8 +170,7 @@ void RayCaster::placeSlices()
         }
     } else {
         const Vec& size = _scene.voxelSize;
-        const Vec stretched = Vec{_normal[0] * size[0], _normal[1] * size[1], _normal[2] * size[2]} *
-                              (1 / std::min({size[0], size[1], size[2]}));
+        const Vec stretched = scaledBy(_normal, size) * (1 / std::min({size[0], size[1], size[2]}));
         _step = 1 / (_settings.renderQuality.samplingRate *
                      (_settings.correctAnisotropy ? std::sqrt(dot(stretched, stretched)) : 1));
         _firstPlane = dot(_normal, _scene.toVoxels({}) - Vec{0.5, 0.5, 0.5} * _scene.padSize);
@@ -180,6 +189,7 @@ void RayCaster::computeGradients()
             sum = sum + Vec{1.0 * dx, 1.0 * dy, 1.0 * dz} *
                             (weights[dx * dx + dy * dy + dz * dz] * grid.at(x + dx, y + dy, z + dz, 0, _t));
         }
+        sum = scaledBy(sum, _slopeScale);
         const double magnitude = (std::abs(sum[0]) + std::abs(sum[1]) + std::abs(sum[2])) / (44.0 * grid.maxValue);
         sum = unit(sum);
         _gradients.push_back(
@@ -199,7 +209,8 @@ Color RayCaster::getGradient(const Vec& place) const
                 (sampleOther(_scene.volume, place + step, 2) - sampleOther(_scene.volume, place - step, 2)) /
                 _scene.volume.maxValue;
         }
-        gradient[3] = std::hypot(gradient[0], gradient[1], gradient[2]) / 2;
+        const Vec slopes = scaledBy({gradient[0], gradient[1], gradient[2]}, _slopeScale);
+        gradient = {slopes[0], slopes[1], slopes[2], std::sqrt(dot(slopes, slopes)) / 2};
     } else {
         gradient = interpolate(place, 2, [&](int x, int y, int z) {
             return _gradients
@@ -297,7 +308,7 @@ Color RayCaster::illuminate(const Color& color, const Vec& place, int tag) const
     double factor =
         boundary.enabled ? boundary.factor * std::pow(gradient[3] + boundary.gradientBias, boundary.exponent) : 1;
     factor *= silhouette.enabled
-                  ? silhouette.factor * std::pow(std::max(0.0, 1 - std::abs(dot(normal, _normal))), silhouette.exponent)
+                  ? silhouette.factor * std::pow(std::max(0.0, 1 - std::abs(dot(normal, _sight))), silhouette.exponent)
                   : 1;
     factor += boundary.enabled || silhouette.enabled ? settings.enhancementAlphaMix : 0;
     return {sum[0], sum[1], sum[2], std::min(1.0, color[3] * (1 + (factor - 1) * weight(3)))};
