@@ -116,7 +116,7 @@ bool bxPicking::enterNode(const bxInt3& voxel)
     _gradients = node ? node->getGradientImage() : nullptr;
     _tags = {};
     if (const bxCompanionVolume& tags = _renderer.getVolumes().tag; node && tags.data) {
-        _tags = bxNodeDataCreator::getTagImage(_volume, *tags.data, node, tags.isAligned, tags.offset, true);
+        _tags = bxNodeDataCreator::getTagImage(_volume, *tags.data, node, tags.place, false, true);
         node->removeTagInfo();
     }
     return bool(_image);

@@ -1,22 +1,6 @@
 #include "bxRenderVolumes.h"
 
-#include <cmath>
-
 namespace {
-
-bxInt3 bxComputeVolumeOffset(const bxVolumeData& from, const bxVolumeData& to)
-{
-    SMLMatrix4f transform;
-    transform.Invert(from.getMatrix());
-    transform.Multiply(to.getMatrix(), transform);
-    bxInt3 offset;
-    for (int axis = 0; axis < 3; ++axis) {
-        // A whole number of voxels must survive the rounding of both matrices.
-        const float place = transform(axis, 3) + std::copysign(0.01f, transform(axis, 3));
-        offset[axis] = std::abs(place) < 1e8f ? int(place) : 100000000;
-    }
-    return offset;
-}
 
 template <class Copy> void copyValueSets(bxRenderDataOctreeNode& node, const bxRenderDataOctreeNode& source, Copy copy)
 {
@@ -28,10 +12,8 @@ template <class Copy> void copyValueSets(bxRenderDataOctreeNode& node, const bxR
 
 template <class Copy> void alignCompanion(const bxVolumeData& volume, bxCompanionVolume& companion, Copy copy)
 {
-    companion.isAligned = volume.hasSameLayout(companion.data.get());
-    companion.offset =
-        companion.data && !companion.isAligned ? bxComputeVolumeOffset(volume, *companion.data) : bxInt3();
-    if (!companion.isAligned) {
+    companion.place = companion.data ? bxVolumePlace(volume, *companion.data) : bxVolumePlace();
+    if (!companion.data || !companion.place.isAligned()) {
         return;
     }
     const bxVolumeSize& available = companion.data->getSize();

@@ -1,19 +1,16 @@
 #pragma once
 
 #include "bxNodeVisitors.h"
-#include "bxVolumeData.h"
+#include "bxVolumePlace.h"
 #include "bxWholeImageTexture.h"
 
 #include <array>
 
-/// A tag or secondary volume, and where it lies.
+/// A tag or secondary volume, and where it lies in the intensity volume.
 struct bxCompanionVolume
 {
     bxVolumeDataPointer data;
-    /// It has the intensity volume's layout, and so a node for each of its nodes.
-    bool isAligned = false;
-    /// Otherwise this is its voxel at the intensity volume's origin.
-    bxInt3 offset;
+    bxVolumePlace place;
 };
 
 /// What one renderer draws. The nodes of the intensity volume carry the textures of all but the mask.

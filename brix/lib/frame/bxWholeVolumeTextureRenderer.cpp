@@ -9,20 +9,21 @@
 
 namespace {
 
-/// Null when the volume can't be read. What lies outside the volume is 0.
-bxImagePointer readWholeLevel(bxVolumeData& volume, int level, const bxInt3& start, const bxInt3& size)
+/// What a volume has in the place of the intensity volume, whose size at that level is given. Null when it can't be
+/// read.
+bxImagePointer
+readWholeLevel(bxVolumeData& volume, const bxVolumePlace& place, int level, const bxInt3& size, bool interpolates)
 {
     const bxImagePointer image = volume.createImage(size);
     if (!image) {
         throw bxOutOfMemoryException();
     }
-    const bxInt3 first = (start >> level) * (1 << level);
-    const bxIntBox box(first, first + size * (1 << level));
-    if (box.intersection(volume.getValidRegion()).isEmpty()) {
-        image->fillImage(0);
-        return image;
-    }
-    return volume.readSubImage(volume.getMaxDepth() - level, box, *image) ? image : bxImagePointer();
+    const bool isRead =
+        place.isAligned()
+            ? volume.readSubImage(volume.getMaxDepth() - level, volume.getValidRegion(), *image)
+            : place.read(
+                  volume, volume.getCurrentTimePoint(), volume.getCurrentUPoint(), {}, level, interpolates, *image);
+    return isRead ? image : bxImagePointer();
 }
 
 } // namespace
@@ -50,15 +51,15 @@ bool bxWholeVolumeTextureRenderer::setupTextures(bxVastcubeRenderer& renderer, i
     bxMultiTexture::Slot& intensity = textures[bxMultiTexture::Intensity];
     intensity.unit = mode.getTextureUnits().intensity;
     if (intensity.lacksTexture()) {
-        const bxImagePointer image = readWholeLevel(*volumes.intensity, level, {}, size);
+        const bxImagePointer image = readWholeLevel(*volumes.intensity, {}, level, size, false);
         intensity.texture = mode.createIntensityTexture(image, bxBaseTexture::WHOLE_VOLUME_IMAGE);
     }
     bxMultiTexture::Slot& tag = textures[bxMultiTexture::Tag];
     tag.unit = mode.getTextureUnits().tag;
     if (tag.lacksTexture()) {
-        const bxImagePointer image = readWholeLevel(*volumes.tag.data, level, volumes.tag.offset, size);
-        tag.texture =
-            mode.createTexture(image, bxBaseTexture::WHOLE_VOLUME_IMAGE, renderer.getRenderSettings().filterTagData);
+        const bool interpolates = renderer.getRenderSettings().filterTagData;
+        const bxImagePointer image = readWholeLevel(*volumes.tag.data, volumes.tag.place, level, size, interpolates);
+        tag.texture = mode.createTexture(image, bxBaseTexture::WHOLE_VOLUME_IMAGE, interpolates);
     }
     return !intensity.lacksTexture() && !tag.lacksTexture() && textures.makeResident();
 }

@@ -62,25 +62,26 @@ bxTexturePointer bxNodeTextureFactory::createGradientTexture(bxRenderDataOctreeN
 bxTexturePointer bxNodeTextureFactory::createTagTexture(bxRenderDataOctreeNode& node)
 {
     const bxCompanionVolume& tags = _renderer.getVolumes().tag;
-    const bxImagePointer image = bxNodeDataCreator::getTagImage(
-        *_renderer.getVolumeData(), *tags.data, &node, tags.isAligned, tags.offset, false);
+    const bool interpolates = _renderer.getRenderSettings().filterTagData;
+    const bxImagePointer image =
+        bxNodeDataCreator::getTagImage(*_renderer.getVolumeData(), *tags.data, &node, tags.place, interpolates, false);
     node.removeTagInfo();
     if (image && (node.hasFlag(bxNodeFlag::tagSingleValue) || image == tags.data->findSingleValueImage(0))) {
         return uniformNodeTexture(*image);
     }
-    return bxRenderMode::createTexture(image, bxBaseTexture::TAG_IMAGE, _renderer.getRenderSettings().filterTagData);
+    return bxRenderMode::createTexture(image, bxBaseTexture::TAG_IMAGE, interpolates);
 }
 
 bxTexturePointer bxNodeTextureFactory::createSecondaryTexture(bxRenderDataOctreeNode& node, int index)
 {
     const bxCompanionVolume& secondary = _renderer.getVolumes().secondary[index];
+    const bool interpolates = _renderer.getRenderSettings().secondaryVolumeSettings[index].filterData;
     const bxImagePointer image = bxNodeDataCreator::getSecondaryImage(
-        *_renderer.getVolumeData(), *secondary.data, &node, secondary.isAligned, secondary.offset, index);
+        *_renderer.getVolumeData(), *secondary.data, &node, secondary.place, interpolates, index);
     node.getData().releaseSecondaryImage(index);
     if (image && (node.getData().hasSecondaryFlag(index, bxSecondaryFlag::singleValue) ||
                   image == secondary.data->findSingleValueImage(0))) {
         return uniformNodeTexture(*image);
     }
-    return bxRenderMode::createTexture(
-        image, bxBaseTexture::SECONDARY_IMAGE, _renderer.getRenderSettings().secondaryVolumeSettings[index].filterData);
+    return bxRenderMode::createTexture(image, bxBaseTexture::SECONDARY_IMAGE, interpolates);
 }

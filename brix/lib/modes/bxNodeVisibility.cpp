@@ -74,28 +74,6 @@ bool VisibleValues::meets(const bxValueSet& values, bool interpolates) const
     return false;
 }
 
-/// The intensity volume's voxels that the image has any part in.
-bxIntBox getRegionOf(const bxTransformedVolume& image, const bxVolumeData& volume)
-{
-    SMLMatrix4f toVolume;
-    if (!toVolume.Invert(image.getVoxelTransform(volume, image.settings().getOwnMatrix()))) {
-        return volume.getValidRegion();
-    }
-    const bxFloatBox filtered(bxFloat3(-0.5f), bxFloat3(image.image()->getSize()) + 0.5f);
-    bxIntBox region(volume.getSize(), bxInt3());
-    for (int index = 0; index < 8; ++index) {
-        const bxFloat3 corner = filtered.getCorner(index);
-        SMLVec3f place;
-        toVolume.TransformPoint({corner.x, corner.y, corner.z}, place);
-        for (int axis = 0; axis < 3; ++axis) {
-            const int voxel = int(std::clamp(place[axis], 0.f, float(volume.getSize()[axis])));
-            region.min[axis] = std::min(region.min[axis], voxel);
-            region.max[axis] = std::max(region.max[axis], voxel + 1);
-        }
-    }
-    return region;
-}
-
 } // namespace
 
 bxNodeVisibility::Criteria
@@ -119,18 +97,18 @@ bxNodeVisibility::getCriteria(const bxVastcubeRenderer& renderer, const bxTextur
             continue;
         }
         const bxCompanionVolume& companion = renderer.getVolumes().secondary[i];
-        if (secondary.visibility == VolumeVisibleWithSecondaryLUT && companion.isAligned &&
+        if (secondary.visibility == VolumeVisibleWithSecondaryLUT && companion.place.isAligned() &&
             !secondary.associatedLutName.empty()) {
             criteria.secondaryTableIds[i] =
                 renderer.findColorTableProvider(secondary.associatedLutName)->getColorTableId();
         } else {
-            criteria.alwaysVisibleRegions.emplace_back(
-                bxInt3() - companion.offset, companion.data->getSize() - companion.offset);
+            criteria.alwaysVisibleRegions.push_back(companion.place.getRegionIn(volume, companion.data->getSize()));
         }
     }
     for (const bxTransformedVolumePointer& image : renderer.getTransformedVolumes()) {
         if (settings.renderMode == settings.Illuminated && image->textureUnit() >= 0) {
-            criteria.alwaysVisibleRegions.push_back(getRegionOf(*image, volume));
+            const bxVolumePlace place(image->getVoxelTransform(volume, image->settings().getOwnMatrix()));
+            criteria.alwaysVisibleRegions.push_back(place.getRegionIn(volume, image->image()->getSize()));
         }
     }
     return criteria;
@@ -184,7 +162,7 @@ void bxNodeVisibility::updateNodeVisibility(const bxVastcubeRenderer& renderer)
                 return true;
             }
         }
-        // A coarse level rounds a companion's offset down.
+        // Filtering carries a companion to the node's next voxel.
         const bxIntBox sampled(
             node.getBox().min - node.getStep(), node.getBox().max + volume.getPadSize() * node.getStep());
         const auto isMet = [&](const bxIntBox& region) { return !region.intersection(sampled).isEmpty(); };

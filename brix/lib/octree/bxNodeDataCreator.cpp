@@ -15,6 +15,29 @@ bxIntBox getPaddedBox(const bxVolumeData& volume, const bxRenderDataOctreeNode& 
     return {node.getBox().min, node.getBox().max + volume.getPadSize() * node.getStep()};
 }
 
+/// Repeats the box's last plane on that axis up to the end of the image, which the box then reaches.
+void repeatLastPlane(bxImage& image, bxIntBox& box, int axis)
+{
+    bxInt3 last = box.min, beyond = box.min, step(1);
+    last[axis] = box.max[axis] - 1;
+    beyond[axis] = box.max[axis];
+    step[axis] = 0;
+    box.max[axis] = image.getSize()[axis];
+    bxCopySubImage(image, image, last, step, beyond, box.max);
+}
+
+/// For an image of that level which begins at a node's start: its border goes on beyond the volume.
+void continueBeyondVolume(bxImage& image, const bxVolumeData& volume, const bxRenderDataOctreeNode& node, int level)
+{
+    const bxInt3 insideVolume = ((volume.getSize() - node.getBox().min - 1) >> level) + 1;
+    bxIntBox known({}, bxInt3::minimum(insideVolume, image.getSize()));
+    for (int axis = 0; axis < 3; ++axis) {
+        if (known.max[axis] < image.getSize()[axis]) {
+            repeatLastPlane(image, known, axis);
+        }
+    }
+}
+
 /// In the voxels of the node's image.
 bxInt3 getValidExtent(const bxRenderDataOctreeNode& node)
 {
@@ -28,9 +51,9 @@ struct NodeValues
         : set(data.getImageHistogram()), minValue(data.getMinValue()), maxValue(data.getMaxValue())
     {
     }
-    NodeValues(const bxImage& image, const bxInt3& end)
+    explicit NodeValues(const bxImage& image)
     {
-        bxComputeValueSet(image, {}, end, set, &minValue, &maxValue);
+        bxComputeValueSet(image, {}, image.getSize(), set, &minValue, &maxValue);
     }
 
     void add(const NodeValues& other)
@@ -51,7 +74,7 @@ struct NodeValues
     uint16_t maxValue = 0;
 };
 
-bool measureLeaf(const bxVolumeData& volume, bxRenderDataOctreeNode& node)
+bool measureLeaf(bxRenderDataOctreeNode& node)
 {
     const bxImagePointer image = node.getImage();
     if (!image) {
@@ -61,7 +84,7 @@ bool measureLeaf(const bxVolumeData& volume, bxRenderDataOctreeNode& node)
     const float error = bxImageStatistics().computeError(*image, {}, getValidExtent(node) + 1);
     node.getData().setErrorChildren(error);
     node.getData().setErrorOriginal(error);
-    NodeValues(*image, getValidExtent(node) + volume.getPadSize()).storeIn(node.getData());
+    NodeValues(*image).storeIn(node.getData());
     return true;
 }
 
@@ -87,9 +110,8 @@ void measureInnerNode(const bxVolumeData& volume, bxRenderDataOctreeNode& node)
     node.getData().setErrorOriginal(allErrors / node.numChildren);
 
     // Its padding reaches further than the children's, and an average is a value that none of them need have.
-    const bxInt3 insideVolume = (volume.getSize() - node.getBox().min) >> node.getLevel();
-    if (const bxImagePointer image = node.getImage(); image && insideVolume.smallest() > 0) {
-        values.add(NodeValues(*image, insideVolume));
+    if (const bxImagePointer image = node.getImage()) {
+        values.add(NodeValues(*image));
     }
     values.storeIn(node.getData());
 }
@@ -118,30 +140,24 @@ struct ForeignBrick
 };
 
 ForeignBrick fetchForeignBrick(
-    const bxVolumeData& volume, bxVolumeData& other, bxRenderDataOctreeNode& node, bool isAligned, const bxInt3& offset)
+    const bxVolumeData& volume, bxVolumeData& other, bxRenderDataOctreeNode& node, const bxVolumePlace& place,
+    bool interpolates)
 {
     ForeignBrick brick;
     const MatchingTree tree(volume, node, other);
     bxRenderDataOctreeNode* const twin =
-        isAligned ? other.getNode(node.getDepth(), node.getBox(), tree.t, tree.u) : nullptr;
+        place.isAligned() ? other.getNode(node.getDepth(), node.getBox(), tree.t, tree.u) : nullptr;
     if (twin && twin->isInValidRgn()) {
         brick.image = other.getNodeImage(twin);
         brick.values = twin->getData().getImageHistogram();
         brick.isSingleValue = twin->hasFlag(bxNodeFlag::singleValue);
     } else {
-        const bxInt3 shift = (offset >> node.getLevel()) * node.getStep();
-        const bxIntBox padded = getPaddedBox(volume, node);
-        const bxIntBox box(padded.min + shift, padded.max + shift);
-        if (box.intersection(other.getValidRegion()).isEmpty()) {
-            brick.isEmpty = true;
-            return brick;
-        }
         const bxImagePointer image = other.createImage(volume.getPaddedNodeSize());
-        if (!image || !other.readSubImage(other.getMaxDepth() - node.getLevel(), box, *image, tree.t, tree.u)) {
+        if (!image || !place.read(other, tree.t, tree.u, node.getBox().min, node.getLevel(), interpolates, *image)) {
             return brick;
         }
         brick.image = image;
-        brick.values = NodeValues(*image, node.getValidBox().getExtent() + volume.getPadSize()).set;
+        brick.values = NodeValues(*image).set;
     }
     if (brick.values->holdsOnlyZero()) {
         brick.isEmpty = true;
@@ -165,7 +181,6 @@ bool bxNodeDataCreator::fillLeafImage(
         if (!(image = volume.createNodeImage())) {
             return false;
         }
-        image->fillImage(0);
         node->setImage(image);
     }
 
@@ -174,13 +189,7 @@ bool bxNodeDataCreator::fillLeafImage(
     // Each axis repeats the planes that the ones before it have added, which gives the edges and the corner.
     for (int axis = 0; axis < 3; ++axis) {
         if (part.max[axis] == volume.getSize()[axis] && part.max[axis] < padded.max[axis]) {
-            bxInt3 last = filled.min;
-            last[axis] = filled.max[axis] - 1;
-            bxInt3 beyond = filled.min;
-            beyond[axis] = filled.max[axis]++;
-            bxInt3 step(1);
-            step[axis] = 0;
-            bxCopySubImage(*image, *image, last, step, beyond, filled.max);
+            repeatLastPlane(*image, filled, axis);
         }
     }
     return true;
@@ -196,7 +205,12 @@ bool bxNodeDataCreator::computeParentImage(
         bxLogLine("bxNodeDataCreator::computeParentImage() Warning: missing image");
         return false;
     }
+    // Zeros beyond the volume would darken a thin image with every level.
+    continueBeyondVolume(*scratch, volume, *node, node->getLevel() - 1);
     const bxImagePointer image = bxImageResizer().resize(*scratch, method, rank);
+    if (image) {
+        continueBeyondVolume(*image, volume, *node, node->getLevel());
+    }
     node->setImage(image);
     return bool(image);
 }
@@ -211,7 +225,7 @@ bool bxNodeDataCreator::updateNodeStatistics(bxVolumeData& volume, bxNodeAccesso
     }
     if (node->hasChildren()) {
         measureInnerNode(volume, *node);
-    } else if (!measureLeaf(volume, *node)) {
+    } else if (!measureLeaf(*node)) {
         return false;
     }
 
@@ -278,13 +292,14 @@ bxImagePointer bxNodeDataCreator::updateNodeGradientImage(
 }
 
 bxImagePointer bxNodeDataCreator::getSecondaryImage(
-    bxVolumeData& volume, bxVolumeData& secondary, bxNodeAccessor node, bool isAligned, const bxInt3& offset, int index)
+    bxVolumeData& volume, bxVolumeData& secondary, bxNodeAccessor node, const bxVolumePlace& place, bool interpolates,
+    int index)
 {
     bxRenderData& data = node->getData();
     if (const bxImagePointer known = data.getSecondaryImage(index)) {
         return known;
     }
-    const ForeignBrick brick = fetchForeignBrick(volume, secondary, *node, isAligned, offset);
+    const ForeignBrick brick = fetchForeignBrick(volume, secondary, *node, place, interpolates);
     if (brick.values) {
         data.setSecondaryHistogram(index, *brick.values);
     }
@@ -296,7 +311,8 @@ bxImagePointer bxNodeDataCreator::getSecondaryImage(
 }
 
 bxImagePointer bxNodeDataCreator::getTagImage(
-    bxVolumeData& volume, bxVolumeData& tags, bxNodeAccessor node, bool isAligned, const bxInt3& offset, bool keepEmpty)
+    bxVolumeData& volume, bxVolumeData& tags, bxNodeAccessor node, const bxVolumePlace& place, bool interpolates,
+    bool keepEmpty)
 {
     bxRenderData& data = node->getData();
     bxImagePointer image = data.getTagImage();
@@ -304,7 +320,7 @@ bxImagePointer bxNodeDataCreator::getTagImage(
         return image;
     }
     if (!data.hasFlag(bxNodeFlag::tagImageEmpty)) {
-        const ForeignBrick brick = fetchForeignBrick(volume, tags, *node, isAligned, offset);
+        const ForeignBrick brick = fetchForeignBrick(volume, tags, *node, place, interpolates);
         if (brick.values) {
             data.setTagImageHistogram(*brick.values);
         }

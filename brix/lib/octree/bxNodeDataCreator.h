@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bxGradientComputationMethod.h"
-#include "bxVolumeData.h"
+#include "bxVolumePlace.h"
 
 /// Makes what the nodes of a volume carry, on the caller's thread and the job pool.
 class BRIXLIB_EXPORT bxNodeDataCreator
@@ -11,8 +11,10 @@ public:
 
     // While a volume is built
 
-    /// Copies what the slab has of the leaf's padded box into the leaf's image, which is made if need be. The first
-    /// plane beyond the volume repeats the last one. False when the two don't meet or there is no memory.
+    // Beyond the volume a node's image repeats the volume's last planes.
+
+    /// Copies what the slab has of the leaf's padded box into the leaf's image, which is made if need be. False when
+    /// the two don't meet or there is no memory.
     static bool fillLeafImage(bxVolumeData& volume, bxNodeAccessor node, const bxImage& slab, const bxInt3& origin);
     /// Halves the next finer level, which must be complete up to the end of the node's padding. A null scratch image
     /// is made, and can be handed in again.
@@ -35,13 +37,12 @@ public:
     /// What a secondary volume has in the node's place, at the node's time point or else at its own last one. The node
     /// keeps it, with its value set and bxSecondaryFlag bits. Where there is nothing it is the shared image of zeros.
     ///
-    /// An aligned volume has the same layout, and lends its own node's image. Of any other the box is read that lies
-    /// offset voxels further on.
+    /// An aligned volume lends its own node's image. Any other is sampled at the node's voxels.
     static bxImagePointer getSecondaryImage(
-        bxVolumeData& volume, bxVolumeData& secondary, bxNodeAccessor node, bool isAligned, const bxInt3& offset,
-        int index);
+        bxVolumeData& volume, bxVolumeData& secondary, bxNodeAccessor node, const bxVolumePlace& place,
+        bool interpolates, int index);
     /// The same for tags. With keepEmpty it is null where there is nothing.
     static bxImagePointer getTagImage(
-        bxVolumeData& volume, bxVolumeData& tags, bxNodeAccessor node, bool isAligned, const bxInt3& offset,
+        bxVolumeData& volume, bxVolumeData& tags, bxNodeAccessor node, const bxVolumePlace& place, bool interpolates,
         bool keepEmpty);
 };

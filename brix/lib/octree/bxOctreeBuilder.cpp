@@ -87,18 +87,10 @@ const char* bxOctreeBuilder::addSlab(const bxImage& slab, int z)
 
 bool bxOctreeBuilder::feedRow(const Row& row, const bxImage& slab, int z)
 {
-    const bool isFirstSlab = z <= row.front()->getBox().min.z;
     // On this thread: one slice is too little work to share.
-    for (bxRenderDataOctreeNode* node : row) {
-        // Slices will cover all of an inner leaf, so its image need not be cleared as fillLeafImage would do.
-        if (isFirstSlab && (_volume.getSize() - node->getBox().max).smallest() >= _settings.padSize) {
-            node->setImage(_volume.createNodeImage());
-        }
-        if (!bxNodeDataCreator::fillLeafImage(_volume, node, slab, {0, 0, z})) {
-            return false;
-        }
-    }
-    return true;
+    return std::all_of(row.begin(), row.end(), [&](bxRenderDataOctreeNode* node) {
+        return bxNodeDataCreator::fillLeafImage(_volume, node, slab, {0, 0, z});
+    });
 }
 
 const char* bxOctreeBuilder::finishLeafRow()

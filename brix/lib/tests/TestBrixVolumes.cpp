@@ -26,13 +26,15 @@ struct PlainVolume
         const bool isInside = at.smallest() >= 0 && (size - at).smallest() > 0;
         return isInside ? voxels[at.x + size.x * (at.y + size.y * at.z)] : 0;
     }
+    /// The border goes on instead.
+    uint32_t continued(const bxInt3& at) const { return (*this)(bxInt3::minimum(at, size - 1)); }
 
     PlainVolume halved(bool isColor, int method, int rank) const
     {
         return {(size + 1) / 2, [&](const bxInt3& at) {
                     uint32_t block[8];
                     for (int i = 0; i < 8; ++i) {
-                        block[i] = (*this)(at * 2 + bxInt3(i & 1, i >> 1 & 1, i >> 2));
+                        block[i] = continued(at * 2 + bxInt3(i & 1, i >> 1 & 1, i >> 2));
                     }
                     if (!isColor) {
                         std::sort(block, block + 8);
@@ -64,10 +66,7 @@ void expectImagesOfLevel(bxVolumeData& volume, int t, int u, int level, const Pl
         ASSERT_TRUE(image);
         ASSERT_EQ(image->getSize(), volume.getPaddedNodeSize());
         ASSERT_EQ(0u, countDifferences(*image, [&](const bxInt3& offset) {
-                      // The leaves repeat the volume's last planes once.
-                      const bxInt3 at = (node->getBox().min >> level) + offset;
-                      return plain(
-                          level == 0 && (plain.size - at).smallest() >= 0 ? bxInt3::minimum(at, plain.size - 1) : at);
+                      return plain.continued((node->getBox().min >> level) + offset);
                   }));
     }
 }
@@ -157,6 +156,29 @@ TEST(Volumes, EveryDepthEqualsAPlainPyramid)
                     testing::Message() << size.x << " wide, voxels " << int(voxels) << ", variant " << variant);
                 FormulaLoader loader(size, voxels);
                 expectAllPyramids(loader, {bxInt3(29), variant & 1 ? 3 : 1, variant >> 1, 4});
+            }
+        }
+    }
+}
+
+TEST(Volumes, ThinImagesKeepTheirMeanOnEveryLevel)
+{
+    for (int numSlices = 1; numSlices <= 5; ++numSlices) {
+        for (int rank = -1; rank < 8; ++rank) {
+            SCOPED_TRACE(std::to_string(numSlices) + " slices, rank " + std::to_string(rank));
+            FormulaLoader loader({71, 67, numSlices}, Voxels::Words);
+            // One voxel is the lowest value, which all others lie far above.
+            loader.formula = [](const bxInt3& at, int, int) { return at == bxInt3(20, 30, 0) ? 0 : 1064; };
+            const bxVolumeDataPointer volume = buildVolume(loader, 13, 3, {}, rank >= 0, rank);
+            for (int level = 1; level <= volume->getMaxDepth(); ++level) {
+                const bxInt3 size = ((volume->getSize() - 1) >> level) + 1;
+                const bxImagePointer image = volume->createImage(size);
+                ASSERT_TRUE(volume->readSubImage(volume->getMaxDepth() - level, volume->getValidRegion(), *image));
+                double sum = 0;
+                forEachVoxel(size, [&](const bxInt3& at) { sum += voxelOf(*image, at); });
+                // Of the lowest voxel's neighbours only one may be drawn down.
+                const double numVoxels = double(image->getNumPixels());
+                EXPECT_GE(sum / numVoxels, 1064 * (1 - 1 / numVoxels) - 1) << level;
             }
         }
     }
@@ -366,13 +388,20 @@ TEST(OtherVolumes, GiveWhatTheyHaveInANodesPlace)
     // The third time point gets the other volume's last.
     bxRenderDataOctreeNode* const node = leafAt(*volume, bxInt3(9), 2);
     EXPECT_EQ(
-        bxNodeDataCreator::getSecondaryImage(*volume, *aligned, node, true, {}, 3),
+        bxNodeDataCreator::getSecondaryImage(*volume, *aligned, node, {}, true, 3),
         leafAt(*aligned, bxInt3(9), 1)->getImage());
     EXPECT_TRUE(node->getData().hasSecondaryFlag(3, bxSecondaryFlag::histogramSet));
     EXPECT_FALSE(node->getData().hasSecondaryFlag(2, bxSecondaryFlag::histogramSet));
 
     const bxInt3 offset(3, -10, -2);
-    const bxImagePointer tags = bxNodeDataCreator::getTagImage(*volume, *finer, node, false, offset, true);
+    const auto shiftedBy = [](const bxInt3& voxels) {
+        SMLMatrix4f matrix;
+        for (int axis = 0; axis < 3; ++axis) {
+            matrix(axis, 3) = float(voxels[axis]);
+        }
+        return bxVolumePlace(matrix);
+    };
+    const bxImagePointer tags = bxNodeDataCreator::getTagImage(*volume, *finer, node, shiftedBy(offset), false, true);
     ASSERT_EQ(tags->getSize(), bxInt3(9));
     EXPECT_EQ(0u, countDifferences(*tags, [&](const bxInt3& at) {
                   return at.y < 2 ? 0 : other.getVoxel(at + 8 + offset, 1, 0);
@@ -381,13 +410,13 @@ TEST(OtherVolumes, GiveWhatTheyHaveInANodesPlace)
 
     bxRenderDataOctreeNode* const empty = leafAt(*volume, bxInt3(25));
     EXPECT_EQ(
-        bxNodeDataCreator::getSecondaryImage(*volume, *finer, empty, false, {99, 0, 0}, 1),
+        bxNodeDataCreator::getSecondaryImage(*volume, *finer, empty, shiftedBy({99, 0, 0}), true, 1),
         finer->getSingleValueImage(0));
     EXPECT_TRUE(empty->getData().hasSecondaryFlag(1, bxSecondaryFlag::empty));
-    EXPECT_FALSE(bxNodeDataCreator::getTagImage(*volume, *aligned, empty, true, {}, true));
+    EXPECT_FALSE(bxNodeDataCreator::getTagImage(*volume, *aligned, empty, {}, false, true));
     EXPECT_TRUE(empty->hasFlag(bxNodeFlag::tagImageEmpty));
     EXPECT_EQ(
-        bxNodeDataCreator::getTagImage(*volume, *aligned, empty, true, {}, false), aligned->getSingleValueImage(0));
+        bxNodeDataCreator::getTagImage(*volume, *aligned, empty, {}, false, false), aligned->getSingleValueImage(0));
 }
 
 TEST(OtherVolumes, WithFewerLevelsKeepTheirScale)
@@ -395,9 +424,62 @@ TEST(OtherVolumes, WithFewerLevelsKeepTheirScale)
     FormulaLoader main(bxInt3(30), Voxels::Bytes);
     FormulaLoader small(bxInt3(20), Voxels::Bytes);
     const bxVolumeDataPointer volume = buildVolume(main, 8, 1);
+    const bxVolumeDataPointer other = buildVolume(small, 31, 1);
     const bxImagePointer image = bxNodeDataCreator::getSecondaryImage(
-        *volume, *buildVolume(small, 31, 1), volume->getCurrentOctree()->getRoot(), false, {}, 0);
+        *volume, *other, volume->getCurrentOctree()->getRoot(), bxVolumePlace(*volume, *other), false, 0);
     EXPECT_EQ(0u, countDifferences(*image, [&](const bxInt3& at) {
-                  return at.largest() < 5 ? small.getVoxel(at * 4, 0, 0) : 0;
+                  return at.largest() < 5 ? small.getVoxel(at * 4 + 2, 0, 0) : 0;
               }));
+}
+
+TEST(OtherVolumes, LieWhereTheirWorldCoordinatesSay)
+{
+    // Both hold a slope through the world, and are turned, stretched and shifted against each other.
+    const float worldToMain[16] = {1.25f, 0, 0, 4, 0, 1, 0, -3, 0, 0, 0.4f, 2, 0, 0, 0, 1};
+    const float worldToOther[16] = {0, 0.5f, 0, 9, -0.48f, 0, 0.14f, 30, 0.14f, 0, 0.48f, 3, 0, 0, 0, 1};
+    const auto heightAt = [](const float* worldToVoxel, const bxFloat3& voxel) {
+        SMLMatrix4f toWorld;
+        toWorld.Invert(SMLMatrix4f(worldToVoxel));
+        SMLVec3f place;
+        toWorld.TransformPoint({voxel.x, voxel.y, voxel.z}, place);
+        return 20000 + 200 * place.x - 110 * place.y + 60 * place.z;
+    };
+    const auto build = [&](const bxInt3& size, const float* worldToVoxel) {
+        FormulaLoader loader(size, Voxels::Words);
+        std::copy_n(worldToVoxel, 16, loader.attributes.worldToVoxelMatrix);
+        loader.formula = [&](const bxInt3& at, int, int) {
+            return uint32_t(heightAt(worldToVoxel, bxFloat3(at) + 0.5f));
+        };
+        return buildVolume(loader, 13, 3, {}, 0);
+    };
+    const bxVolumeDataPointer main = build({40, 40, 20}, worldToMain);
+    const bxVolumeDataPointer other = build({40, 40, 40}, worldToOther);
+    const bxVolumePlace place(*main, *other);
+    EXPECT_FALSE(place.isAligned());
+    EXPECT_TRUE(bxVolumePlace(*main, *build({40, 40, 20}, worldToMain)).isAligned());
+    EXPECT_FALSE(bxVolumePlace(*main, *build({40, 40, 20}, worldToOther)).isAligned());
+
+    for (const bool interpolates : {false, true}) {
+        for (const int level : {0, 1}) {
+            int numInside = 0, numWrong = 0;
+            for (bxRenderDataOctreeNode* node : bxValidNodesVisitor(main->getCurrentOctree()->getRoot()).nodes) {
+                if (node->getLevel() != level) {
+                    continue;
+                }
+                node->getData().releaseSecondaryImage(0);
+                const bxImagePointer image =
+                    bxNodeDataCreator::getSecondaryImage(*main, *other, node, place, interpolates, 0);
+                forEachVoxel(image->getSize(), [&](const bxInt3& at) {
+                    const int value = int(voxelOf(*image, at));
+                    const bxFloat3 centre = bxFloat3(node->getBox().min) + (bxFloat3(at) + 0.5f) * float(1 << level);
+                    // The nearest voxel is up to half a diagonal away; the border goes on for half a voxel.
+                    const float tolerance = interpolates ? 260 : 470;
+                    numInside += value > 0;
+                    numWrong += value > 0 && std::abs(value - heightAt(worldToMain, centre)) > tolerance;
+                });
+            }
+            EXPECT_GT(numInside, 1000) << level;
+            EXPECT_EQ(numWrong, 0) << level << interpolates;
+        }
+    }
 }

@@ -42,6 +42,14 @@ void rows(Scene& scene)
     });
 }
 
+/// Seen from the side, where slices as thick as these matter most.
+void thickSlices(Scene& scene)
+{
+    scene.voxelSize = {1, 1, 2.5};
+    scene.camera.pitch = -1.1;
+    scene.camera.halfWidth = 60.3;
+}
+
 void addLight(Scene& scene, int index)
 {
     static const bxDirectionalLightProperties lights[] = {
@@ -274,6 +282,10 @@ const Effect effects[] = {
     {"LightsOnTheFly", solidOnTheFly, [](Scene& s) { addLight(s, 0), addLight(s, 1), addLight(s, 2); }, Bricks | ARB},
     {"LightMirroredInPerspective", solid,
      [](Scene& s) { addLight(s, 1), s.camera.mirrored = s.camera.perspective = true; }, GLSL},
+    {"ThickSlices", solid,
+     [](Scene& s) { thickSlices(s), addLight(s, 0), addTone(s), addBoundary(s), addSilhouette(s); }, GLSL | ARB},
+    {"ThickSlicesOnTheFly", solidOnTheFly,
+     [](Scene& s) { thickSlices(s), addLight(s, 0), addTone(s), addBoundary(s), addSilhouette(s); }, GLSL | ARB},
     {"Tone", solid, addTone, GLSL | ARB},
     {"ToneOnTheFly", solidOnTheFly, addTone, GLSL | ARB},
     {"Boundary", solid, addBoundary, GLSL | ARB},
@@ -289,6 +301,12 @@ const Effect effects[] = {
     {"TagsOfAnotherLayout", rows,
      [](Scene& s) {
          s.tags = Grid({50, 45, 30}, 255, tagAt), s.tags.origin = {-7, 5, 9};
+     },
+     GLSL | WholeSlices},
+    {"TagsOfOtherVoxels", rows,
+     [](Scene& s) {
+         const auto tagOfBlock = [](const Vec& p, int, int) { return (int(p[0]) + int(p[1]) + int(p[2])) % 3 / 255.0; };
+         s.tags = Grid({9, 7, 5}, 255, tagOfBlock), s.tags.origin = {-7, 5, 9}, s.tags.spacing = 8;
      },
      GLSL | WholeSlices},
     {"TagsScaledToTheTable", rows, addScaledTags, GLSL | ARB},
@@ -329,6 +347,16 @@ const Effect effects[] = {
          addOther(s, {80, 70, 50}, 255, {-9, 6, -4});
      },
      Bricks},
+    {"SecondaryOfOtherVoxels", solid,
+     [](Scene& s) {
+         addOther(s, {37, 33, 30}, 4095, {-10.5, 3.2, -8}).grid.spacing = 2.1;
+     },
+     Bricks},
+    {"SecondaryElsewhere", solid,
+     [](Scene& s) {
+         addOther(s, s.volume.size, 4095, {-20.5, 12, 3});
+     },
+     GLSL},
     {"SecondaryInColor", solid, [](Scene& s) { addColored(s, false); }, GLSL},
     {"TransformedInColor", solid, [](Scene& s) { addColored(s, true); }, GLSL},
     {"Transformed", solid,
