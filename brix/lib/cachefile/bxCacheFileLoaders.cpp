@@ -24,6 +24,11 @@ bool bxCachedVolumeDataLoader::loadNodeData(bxRenderDataOctreeNode* node, bool w
     return _reader && _reader->loadNodeData(node, toNodeDataKinds(wantImage, wantGradient));
 }
 
+bxImagePointer bxCachedVolumeDataLoader::loadSlices(bxRenderDataOctreeNode* node, int first, int count)
+{
+    return _reader ? _reader->loadSlices(*node, first, count) : nullptr;
+}
+
 bool bxCacheWriterVolumeDataLoader::loadNodeData(bxRenderDataOctreeNode* node, bool wantImage, bool wantGradient)
 {
     return _writer && _writer->loadNodeData(node, toNodeDataKinds(wantImage, wantGradient));

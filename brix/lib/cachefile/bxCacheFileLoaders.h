@@ -14,6 +14,7 @@ public:
     explicit bxCachedVolumeDataLoader(const bxPointer<bxVolumeDataCacheReader>& reader) : _reader(reader) {}
 
     bool loadNodeData(bxRenderDataOctreeNode* node, bool wantImage, bool wantGradient) override;
+    bxImagePointer loadSlices(bxRenderDataOctreeNode* node, int first, int count) override;
 
 private:
     bxPointer<bxVolumeDataCacheReader> _reader;

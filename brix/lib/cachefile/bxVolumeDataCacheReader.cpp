@@ -341,3 +341,16 @@ bool bxVolumeDataCacheReader::loadNodeData(bxRenderDataOctreeNode* node, uint32_
     }
     return isRead;
 }
+
+bxImagePointer bxVolumeDataCacheReader::loadSlices(const bxRenderDataOctreeNode& node, int first, int count)
+{
+    const std::lock_guard lock(_mutex);
+    const bxFileRange& stored = node.getData().getStoredImage();
+    if (!_volume || !node.hasFlag(bxNodeFlag::imageCached) || stored.isEmpty()) {
+        return {};
+    }
+    const bxInt3 size = _volume->getPaddedNodeSize();
+    const bxImagePointer slices = _volume->createImage({size.x, size.y, count});
+    const uint64_t offset = stored.offset + stored.size / size.z * first;
+    return slices && _file.readAt(offset, slices->getDataPtr(), slices->getNumBytes()) ? slices : nullptr;
+}

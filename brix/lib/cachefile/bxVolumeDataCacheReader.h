@@ -32,6 +32,8 @@ public:
     virtual bool readNodeAtOffset(bxRenderDataOctreeNode* node);
     /// With bits of bxNodeDataKind. The first read that fails is told on the error stream.
     virtual bool loadNodeData(bxRenderDataOctreeNode* node, uint32_t kinds);
+    /// See bxVolumeDataLoader. A failure is not told.
+    bxImagePointer loadSlices(const bxRenderDataOctreeNode& node, int first, int count);
 
 protected:
     virtual bool readHeader();

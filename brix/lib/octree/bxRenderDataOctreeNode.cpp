@@ -68,7 +68,16 @@ void bxRenderDataOctreeNode::updateCacheEntry(bool hasNewImageToDrop)
         nodeCache().add(this);
     } else if (!getGradientImage() && !(hasFlag(bxNodeFlag::imageCached) && getImage())) {
         nodeCache().remove(this);
+    } else {
+        nodeCache().count(*this, hasFlag(bxNodeFlag::inCache) ? getDroppableBytes() : 0);
     }
+}
+
+uint64_t bxRenderDataOctreeNode::getDroppableBytes() const
+{
+    const bool hasOwnImage = hasFlag(bxNodeFlag::imageCached) && !hasFlag(bxNodeFlag::singleValue);
+    const bxImagePointer image = hasOwnImage ? getImage() : nullptr, gradients = getGradientImage();
+    return (image ? image->getNumBytes() : 0) + (gradients ? gradients->getNumBytes() : 0);
 }
 
 void bxRenderDataOctreeNode::removeAllInfo()

@@ -57,9 +57,12 @@ private:
     friend class bxVolumeDataCacheManager;
 
     void updateCacheEntry(bool hasNewImageToDrop);
+    /// Of what removeAllInfo would free. Nodes of one value share their image.
+    uint64_t getDroppableBytes() const;
 
     bxFloat3 _center;
     std::atomic<int> _numPins{0};
+    uint64_t _countedBytes = 0; ///< the cache's
     bxRenderDataOctreeNode* _newer = nullptr;
     bxRenderDataOctreeNode* _older = nullptr;
 };

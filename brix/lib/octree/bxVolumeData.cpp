@@ -6,6 +6,7 @@
 #include "bxLog.h"
 #include "bxNodeDataCreator.h"
 #include "bxNodeVisitors.h"
+#include "bxVolumeDataCacheManager.h"
 
 namespace {
 
@@ -114,6 +115,11 @@ bxImagePointer createLogged(const bxImageFormat& format, const bxInt3& size, int
 }
 
 } // namespace
+
+bxImagePointer bxVolumeDataLoader::loadSlices(bxRenderDataOctreeNode*, int, int)
+{
+    return {};
+}
 
 int bxVolumeData::getNumInstances()
 {
@@ -404,18 +410,40 @@ bool bxVolumeData::readSubImage(
     }
 
     const bxIntBox wantedInLeaves(wanted.min * (1 << level), (wanted.max - 1) * (1 << level) + 1);
+    const bool fitsCache = gradient || fitsIntoCache(wantedInLeaves, level);
     return forNodesInBox(*root, depth, wantedInLeaves, [&](bxRenderDataOctreeNode& node) {
-        const bxImagePointer source = gradient ? getNodeGradientImage(&node) : getNodeImage(&node);
+        const bxIntBox part = wanted.intersection(getVoxelsBeginningIn(node.getBox(), level));
+        const int step = 1 << (level - node.getLevel());
+        bxInt3 start = part.min * step - (node.getBox().min >> node.getLevel());
+        bxImagePointer source;
+        if (!fitsCache && !node.getImage()) {
+            source = loadSlices(node, start.z, (part.getExtent().z - 1) * step + 1);
+        }
+        if (source) {
+            start.z = 0;
+        } else {
+            source = gradient ? getNodeGradientImage(&node) : getNodeImage(&node);
+        }
         if (!source) {
             return false;
         }
-        const bxIntBox part = wanted.intersection(getVoxelsBeginningIn(node.getBox(), level));
-        const int step = 1 << (level - node.getLevel());
-        bxCopySubImage(
-            image, *source, part.min * step - (node.getBox().min >> node.getLevel()), bxInt3(step),
-            part.min - window.min, part.max - window.min);
+        bxCopySubImage(image, *source, start, bxInt3(step), part.min - window.min, part.max - window.min);
         return true;
     });
+}
+
+bool bxVolumeData::fitsIntoCache(const bxIntBox& box, int level) const
+{
+    const bxInt3 width = _nodeSize * (1 << level);
+    const bxInt3 numNodes = (box.max - 1) / width - box.min / width + 1;
+    return double(numNodes.x) * numNodes.y * numNodes.z * double(getNodeImageNumBytes()) <=
+           double(bxVolumeDataCacheManager::self()->getCacheLimit());
+}
+
+bxImagePointer bxVolumeData::loadSlices(bxRenderDataOctreeNode& node, int first, int count) const
+{
+    const bxPointer<bxVolumeDataLoader> loader = getLoader();
+    return loader && 2 * count <= getPaddedNodeSize().z ? loader->loadSlices(&node, first, count) : nullptr;
 }
 
 bool bxVolumeData::isRegionLoaded(int depth, const bxIntBox& box, int t, int u) const

@@ -167,6 +167,11 @@ public:
 private:
     uint64_t getNodeNumBytes(const bxImageFormat& format) const;
     bxImagePointer getNodeGradientImage(bxRenderDataOctreeNode* node);
+    /// Whether the cache can keep all nodes of that level in a box. Otherwise those would be dropped before the next
+    /// slice of them is read.
+    bool fitsIntoCache(const bxIntBox& box, int level) const;
+    /// Null unless that is much less than the whole node.
+    bxImagePointer loadSlices(bxRenderDataOctreeNode& node, int first, int count) const;
     bxRenderDataOctreeNode* findNode(int depth, const bxInt3& position, int t, int u) const;
     bxRenderDataOctreeNode* withImage(bxRenderDataOctreeNode* node) const;
 

@@ -22,6 +22,12 @@ uint64_t bxVolumeDataCacheManager::getPeakBytes() const
     return _peakBytes;
 }
 
+uint64_t bxVolumeDataCacheManager::getDroppableBytes() const
+{
+    const std::lock_guard lock(_mutex);
+    return _droppableBytes;
+}
+
 void bxVolumeDataCacheManager::getInfoString(std::string& text) const
 {
     const std::lock_guard lock(_mutex);
@@ -47,6 +53,7 @@ void bxVolumeDataCacheManager::add(bxRenderDataOctreeNode* node)
 {
     const std::lock_guard lock(_mutex);
     node->setFlags(bxNodeFlag::inCache);
+    count(*node, node->getDroppableBytes());
     touch(node);
 }
 
@@ -63,7 +70,13 @@ void bxVolumeDataCacheManager::remove(bxRenderDataOctreeNode* node)
 {
     const std::lock_guard lock(_mutex);
     node->setFlags(bxNodeFlag::inCache, false);
+    count(*node, 0);
     unlink(node);
+}
+
+void bxVolumeDataCacheManager::count(bxRenderDataOctreeNode& node, uint64_t droppableBytes)
+{
+    _droppableBytes += droppableBytes - std::exchange(node._countedBytes, droppableBytes);
 }
 
 void bxVolumeDataCacheManager::unlink(bxRenderDataOctreeNode* node)
@@ -77,10 +90,10 @@ void bxVolumeDataCacheManager::unlink(bxRenderDataOctreeNode* node)
     node->_older = nullptr;
 }
 
-void bxVolumeDataCacheManager::dropUntil(uint64_t usedBytes)
+void bxVolumeDataCacheManager::dropUntil(uint64_t droppableBytes)
 {
     const std::lock_guard lock(_mutex);
-    for (bxRenderDataOctreeNode* next = _oldest; next && _usedBytes > usedBytes;) {
+    for (bxRenderDataOctreeNode* next = _oldest; next && _droppableBytes > droppableBytes;) {
         bxRenderDataOctreeNode* const node = std::exchange(next, next->_newer);
         if (node->_numPins == 0) {
             node->removeAllInfo();

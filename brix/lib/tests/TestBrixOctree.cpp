@@ -92,6 +92,13 @@ TEST_F(Cache, KeepsWhatCannotBeHadAgainOrIsPinned)
     EXPECT_EQ(flushTo(0), "2");
 }
 
+TEST_F(Cache, KeepsItsLimitBesideImagesThatCannotBeDropped)
+{
+    const bxImagePointer large = bxImage::create(1, bxImage::UInt8, {1024, 1024, 20}, 0, 255);
+    EXPECT_EQ(flushTo(8), "01234567");
+    EXPECT_EQ(flushTo(6), "234567");
+}
+
 TEST_F(Cache, ForgetsDeletedNodes)
 {
     cache.touch(octree->getRoot());

@@ -218,7 +218,7 @@ TEST(BrixLevels, aVolumeWiderThanAnyTextureIsDrawnFromItsFileWithinBothCaches)
     const auto watch = [](void* most) {
         uint64_t& bytes = *static_cast<uint64_t*>(most);
         bytes = std::max(
-            {bytes, bxTextureCache::instance()->getUsedBytes(), bxVolumeDataCacheManager::self()->getUsedBytes()});
+            {bytes, bxTextureCache::instance()->getUsedBytes(), bxVolumeDataCacheManager::self()->getDroppableBytes()});
         return false;
     };
     stage.renderer.setBreakCheckCB(watch, &mostBytes);
