@@ -2,11 +2,18 @@
 
 #include "bxImage.h"
 #include "kxErrorCodes.h"
+#include "kxErrorOutput.h"
 #include "kxTraceBuffer.h"
 
 #include <climits>
 
 namespace kx {
+
+namespace {
+
+const char* const imageHasGone = "its image has changed or gone meanwhile";
+
+} // namespace
 
 bxKXImageLoader::bxKXImageLoader(BaseOp& module, ProgressField* progress) : _module(module), _progress(progress)
 {
@@ -31,11 +38,12 @@ bool bxKXImageLoader::getImageAttributes(ImageAttributes& attributes)
     for (int axis = 0; axis < 6; ++axis) {
         attributes.size[axis] = int(std::min<KXint64>(extent[axis], INT_MAX));
     }
-    attributes.originalMinValue = _image->getMinVoxelValue();
-    attributes.originalMaxValue = _image->getMaxVoxelValue();
+    const bool isFloat = KXIsFloatType(_image->getDataType());
+    const double maxValue = _image->getMaxVoxelValue();
+    attributes.originalMinValue = extent.c > 1 ? 0 : _image->getMinVoxelValue();
+    attributes.originalMaxValue = extent.c > 1 ? getBrightestChannel(maxValue, isFloat) : maxValue;
 
-    const double range =
-        KXIsFloatType(_image->getDataType()) ? 4095 : attributes.originalMaxValue - attributes.originalMinValue;
+    const double range = isFloat ? 4095 : attributes.originalMaxValue - attributes.originalMinValue;
     const bool hasTwoBytes = range > 255 && !_force8Bit && extent.c == 1;
     attributes.numBytesPerChannel = hasTwoBytes ? 2 : 1;
     attributes.dataType = hasTwoBytes ? bxImage::UInt16 : bxImage::UInt8;
@@ -52,6 +60,7 @@ bool bxKXImageLoader::loadBox(int x, int y, int z, int sizeX, int sizeY, int siz
 {
     KX_TRACE("bxKXImageLoader::loadBox()");
     if (BaseOp::shouldTerminate() || !Host::getDefaultHost().letHostIn(_module, "builds the volume")) {
+        _fault = "it was stopped";
         return false;
     }
     const int* const size = _attributes.size;
@@ -62,6 +71,7 @@ bool bxKXImageLoader::loadBox(int x, int y, int z, int sizeX, int sizeY, int siz
             float(numBefore / size[ImageAttributes::Z] / size[ImageAttributes::T] / size[ImageAttributes::U]));
     }
     if (!hasSameImage()) {
+        _fault = imageHasGone;
         return false;
     }
 
@@ -73,7 +83,21 @@ bool bxKXImageLoader::loadBox(int x, int y, int z, int sizeX, int sizeY, int siz
         _attributes.originalMinValue, _attributes.originalMaxValue, _attributes.minValue, _attributes.maxValue + 0.99);
     const int code =
         BaseOp::getTile(_module.getInOp(0), _module.getInOpIndex(0), box, _attributes.dataType, &buffer, mapping);
-    return code == KX_OK && hasSameImage();
+    if (code != KX_OK || !hasSameImage()) {
+        _fault = hasSameImage() ? "its image could not be computed" : imageHasGone;
+    }
+    return _fault.empty();
+}
+
+std::string bxKXImageLoader::reportFailure(const std::string& buildersFault) const
+{
+    const std::string reason = !_fault.empty()          ? _fault
+                               : !buildersFault.empty() ? buildersFault
+                                                        : "there is no image to build it from";
+    KXErrorOutput.printAndNotify(
+        KX_ERROR, "KX", "Function=", "bxKXImageLoader::loadBox()",
+        _module.whoAmI() + " could not build the volume: " + reason, "", __FILE__, __LINE__);
+    return reason;
 }
 
 } // namespace kx

@@ -35,26 +35,35 @@ void BrixImageToVolume::handleNotification(Field* field)
 {
     if (field == _update) {
         readVolumeFromKX();
+    } else if (field == getInputField(0) && !_isBuilding && _outVolume.hasObject()) {
+        _status->setStringValue("the volume is of another image, build it anew");
+        _progress->setFloatValue(0);
     }
 }
 
 void BrixImageToVolume::readVolumeFromKX()
 {
     KX_TRACE("BrixImageToVolume::readVolumeFromKX()");
-    if (!getUpdatedInImg(0)) {
+    // A running build goes on, and the status says so.
+    if (_isBuilding || !getUpdatedInImg(0)) {
         return;
     }
     const TimeCounter time;
+    _isBuilding = true;
+    _status->setStringValue("building");
     // Two volumes may not fit into memory.
     _outVolume.clear();
     std::unique_ptr<bxVolumeDataInterface> volume;
+    std::string fault;
     {
         bxKXImageLoader loader(*this, _progress);
         loader.setForce8Bit(_force8Bit->getBoolValue());
-        volume.reset(bxVolumeRenderer::createVolumeFromLoader(loader, _creation.getSettings()));
+        volume.reset(bxVolumeRenderer::createVolumeFromLoader(loader, _creation.getSettings(), &fault));
+        fault = volume ? "" : loader.reportFailure(fault);
     }
+    _isBuilding = false;
     if (!volume) {
-        _status->setStringValue("error when creating volume");
+        _status->setStringValue("error when creating volume: " + fault);
         _progress->setFloatValue(0);
         return;
     }

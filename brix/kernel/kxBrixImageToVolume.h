@@ -26,6 +26,8 @@ private:
     StringField* _status;
     BrixOutput _outVolume;
     NotifyField* _update;
+    /// The host and listeners run meanwhile, and may ask for another build.
+    bool _isBuilding = false;
 };
 
 } // namespace kx

@@ -24,6 +24,7 @@ public:
     /// In a new BrixVolume.
     void publishVolume(const bxVolumeDataInterface& volume);
     void clear() { publish(nullptr); }
+    bool hasObject() const { return bool(_object); }
 
 private:
     BaseField* _field = nullptr;

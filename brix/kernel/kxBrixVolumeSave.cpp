@@ -22,9 +22,23 @@ size_t findExtension(const std::string& path)
     return found != std::string::npos && path[found] == '.' ? found : std::string::npos;
 }
 
+/// Null for an image without DICOM tags.
+const DicomTreeImagePropertyExtension* findDicomProperties(const PagedImg* image)
+{
+    const auto* const dicom = image ? static_cast<const DicomTreeImagePropertyExtension*>(
+                                          image->getImagePropertyExtensions().getFirstEntryOfType(
+                                              DicomTreeImagePropertyExtension::getClassTypeId()))
+                                    : nullptr;
+    return dicom && dicom->getDicomTagTree() ? dicom : nullptr;
+}
+
+/// A path without a file's name stays as it is.
 std::string withCacheFileExtension(const std::string& path)
 {
-    return path.substr(0, findExtension(path)) + ".brix";
+    const size_t dot = findExtension(path);
+    const std::string stem = path.substr(0, dot);
+    const bool hasName = !stem.empty() && stem.back() != '/';
+    return hasName ? stem + ".brix" : stem;
 }
 
 } // namespace
@@ -60,55 +74,69 @@ void BrixVolumeSave::handleNotification(Field* field)
     if (field == _save) {
         saveCacheFile();
     } else if (field == _automaticFilename || field == getInputField(0) || field == _sourceFilename) {
-        deriveFilename();
+        deriveFilename(field);
     } else if (field == _filename) {
         _filename->setStringValue(withCacheFileExtension(_filename->getStringValue()));
     }
 }
 
-void BrixVolumeSave::deriveFilename()
+void BrixVolumeSave::deriveFilename(const Field* reason)
 {
     if (!_automaticFilename->getBoolValue()) {
         return;
     }
-    const PagedImg* const image = getUpdatedInImg(0);
-    if (!image) {
-        _filename->setStringValue("");
+    const std::string formerSource = _sourceFilename->getStringValue();
+    const std::string filename = _filename->getStringValue();
+    const DicomTreeImagePropertyExtension* const dicom = findDicomProperties(getUpdatedInImg(0));
+    const std::string imageSource = dicom ? dicom->getFileName() : "";
+    // An image that doesn't know its file may be given one by hand.
+    const bool isSourceTyped = formerSource != _lastImageSource;
+    const std::string source = dicom && imageSource.empty() && isSourceTyped ? formerSource : imageSource;
+    if (source.empty()) {
+        // A name that was made for one image would let another one overwrite its volume.
+        if (reason != _sourceFilename && filename == withCacheFileExtension(formerSource)) {
+            _filename->setStringValue("");
+        }
+        if (!isSourceTyped) {
+            _sourceFilename->setStringValue("");
+        }
         return;
     }
-    const auto* const dicom = static_cast<const DicomTreeImagePropertyExtension*>(
-        image->getImagePropertyExtensions().getFirstEntryOfType(DicomTreeImagePropertyExtension::getClassTypeId()));
-    if (!dicom || !dicom->getDicomTagTree()) {
-        return;
-    }
-    const std::string source = dicom->getFileName().empty() ? _sourceFilename->getStringValue() : dicom->getFileName();
-    _sourceFilename->setStringValue(source);
-    if (findExtension(source) != std::string::npos) {
+
+    // A name that was typed for this image outlasts its being plugged anew.
+    const bool isSameImage = reason == getInputField(0) && (source == formerSource || source == _lastImageSource);
+    if (findExtension(source) != std::string::npos && (!isSameImage || filename.empty())) {
         _filename->setStringValue(withCacheFileExtension(source));
     }
-}
-
-bool BrixVolumeSave::writeCacheFile(const std::string& filename)
-{
-    bxKXImageLoader loader(*this, _progress);
-    loader.setForce8Bit(_force8Bit->getBoolValue());
-    return bxVolumeRenderer::writeCacheFile(loader, _creation.getSettings(), filename);
+    _sourceFilename->setStringValue(source);
+    _lastImageSource = imageSource.empty() ? _lastImageSource : imageSource;
 }
 
 void BrixVolumeSave::saveCacheFile()
 {
     KX_TRACE("BrixVolumeSave::saveCacheFile()");
-    if (!getUpdatedInImg(0)) {
+    // A running save goes on, and the status says so.
+    if (_isSaving || !getUpdatedInImg(0)) {
         return;
     }
     const TimeCounter time;
     // The field may change meanwhile.
-    const std::string filename = _filename->getStringValue();
-    const bool isWritten = writeCacheFile(filename);
+    const std::string filename = withCacheFileExtension(_filename->getStringValue());
+    _isSaving = true;
+    _status->setStringValue("writing");
+    std::string fault;
+    bool isWritten = false;
+    {
+        bxKXImageLoader loader(*this, _progress);
+        loader.setForce8Bit(_force8Bit->getBoolValue());
+        isWritten = bxVolumeRenderer::writeCacheFile(loader, _creation.getSettings(), filename, &fault);
+        fault = isWritten ? "" : loader.reportFailure(fault);
+    }
+    _isSaving = false;
 
     std::ostringstream took;
     took << "writing took " << time.getRunningTimeInSeconds();
-    _status->setStringValue(isWritten ? took.str() : "error when writing volume");
+    _status->setStringValue(isWritten ? took.str() : "error when writing volume: " + fault);
     _progress->setFloatValue(isWritten ? 1 : 0);
     _filenameAfterSuccessfulSave->setStringValue(isWritten ? filename : "");
     (isWritten ? _savingSuccessful : _savingError)->notifyAttachments();

@@ -18,8 +18,8 @@ protected:
 
 private:
     void saveCacheFile();
-    bool writeCacheFile(const std::string& filename);
-    void deriveFilename();
+    /// After that field has changed.
+    void deriveFilename(const Field* reason);
 
     BoolField* _force8Bit;
     ProgressField* _progress;
@@ -32,6 +32,10 @@ private:
     BrixCreationFields _creation;
     BoolField* _automaticFilename;
     StringField* _status;
+    /// The file that the last DICOM image knew as its own.
+    std::string _lastImageSource;
+    /// The host and listeners run meanwhile, and may ask for another save.
+    bool _isSaving = false;
 };
 
 } // namespace kx

@@ -9,6 +9,7 @@
 #include "kxTraceBuffer.h"
 
 #include <cmath>
+#include <sstream>
 
 namespace kx {
 
@@ -163,7 +164,15 @@ void BrixVolumeToImage::calcOutImageProps(int output)
     if (!_showsGradients) {
         _volume.getOriginalMinMaxValue(minValue, maxValue);
     }
-    image.setDataType(_showsGradients ? bxImage::UInt8 : _volume.getSubImageDataType());
+    const int dataType = _showsGradients ? bxImage::UInt8 : _volume.getSubImageDataType();
+    if (minValue < KXDataTypeMin(dataType) || maxValue > KXDataTypeMax(dataType)) {
+        std::ostringstream range;
+        range << minValue << " to " << maxValue;
+        reportOnce(" cannot give back the values of its volume, which go from " + range.str() + ".");
+        image.setOutOfDate();
+        return;
+    }
+    image.setDataType(dataType);
     image.setMinVoxelValue(minValue);
     image.setMaxVoxelValue(maxValue);
 
@@ -184,10 +193,12 @@ void BrixVolumeToImage::calcOutImageProps(int output)
 void BrixVolumeToImage::calcOutSubImage(SubImg* out, int /*output*/, SubImg* /*in*/)
 {
     KX_TRACE("BrixVolumeToImage::calcOutSubImage()");
-    dispatchPage("kxBrixVolumeToImage", out, [this](SubImg& page) { readBox(page.getBox(), page); });
+    dispatchPage("kxBrixVolumeToImage", out, [this](SubImg& page) {
+        readBox(page.getBox(), page.getData(), page.getVoxelByteSize());
+    });
 }
 
-void BrixVolumeToImage::readBox(const SubImgBox& box, SubImg& page)
+void BrixVolumeToImage::readBox(const SubImgBox& box, void* voxels, int voxelSize)
 {
     const auto read =
         _showsGradients ? &bxVolumeDataInterface::getSubGradientImage : &bxVolumeDataInterface::getSubImage;
@@ -195,16 +206,21 @@ void BrixVolumeToImage::readBox(const SubImgBox& box, SubImg& page)
     const auto atLeaves = [this](KXint64 count) { return int(count << _height); };
     const ImageVector start = box.first, size = box.getExtent();
     if ((_volume.*read)(
-            page.getData(), _volume.getMaxDepth() - _height, atLeaves(start.x / columnsPerVoxel), atLeaves(start.y),
+            voxels, _volume.getMaxDepth() - _height, atLeaves(start.x / columnsPerVoxel), atLeaves(start.y),
             atLeaves(start.z), atLeaves(size.x / columnsPerVoxel), atLeaves(size.y), atLeaves(size.z), int(start.t),
             int(start.u))) {
         return;
     }
-    std::memset(page.getData(), 0, page.getNumVoxels() * size_t(page.getVoxelByteSize()));
+    std::memset(voxels, 0, size_t(size.componentProduct()) * size_t(voxelSize));
+    reportOnce(" cannot read all of its volume. Such parts of the image are 0.");
+}
+
+void BrixVolumeToImage::reportOnce(const std::string& failure)
+{
     if (!std::exchange(_hasReportedFailure, true)) {
         KXErrorOutput.printAndNotify(
             KX_ERROR, "KX", "Function=", "BrixVolumeToImage::calcOutSubImage()", KX_CALCULATION_OF_IMAGE_DATA_FAILED,
-            whoAmI() + " cannot read all of its volume. Such parts of the image are 0.", __FILE__, __LINE__);
+            whoAmI() + failure, __FILE__, __LINE__);
     }
 }
 

@@ -29,12 +29,14 @@ protected:
     bool autoAdjustNodeHeight();
 
     bool showsGradients() const { return _showsGradients; }
-    /// Fills a page with a box of the level's voxels, x fastest. After a failure it is zeros.
-    void readBox(const SubImgBox& box, SubImg& page);
+    /// Fills memory with a box of the level's voxels, x fastest, each of so many bytes. After a failure it is zeros.
+    void readBox(const SubImgBox& box, void* voxels, int voxelSize);
 
 private:
     void takeVolume();
     void renewImages();
+    /// For each volume the first failure.
+    void reportOnce(const std::string& failure);
 
     BoolField* _isValid;
     IntField* _maxDepth;

@@ -7,8 +7,9 @@
 
 namespace kx {
 
-/// Gives one level of a volume three times: outputs 0, 1 and 2 have its axes (x, y, z), (x, z, y) and (y, z, x), and
-/// every voxel keeps its place in the world. Gradients have no such views.
+/// Gives one level of a volume three times: outputs 0, 1 and 2 have its axes (x, y, z), (x, z, y) and (y, z, x). By the
+/// world coordinates they are mirrored so that the head is up and the patient's right on the left, and every voxel
+/// keeps its place in the world. Gradients have no such views.
 class BrixVolumeToOrthoImages : public BrixVolumeToImage
 {
     KX_CLASS(BrixVolumeToOrthoImages, BrixVolumeToImage)
@@ -23,7 +24,12 @@ private:
     ImageVector
     getOutPageExt(const ImageVector& sourceExtent, const ImageVector& sourcePageExtent, int dataType, int output) const;
 
-    std::array<OrthoCoordTrafo, 3> _transforms;
+    struct View
+    {
+        OrthoCoordTrafo transform;
+        bool mirrors[2] = {}; ///< its x and y
+    };
+    std::array<View, 3> _views;
 };
 
 } // namespace kx

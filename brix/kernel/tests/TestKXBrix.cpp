@@ -60,6 +60,18 @@ struct FileChain
     Module reader{"BrixVolumeToImage"};
 };
 
+struct DicomImage : NoiseImage
+{
+    explicit DicomImage(const char* name) : NoiseImage(ImageVector(1), bxImage::UInt8, 0, 1), file(name) {}
+    void calcOutImageProps(int output) override
+    {
+        NoiseImage::calcOutImageProps(output);
+        getOutImg(0)->getImagePropertyExtensions().append(
+            new kx::DicomTreeImagePropertyExtension(boost::make_shared<Tagwood::Tree>(), file));
+    }
+    std::string file;
+};
+
 /// No test leaves a volume, a brick or an open file behind.
 class KXBrix : public testing::Test
 {
@@ -82,15 +94,15 @@ void expectWorldOfSource(const kx::PagedImg& image, int step)
     }
 }
 
-/// Voxels beyond the extent count as 0.
+/// Beyond the extent its border goes on.
 std::vector<int> halve(const std::vector<int>& voxels, bxInt3& size, bool byRank, int rank)
 {
     std::vector<int> half;
     forEachVoxel((size + 1) / 2, [&](const bxInt3& at) {
         std::vector<int> block;
         forEachVoxel(bxInt3(2), [&](const bxInt3& corner) {
-            const bxInt3 p = at * 2 + corner;
-            block.push_back((size - p).smallest() > 0 ? voxels[size_t(p.x + size.x * (p.y + size.y * p.z))] : 0);
+            const bxInt3 p = bxInt3::minimum(at * 2 + corner, size - 1);
+            block.push_back(voxels[size_t(p.x + size.x * (p.y + size.y * p.z))]);
         });
         std::sort(block.begin(), block.end());
         half.push_back(byRank ? block[size_t(rank)] : std::accumulate(block.begin(), block.end(), 0) / 8);
@@ -142,28 +154,40 @@ TEST_F(KXBrix, rangesOfValuesComeBackExactlyInTheSmallestType)
     }
 }
 
-TEST_F(KXBrix, scaledValuesComeBackNearlyAndSaturate)
+TEST_F(KXBrix, scaledValuesComeBackNearly)
 {
     const struct
     {
         int type, minValue, maxValue;
         const char* force8Bit;
-        int tolerance, highest;
+        int tolerance;
     } rows[] = {
-        {bxImage::Int16, -1024, 3071, "TRUE", 17, 3071},
-        {bxImage::Float, -50, 900, "FALSE", 1, 900},
-        {bxImage::Int32, 0, 200000, "FALSE", 4, 65535},
-        {bxImage::Int32, -10, 40000, "FALSE", 0, 32767}};
+        {bxImage::Int16, -1024, 3071, "TRUE", 17},
+        {bxImage::Float, -50, 900, "FALSE", 1},
+        {bxImage::Int32, -10, 32000, "FALSE", 0}};
     for (const auto& row : rows) {
         Chain chain({40, 30, 20, 1, 1, 1}, row.type, row.minValue, row.maxValue);
         chain.builder.set("force8bit", row.force8Bit);
         const std::vector<int> voxels = chain.build().reader.voxels(), source = chain.source.voxels();
         ASSERT_EQ(voxels.size(), source.size());
         for (size_t i = 0; i < voxels.size(); ++i) {
-            ASSERT_NEAR(voxels[i], std::min(source[i], row.highest), row.tolerance) << row.maxValue;
+            ASSERT_NEAR(voxels[i], source[i], row.tolerance) << row.maxValue;
         }
         const auto& curve = *static_cast<kx::CurveData*>(KXBaseFieldGetPtr(chain.reader.field("outHistogram")));
         EXPECT_EQ(curve.getNumPoints() == 0, row.tolerance > 0);
+    }
+}
+
+TEST_F(KXBrix, valuesThatCannotComeBackGiveNoImage)
+{
+    for (const auto& [minValue, maxValue] : {std::pair{100000, 100369}, {0, 200000}, {-10, 40000}}) {
+        int numErrors = 0;
+        KXSetMessageCB(&numErrors, [](void* count, auto...) { ++*static_cast<int*>(count); });
+        Chain chain({40, 30, 20, 1, 1, 1}, bxImage::Int32, minValue, maxValue);
+        EXPECT_FALSE(chain.build().reader.image()) << maxValue;
+        chain.reader.image();
+        KXSetMessageCB(nullptr, nullptr);
+        EXPECT_EQ(numErrors, 1);
     }
 }
 
@@ -340,6 +364,7 @@ TEST_F(KXBrix, aFailedSaveSaysSoAndLeavesTheOlderFile)
     chain.save.touch("save");
     setrlimit(RLIMIT_FSIZE, &usual);
     EXPECT_EQ(numErrors, 1);
+    EXPECT_NE(chain.save.value("status").find("File too large"), std::string::npos) << chain.save.value("status");
 
     // The kernel asks its host only now and then.
     KXHostSetBreakCheckCB(nullptr, [](void*, void**) { return 1; });
@@ -349,12 +374,13 @@ TEST_F(KXBrix, aFailedSaveSaysSoAndLeavesTheOlderFile)
     }
     KXHostSetBreakCheckCB(nullptr, nullptr);
     EXPECT_EQ(numErrors, 2);
+    EXPECT_EQ(chain.save.value("status"), "error when writing volume: it was stopped");
     EXPECT_TRUE(contentOf(chain.file) == older);
 
     chain.save.set("filename", scratchFile("missing/volume.brix"));
     chain.save.touch("save");
     EXPECT_EQ(numErrors, 3);
-    EXPECT_EQ(chain.save.value("status"), "error when writing volume");
+    EXPECT_NE(chain.save.value("status").find("No such file or directory"), std::string::npos);
     EXPECT_EQ(chain.save.value("progress"), "0");
     EXPECT_EQ(chain.save.value("filenameAfterSuccessfulSave"), "");
     EXPECT_EQ(numSuccesses, 0);
@@ -373,17 +399,7 @@ TEST_F(KXBrix, fileNamesGetTheirExtensionAndFollowTheDicomSource)
         EXPECT_EQ(save.value("filename"), expected);
     }
 
-    struct DicomImage : NoiseImage
-    {
-        explicit DicomImage(const char* name) : NoiseImage(ImageVector(1), bxImage::UInt8, 0, 1), file(name) {}
-        void calcOutImageProps(int output) override
-        {
-            NoiseImage::calcOutImageProps(output);
-            getOutImg(0)->getImagePropertyExtensions().append(
-                new kx::DicomTreeImagePropertyExtension(boost::make_shared<Tagwood::Tree>(), file));
-        }
-        std::string file;
-    } named("series/image0001.dcm"), withoutExtension("a.b/IM1"), unnamed("");
+    DicomImage named("series/image0001.dcm"), withoutExtension("a.b/IM1"), unnamed("");
     save.connect("input0", named.output());
     EXPECT_EQ(save.value("sourceFilename"), "series/image0001.dcm");
     EXPECT_EQ(save.value("filename"), "series/image0001.brix");
@@ -394,7 +410,61 @@ TEST_F(KXBrix, fileNamesGetTheirExtensionAndFollowTheDicomSource)
     EXPECT_EQ(save.value("filename"), "typed.brix");
     KXFieldDisconnect(save.field("input0"));
     save.touch("input0");
-    EXPECT_EQ(save.value("filename"), ".brix");
+    EXPECT_EQ(save.value("filename"), "");
+}
+
+TEST_F(KXBrix, aFileNameMadeForOneImageServesNoOther)
+{
+    DicomImage first("first/1.dcm"), second("second/1.dcm"), unnamed("");
+    NoiseImage plain({4, 4, 4, 1, 1, 1}, bxImage::UInt8, 0, 255);
+    const Module save("BrixVolumeSave");
+    const auto nameAfter = [&](const NoiseImage& image) {
+        save.connect("input0", image.output());
+        return save.value("filename");
+    };
+    EXPECT_EQ(nameAfter(first), "first/1.brix");
+    EXPECT_EQ(nameAfter(plain), "");
+    int numErrors = 0;
+    const KXSensor error(save.field("savingError"), [&](void*) { ++numErrors; });
+    save.touch("save");
+    EXPECT_EQ(numErrors, 1);
+    EXPECT_EQ(nameAfter(first), "first/1.brix");
+    EXPECT_EQ(nameAfter(unnamed), "");
+
+    save.set("filename", "typed");
+    EXPECT_EQ(nameAfter(plain), "typed.brix");
+    KXFieldDisconnect(save.field("input0"));
+    save.touch("input0");
+    EXPECT_EQ(save.value("filename"), "typed.brix");
+    EXPECT_EQ(nameAfter(second), "second/1.brix");
+    save.set("filename", "typed");
+    EXPECT_EQ(nameAfter(second), "typed.brix");
+}
+
+TEST_F(KXBrix, aSecondSaveLetsTheFirstGoOn)
+{
+    const FileChain chain;
+    int numSuccesses = 0, numCalls = 0;
+    const KXSensor success(chain.save.field("savingSuccessful"), [&](void*) { ++numSuccesses; });
+    const KXSensor impatient(chain.save.field("progress"), [&](void*) {
+        if (++numCalls == 5) {
+            chain.save.touch("save");
+            EXPECT_EQ(chain.save.value("status"), "writing");
+        }
+    });
+    chain.save.touch("save");
+    EXPECT_EQ(numSuccesses, 1);
+    EXPECT_EQ(chain.save.value("status").rfind("writing took ", 0), 0u);
+}
+
+TEST_F(KXBrix, theStatusTellsOfAnotherImage)
+{
+    Chain chain({8, 8, 8, 1, 1, 1}, bxImage::UInt8, 0, 255);
+    NoiseImage other({9, 8, 8, 1, 1, 1}, bxImage::UInt8, 0, 255);
+    chain.build().builder.connect("input0", other.output());
+    EXPECT_EQ(chain.builder.value("status"), "the volume is of another image, build it anew");
+    EXPECT_EQ(chain.builder.value("progress"), "0");
+    EXPECT_EQ(chain.build().builder.value("progress"), "1");
 }
 
 TEST_F(KXBrix, aListenerMayDoAnythingInMidBuild)
@@ -436,7 +506,7 @@ TEST_F(KXBrix, aListenerMayDoAnythingInMidBuild)
             EXPECT_EQ(network.reader.voxels(2).empty(), !row.isBuilt);
         }
         if (network.builder.get() && !row.isBuilt) {
-            EXPECT_EQ(network.builder.value("status"), "error when creating volume");
+            EXPECT_EQ(network.builder.value("status").rfind("error when creating volume: ", 0), 0u);
             EXPECT_EQ(network.builder.value("progress"), "0");
         }
     }
@@ -462,7 +532,7 @@ TEST_F(KXBrix, aSaveFailsWhenTheVolumeThatItReadsGoes)
             }
         });
         chain.save.touch("save");
-        EXPECT_TRUE(!chain.save.get() || chain.save.value("status") == "error when writing volume");
+        EXPECT_TRUE(!chain.save.get() || chain.save.value("status").rfind("error when writing volume: ", 0) == 0);
         EXPECT_TRUE(contentOf(chain.file) == older);
     }
 }

@@ -2,6 +2,9 @@
 
 #include "bxNodeVisitors.h"
 
+#include <cerrno>
+#include <cstring>
+
 namespace {
 
 /// After so many bytes the disk is told to begin, so that it works while the next nodes are computed.
@@ -15,6 +18,7 @@ bool bxSimpleVolumeDataCacheWriter::open(const std::string& fileName)
     _volume = nullptr;
     _nodes.clear();
     _hasFailed = false;
+    _fault.clear();
     _isCancelled = false;
     return _file.open(fileName, bxLargeFile::Create);
 }
@@ -99,11 +103,25 @@ bool bxSimpleVolumeDataCacheWriter::writeNodeTable()
     return _file.seek(_tableOffset) && _file.write(_records.data(), size) == size;
 }
 
+void bxSimpleVolumeDataCacheWriter::rememberFault()
+{
+    _hasFailed = true;
+    if (_fault.empty() && errno) {
+        _fault = std::string(" (") + std::strerror(errno) + ")";
+    }
+}
+
+std::string bxSimpleVolumeDataCacheWriter::getFault() const
+{
+    const std::lock_guard lock(_mutex);
+    return _fault;
+}
+
 bxFileRange bxSimpleVolumeDataCacheWriter::append(const bxImage& image)
 {
     const bxFileRange range{_dataEnd, image.getNumBytes()};
     if (!_file.seek(range.offset) || _file.write(image.getDataPtr(), range.size) != range.size) {
-        _hasFailed = true;
+        rememberFault();
         return {};
     }
     _dataEnd += range.size;
@@ -156,7 +174,9 @@ bool bxSimpleVolumeDataCacheWriter::finalize()
     const std::lock_guard lock(_mutex);
     // The header may call the file complete only when all else is on the disk.
     _isComplete = _volume && !_hasFailed && writeNodeTable() && _file.sync();
-    _hasFailed = !(_isComplete && rewriteHeader() && _file.sync());
+    if (!_isComplete || !rewriteHeader() || !_file.sync()) {
+        rememberFault();
+    }
     return !_hasFailed;
 }
 

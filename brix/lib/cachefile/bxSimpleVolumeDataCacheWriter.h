@@ -16,6 +16,8 @@ public:
     bool close() override;
 
     std::string getFileName() const override { return _file.getName(); }
+    /// The system's reason for the first write that failed, in brackets after a space.
+    std::string getFault() const;
     virtual bxLargeFile& getFile() { return _file; }
     bxCacheFileNodeRecord* getRecord(const bxRenderDataOctreeNode* node) override;
     bool loadNodeData(bxRenderDataOctreeNode* node, uint32_t kinds) override;
@@ -30,6 +32,7 @@ protected:
 private:
     /// Empty on failure.
     bxFileRange append(const bxImage& image);
+    void rememberFault();
 
     bxVolumeDataPointer _volume;
     bxLargeFile _file;
@@ -40,7 +43,8 @@ private:
     uint64_t _syncStartedUpTo = 0;
     bool _isComplete = false;
     bool _hasFailed = false;
+    std::string _fault;
     std::vector<const bxRenderDataOctreeNode*> _nodes; ///< in the order of their records
     std::vector<bxCacheFileNodeRecord> _records;
-    std::recursive_mutex _mutex;
+    mutable std::recursive_mutex _mutex;
 };

@@ -2,6 +2,7 @@
 
 #include "BrixlibExport.h"
 
+#include <cstdint>
 #include <string>
 
 /// What the machine can do, less what these variables switch off when they are "1": BRIX_NO_3D_TEXTURES,
@@ -51,6 +52,8 @@ public:
     bool hasSSE() const;
     bool hasSSE2() const;
     std::string processorModel() const;
+    /// In bytes: what programs may still take without swapping. The largest number when the system doesn't say.
+    static uint64_t getFreeMemory();
     /// System, release and machine, as uname gives them.
     std::string getOSInfo() const;
 

@@ -13,6 +13,21 @@
 #include <iostream>
 #include <malloc.h>
 
+namespace {
+
+bxVolumeDataPointer buildVolume(
+    bxImageLoader& loader, const bxOctreeCreationSettings& settings, const std::string& fileName, std::string* fault)
+{
+    bxVolumeDataFactory factory;
+    const bxVolumeDataPointer volume = factory.createVolume(loader, settings, fileName);
+    if (fault) {
+        *fault = factory.getFault();
+    }
+    return volume;
+}
+
+} // namespace
+
 // The library
 
 bool bxVolumeRenderer::globalInit()
@@ -54,22 +69,26 @@ bool bxVolumeRenderer::supports3DTexturesInHardware()
 }
 
 bool bxVolumeRenderer::writeCacheFile(
-    bxImageLoader& loader, const bxOctreeCreationSettings& settings, const std::string& fileName)
+    bxImageLoader& loader, const bxOctreeCreationSettings& settings, const std::string& fileName, std::string* fault)
 {
     if (fileName.empty()) {
-        std::cerr << "BRIX: a cache file needs a name" << std::endl;
+        const char* const reason = "a cache file needs a name";
+        std::cerr << "BRIX: " << reason << std::endl;
+        if (fault) {
+            *fault = reason;
+        }
         return false;
     }
-    const bool isWritten = bool(bxVolumeDataFactory().createVolume(loader, settings, fileName));
+    const bool isWritten = bool(buildVolume(loader, settings, fileName, fault));
     // The bricks came from the build thread's heap, where they are of no use to whoever reads the file next.
     malloc_trim(0);
     return isWritten;
 }
 
-bxVolumeDataInterface*
-bxVolumeRenderer::createVolumeFromLoader(bxImageLoader& loader, const bxOctreeCreationSettings& settings)
+bxVolumeDataInterface* bxVolumeRenderer::createVolumeFromLoader(
+    bxImageLoader& loader, const bxOctreeCreationSettings& settings, std::string* fault)
 {
-    const bxVolumeDataPointer volume = bxVolumeDataFactory().createVolume(loader, settings);
+    const bxVolumeDataPointer volume = buildVolume(loader, settings, {}, fault);
     return volume ? new bxVolumeDataInterface(volume.get()) : nullptr;
 }
 

@@ -36,12 +36,15 @@ public:
     static int getMaximumSupportedDataBits(VolumeType type);
     static bool supports3DTexturesInHardware();
 
+    // After a failure they leave the reason in fault, unless that is null.
+
     /// After a failure an older file of that name is unchanged.
-    static bool
-    writeCacheFile(bxImageLoader& loader, const bxOctreeCreationSettings& settings, const std::string& fileName);
+    static bool writeCacheFile(
+        bxImageLoader& loader, const bxOctreeCreationSettings& settings, const std::string& fileName,
+        std::string* fault = nullptr);
     /// The caller deletes the handle. Null after a failure.
-    static bxVolumeDataInterface*
-    createVolumeFromLoader(bxImageLoader& loader, const bxOctreeCreationSettings& settings);
+    static bxVolumeDataInterface* createVolumeFromLoader(
+        bxImageLoader& loader, const bxOctreeCreationSettings& settings, std::string* fault = nullptr);
     static void appendVolumeInfo(std::string& text, const bxVolumeData& volume);
 
     bxVolumeRenderer();

@@ -7,10 +7,14 @@
 #include "bxLog.h"
 #include "bxOctreeBuilder.h"
 #include "bxSimpleVolumeDataCacheWriter.h"
+#include "bxSystemInfo.h"
 #include "bxTimer.h"
 #include "bxUnfinishedFile.h"
 
+#include <cerrno>
+#include <cstring>
 #include <iostream>
+#include <malloc.h>
 
 namespace {
 
@@ -39,6 +43,16 @@ const char* findSetupFault(const Attributes& attributes, const bxOctreeCreationS
     return bxVolumeData::findLayoutFault(getSpatialSize(attributes), settings.nodeSize, settings.padSize);
 }
 
+/// Of the bricks of a volume that is built in memory, if none of them is uniform.
+uint64_t countBytesOfNodes(const Attributes& attributes, const bxOctreeCreationSettings& settings)
+{
+    const bxInt3 width = settings.nodeSize + settings.padSize;
+    const uint64_t nodeBytes = uint64_t(width.x) * width.y * width.z *
+                               (attributes.size[Attributes::C] > 1 ? 4 : attributes.numBytesPerChannel);
+    return nodeBytes * bxVolumeData::countValidNodes(getSpatialSize(attributes), settings.nodeSize) *
+           attributes.size[Attributes::T] * attributes.size[Attributes::U];
+}
+
 } // namespace
 
 /// What the build thread runs.
@@ -62,6 +76,7 @@ bool bxVolumeDataFactory::fail(const char* reason)
 {
     const std::lock_guard lock(_mutex);
     if (!std::exchange(_hasFailed, true) && reason) {
+        _fault = reason;
         std::cerr << "BRIX: could not build the volume: " << reason << std::endl;
     }
     _slabReady.notify_one();
@@ -73,6 +88,12 @@ bool bxVolumeDataFactory::hasFailed() const
 {
     const std::lock_guard lock(_mutex);
     return _hasFailed;
+}
+
+std::string bxVolumeDataFactory::getFault() const
+{
+    const std::lock_guard lock(_mutex);
+    return _fault;
 }
 
 template <class Step> bool bxVolumeDataFactory::attempt(Step step)
@@ -157,6 +178,7 @@ void bxVolumeDataFactory::restart()
 {
     discard();
     _hasFailed = false;
+    _fault.clear();
 }
 
 bool bxVolumeDataFactory::setup(
@@ -170,13 +192,26 @@ bool bxVolumeDataFactory::setup(
     const int numColors = attributes.size[Attributes::C];
     if (numColors < 1 || numColors == 2 || numColors > 4) {
         std::cerr << "BRIX does not support datasets of c==" << numColors << " color dimension" << std::endl;
-        return fail(nullptr);
+        fail(nullptr);
+        _fault = "an image of " + std::to_string(numColors) + " channels can't become a volume";
+        return false;
     }
     if (const char* fault = findSetupFault(attributes, _settings, !fileName.empty())) {
         return fail(fault);
     }
+    const uint64_t needed = fileName.empty() ? countBytesOfNodes(attributes, _settings) : 0;
+    if (needed > bxSystemInfo::getFreeMemory()) {
+        // The heap keeps what a former volume has given back.
+        malloc_trim(0);
+    }
+    if (const uint64_t free = bxSystemInfo::getFreeMemory(); needed > free) {
+        const auto megabytes = [](uint64_t bytes) { return std::to_string(bytes >> 20) + " MB"; };
+        return fail(
+            ("it needs " + megabytes(needed) + " of memory, of which " + megabytes(free) + " are free").c_str());
+    }
     try {
         createEmptyVolume();
+        errno = 0;
         if (fileName.empty() || startFile(fileName)) {
             return true;
         }
@@ -185,7 +220,8 @@ bool bxVolumeDataFactory::setup(
         discard();
         throw bxOutOfMemoryException();
     }
-    fail(("the cache file could not be created: " + fileName).c_str());
+    const std::string cause = errno ? std::string(" (") + std::strerror(errno) + ")" : "";
+    fail(("the cache file could not be created: " + fileName + cause).c_str());
     discard();
     return false;
 }
@@ -245,7 +281,7 @@ bool bxVolumeDataFactory::finishFile()
     const bxPointer<bxVolumeDataCacheReader> reader = new bxVolumeDataCacheReader;
     const bxPointer<bxVolumeDataLoader> loader = new bxCachedVolumeDataLoader(reader);
     if (!_writer->close() || !reader->open(_volume.get(), _file->getName()) || !_file->commit()) {
-        return fail("the cache file could not be completed");
+        return fail(("the cache file could not be completed" + _writer->getFault()).c_str());
     }
     _builder.reset();
     releaseWriter();
@@ -362,7 +398,7 @@ void bxVolumeDataFactory::buildFromSlabs()
     attempt([this] {
         while (const std::optional<bxSlab> slab = takeSlab()) {
             if (const char* fault = _builder->addSlab(*slab->image, slab->z)) {
-                return fail(fault);
+                return fail((fault + (_writer ? _writer->getFault() : std::string())).c_str());
             }
         }
         return true;

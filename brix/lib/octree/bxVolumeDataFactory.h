@@ -56,6 +56,8 @@ public:
     /// Ends the build. True when every time point is complete, and so the file, from which the volume then reads.
     bool closeCacheWriter();
 
+    /// Why the last build has failed, as the error stream was told. Empty when its own user has given it up.
+    std::string getFault() const;
     /// The rows of nodes of each level, to standard output.
     void dumpLevelNodes() const;
 
@@ -77,7 +79,7 @@ private:
     std::optional<bxSlab> takeSlab();
     void joinBuildThread();
 
-    /// Always false. From either thread; only the first reason is printed, and null never.
+    /// Always false. From either thread; only the first reason is kept and printed, and null never.
     bool fail(const char* reason);
     bool hasFailed() const;
     /// The result of step(); an exception fails the build.
@@ -103,4 +105,5 @@ private:
     std::optional<bxSlab> _waitingSlab;
     bool _isInputOver = false;
     bool _hasFailed = false;
+    std::string _fault;
 };

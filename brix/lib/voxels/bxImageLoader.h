@@ -21,6 +21,13 @@ public:
         double originalMaxValue = 0;
     };
 
+    /// The value of a colour image's channels that arrives as 255, while 0 stays 0. Whole numbers up to 255 stay as
+    /// they are, or colours would change.
+    static double getBrightestChannel(double maxValue, bool isFloat)
+    {
+        return !isFloat && maxValue <= 255 ? 255 : maxValue > 0 ? maxValue : 1;
+    }
+
     virtual ~bxImageLoader() = default;
 
     /// Colours are delivered as planes, one after the other.

@@ -50,12 +50,24 @@ brixSource brixImageLoaderWrapper::getSource(const char* cacheFile) const
     return _image->isValid() ? brixSource{brixSource::Image, _id, _image->getSerialNumber(), {}} : brixSource();
 }
 
+std::pair<double, double> brixImageLoaderWrapper::getValueRange() const
+{
+    const double minValue = _image->getMinValue(), maxValue = _image->getMaxValue();
+    if (_type == bxVolumeRenderer::Mask || _image->getChannels() < 2) {
+        return {minValue, maxValue};
+    }
+    int imageType = 0;
+    _image->getType(imageType);
+    return {0, getBrightestChannel(maxValue, KXIsFloatType(imageType))};
+}
+
 void brixImageLoaderWrapper::calculateTargetDataTypeAndMaxValue(bool force8bit, double& maximum, int& dataType) const
 {
     int imageType = 0;
     _image->getType(imageType);
     const bool isFloat = KXIsFloatType(imageType);
-    const double range = std::max(0.0, _image->getMaxValue() - _image->getMinValue());
+    const auto [lowest, highest] = getValueRange();
+    const double range = std::max(0.0, highest - lowest);
     const int limit = force8bit || _image->getChannels() > 1 ? 8 : bxVolumeRenderer::getMaximumSupportedDataBits(_type);
     const int bits = std::min(isFloat ? 12 : bxCeilLog2(int(std::min(range + 1, 65536.0))), limit);
     const double top = (1 << bits) - 1;
@@ -84,8 +96,7 @@ bool brixImageLoaderWrapper::getImageAttributes(ImageAttributes& attributes)
     attributes.numBytesPerChannel = _dataType == bxImage::UInt8 ? 1 : 2;
     attributes.minValue = 0;
     attributes.maxValue = int(_maximum);
-    attributes.originalMinValue = _image->getMinValue();
-    attributes.originalMaxValue = _image->getMaxValue();
+    std::tie(attributes.originalMinValue, attributes.originalMaxValue) = getValueRange();
     return true;
 }
 
@@ -100,7 +111,7 @@ bool brixImageLoaderWrapper::loadBox(int x, int y, int z, int sizeX, int sizeY, 
     if (isOutdated()) {
         return false;
     }
-    const double lowest = _image->getMinValue(), highest = _image->getMaxValue();
+    const auto [lowest, highest] = getValueRange();
     // A constant image is stored as 0, but a mask that is all ones has to stay inside.
     const bool isFullMask = _type == bxVolumeRenderer::Mask && lowest > 0;
     const double from = highest > lowest || !isFullMask ? lowest : 0;

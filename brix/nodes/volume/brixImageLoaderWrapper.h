@@ -28,7 +28,8 @@ struct brixSource
     std::string fileName;
 };
 
-/// The input fields of a node as a source of voxels for the renderer: the image less its minimum, in 8 or 16 bits.
+/// The input fields of a node as a source of voxels for the renderer: the image less its minimum, in 8 or 16 bits, and
+/// colours as they are.
 ///
 /// It does not know who has its voxels, since one node can feed several renderers: each remembers a brixSource.
 class brixImageLoaderWrapper : public bxImageLoader
@@ -57,6 +58,9 @@ public:
     bool loadBox(int x, int y, int z, int sizeX, int sizeY, int sizeZ, int t, int u, void* buffer) override;
 
 private:
+    /// What becomes 0, and what becomes the largest stored value.
+    std::pair<double, double> getValueRange() const;
+
     const SoSFKXImage* const _image;
     const SoSFKXBase* const _volume;
     const bxVolumeRenderer::VolumeType _type;
