@@ -177,12 +177,17 @@ void ORVAUtils::findFiles(const QString& directory, const QString& suffix, QStri
 
 void ORVAUtils::findFiles(
     QStringList& result, const QString& directory, const QString& extensions, const QString& excludedDirectories,
-    const QString& includedDirectories, bool recursive)
+    const QString& includedDirectories, bool recursive, const std::function<bool()>& progress)
 {
+    bool isStopped = false;
     const QStringList wanted = commaList(extensions);
     const QStringList excluded = commaList(excludedDirectories);
     const QStringList included = commaList(includedDirectories);
     orvaWalkDirectory(directory, [&](const QFileInfo& entry) {
+        isStopped = isStopped || (progress && !progress());
+        if (isStopped) {
+            return false;
+        }
         const QString name = entry.fileName().toLower();
         if (entry.isDir()) {
             return recursive && (included.isEmpty() ? !excluded.contains(name) : included.contains(name));

@@ -2,6 +2,7 @@
 
 #include "ORVABaseExport.h"
 
+#include <functional>
 #include <QDate>
 #include <QImage>
 #include <QList>
@@ -48,10 +49,11 @@ public:
         QStringList& list2, bool wildcards = false);
     static void findFiles(const QString& directory, const QString& suffix, QStringList& list, bool wildcards = false);
     /// The three texts are lists with commas, in lower case; an empty one sets no condition. Where directories are
-    /// included by name, the excluded ones don't matter.
+    /// included by name, the excluded ones don't matter. `progress` is asked now and then, and ends the search with
+    /// false.
     static void findFiles(
         QStringList& result, const QString& directory, const QString& extensions, const QString& excludedDirectories,
-        const QString& includedDirectories, bool recursive);
+        const QString& includedDirectories, bool recursive, const std::function<bool()>& progress = {});
 
     /// Copies changed module libraries to where they are loaded from. Sorts the list, and empties the entries of debug
     /// builds whose release build is listed too. The slot takes progressMessage's arguments.

@@ -4,11 +4,11 @@
 
 #include <sys/stat.h>
 
-void ORVADicomDatasets::setFiles(const QStringList& files)
+void ORVADicomDatasets::setFiles(const QStringList& files, const Progress& progress)
 {
     const QHash<QString, File> known = _files;
     clear();
-    addFiles(files, known);
+    addFiles(files, known, progress);
 }
 
 void ORVADicomDatasets::clear()
@@ -17,9 +17,13 @@ void ORVADicomDatasets::clear()
     _files.clear();
 }
 
-void ORVADicomDatasets::addFiles(const QStringList& files, const QHash<QString, File>& known)
+void ORVADicomDatasets::addFiles(const QStringList& files, const QHash<QString, File>& known, const Progress& progress)
 {
+    int done = 0;
     for (const QString& name : files) {
+        if (progress && !progress(done++)) {
+            return;
+        }
         const QString path = name.startsWith(QLatin1Char('/')) ? name : QFileInfo(name).absoluteFilePath();
         const QByteArray bytes = path.toUtf8();
         struct stat status;

@@ -8,6 +8,7 @@
 #include <QStringList>
 
 #include <array>
+#include <functional>
 
 /// The tag lists of DICOM files, each with a counted reference and the absolute path of its file.
 class ORVADICOM_EXPORT ORVADicomDatasets
@@ -20,8 +21,10 @@ public:
 
     /// Passes over what is no DICOM file, without a message.
     void addFiles(const QStringList& files) { addFiles(files, {}); }
+    /// Is told how many files are done. False ends the reading there.
+    using Progress = std::function<bool(int)>;
     /// Like clear() and addFiles(), but a file that has not changed is not read again.
-    void setFiles(const QStringList& files);
+    void setFiles(const QStringList& files, const Progress& progress = {});
     void append(DicomTagList* dataset) { _datasets.emplace_back(dataset); }
     virtual void clear();
 
@@ -42,7 +45,7 @@ private:
         ORVASmartPtr<DicomTagList> dataset;
     };
 
-    void addFiles(const QStringList& files, const QHash<QString, File>& known);
+    void addFiles(const QStringList& files, const QHash<QString, File>& known, const Progress& progress = {});
 
     std::vector<ORVASmartPtr<DicomTagList>> _datasets;
     QHash<QString, File> _files;

@@ -22,6 +22,14 @@ bool isPixelData(int key)
     return key == 0x7FE00010 || key == 0x7FE00008 || key == 0x7FE00009;
 }
 
+/// Scanners write up to hundreds of kilobytes of them into each slice, which only their own programs can read.
+bool isPrivateBinary(const BasalttagDirEntry& entry)
+{
+    const bool isPrivate = entry.tag & 0x10000;
+    const std::string representation = {char(entry.formatType), char(entry.formatType >> 8)};
+    return isPrivate && (representation == "OB" || representation == "OW" || representation == "UN");
+}
+
 bool isDeletionMarker(const DicomTag& tag)
 {
     return tag.getSize() == -1;
@@ -197,7 +205,8 @@ void DicomTagList::readTags(const File& file, int count, const int* keys)
     const std::string characterSet = file.characterSet();
     const auto isWanted = [&](int key) { return !keys || std::find(keys, keys + count, key) != keys + count; };
     const auto valueOf = [&](const BasalttagDirEntry& entry) {
-        return keys || !isPixelData(entry.tag) ? carriedValueOf(entry) : std::string_view();
+        const bool isLeftOut = !keys && (isPixelData(entry.tag) || isPrivateBinary(entry));
+        return isLeftOut ? std::string_view() : carriedValueOf(entry);
     };
     size_t tagCount = 0, byteCount = 0;
     for (const BasalttagDirEntry& entry : file.entries()) {

@@ -21,8 +21,8 @@ public:
     DicomTagList() = default;
     /// References the parent.
     explicit DicomTagList(const DicomTagList* parent);
-    /// Reads the tags with those keys. Without keys it reads all, but not the values of the pixel data and of very
-    /// long tags. A file that can't be read leaves the list empty.
+    /// Reads the tags with those keys. Without keys it reads all, but not the values of the pixel data, of private tags
+    /// in binary form and of very long tags. A file that can't be read leaves the list empty.
     DicomTagList(const char* fileName, int count, const int* keys);
     DicomTagList(const char* fileName, const std::vector<int>& keys);
     DicomTagList(const DicomTagList&) = delete;

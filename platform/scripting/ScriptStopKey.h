@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ScriptObjectsExport.h"
+
 #include <cstdint>
 #include <memory>
 
@@ -9,7 +11,7 @@ struct xcb_connection_t;
 ///
 /// It asks the X server itself, since the program's own events wait while the GUI thread is busy. Without an X server
 /// the key is never pressed. For one thread.
-class ScriptStopKey
+class SCRIPTOBJECTS_EXPORT ScriptStopKey
 {
 public:
     ScriptStopKey();
@@ -19,7 +21,7 @@ private:
     bool connect();
     bool hasFocus() const;
 
-    struct Disconnect
+    struct SCRIPTOBJECTS_EXPORT Disconnect
     {
         void operator()(xcb_connection_t* connection) const;
     };

@@ -121,6 +121,8 @@ private slots:
         datasets.setFiles(files);
         QCOMPARE(datasets.at(0), first.get());
         QCOMPARE(datasets.at(1)->getPatientIdName().c_str(), "Barbara_000");
+        datasets.setFiles(files, [](int done) { return done < 1; });
+        QCOMPARE(datasets.count(), 1);
     }
 
     void transfersLoseNoFile_data()

@@ -99,6 +99,7 @@ TEST(DicomTagList, readsEveryTransferSyntax)
         set.putAndInsertFloat64(DCM_DiffusionBValue, 0.25);
         set.putAndInsertTagKey(DCM_FrameIncrementPointer, DCM_FrameTime);
         set.putAndInsertUint16Array(DCM_PixelData, pixels, 2);
+        set.putAndInsertUint8Array(DcmTag(0x0029, 0x1010, EVR_OB), reinterpret_cast<const Uint8*>(pixels), 4);
         set.insertEmptyElement(DCM_DigitalSignaturesSequence);
         ASSERT_TRUE(file.saveFile(path.c_str(), syntax).good());
 
@@ -109,10 +110,12 @@ TEST(DicomTagList, readsEveryTransferSyntax)
         EXPECT_EQ(all.byName("DiffusionBValue")->getString(), "0.25");
         EXPECT_EQ(all.byName("FrameIncrementPointer")->getString(), "(0018,1063)");
         EXPECT_EQ(all.byKey(pixelData)->getSize(), 0);
+        EXPECT_EQ(all.byKey(0x00291010)->getSize(), 0);
         EXPECT_EQ(all.getKeyList().front(), int(0xFFFAFFFA));
 
-        const DicomTagList some(path.c_str(), {pixelData, DicomTag::getKeyByName("TextValue")});
-        EXPECT_EQ(some.getNumTags(), 2);
+        const DicomTagList some(path.c_str(), {pixelData, 0x00291010, DicomTag::getKeyByName("TextValue")});
+        EXPECT_EQ(some.getNumTags(), 3);
+        EXPECT_EQ(some.byKey(0x00291010)->getSize(), 4);
         EXPECT_EQ(some.byKey(pixelData)->getSize(), 4);
         EXPECT_EQ(some.byName("TextValue")->getSize(), 140000);
         EXPECT_EQ(DicomTagList(path.c_str(), std::vector<int>()).getNumTags(), 0);

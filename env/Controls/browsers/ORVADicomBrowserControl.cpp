@@ -4,13 +4,18 @@
 #include "ORVADicomHierarchyManager.h"
 #include "ORVADicomListViewItems.h"
 #include "ORVAFlagGuard.h"
+#include "ORVAGlobalEventFilter.h"
 #include "ORVAMessage.h"
 #include "ORVAODLParser.h"
 #include "ORVAPrefs.h"
 #include "ORVAScriptSignalHandler.h"
 #include "ORVAUtils.h"
+#include "ScriptStopKey.h"
 
+#include <QApplication>
+#include <QElapsedTimer>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
 
@@ -34,6 +39,54 @@ bool hasSelectedAncestor(const Q3ListViewItem* item)
     return parent &&
            ((parent->isSelected() && ORVADicomListView::nodeOf(parent)->dataset()) || hasSelectedAncestor(parent));
 }
+
+/// Tells how far a reading is that takes long, and stops it with the Escape key.
+class ReadingNotice : public QObject
+{
+public:
+    explicit ReadingNotice(ORVADicomListView& view) : _view(view)
+    {
+        _timer.start();
+        qApp->installEventFilter(this);
+    }
+    ~ReadingNotice() override { _view.showProgress({}); }
+
+    template <class TextFunction> bool goesOn(const TextFunction& textOf)
+    {
+        if (!_isStopped && _timer.elapsed() >= _nextUpdate) {
+            update(textOf());
+        }
+        return !_isStopped;
+    }
+    bool isStopped() const { return _isStopped; }
+
+    /// For a short press, which would otherwise be held back with all that the user does meanwhile.
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        const bool isEscape =
+            event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+        _isStopped = _isStopped || isEscape;
+        return isEscape;
+    }
+
+private:
+    void update(const QString& text)
+    {
+        _view.showProgress(text);
+        if (ORVAGlobalEventFilter* const filter = ORVAGlobalEventFilter::self()) {
+            filter->progress("DicomBrowser:", text.toUtf8().constData());
+        }
+        // While a mouse button is down no events come, and a double-click may have begun the reading.
+        _isStopped = _isStopped || _stopKey.isPressed();
+        _nextUpdate = _timer.elapsed() + 50;
+    }
+
+    ORVADicomListView& _view;
+    ScriptStopKey _stopKey;
+    QElapsedTimer _timer;
+    qint64 _nextUpdate = 500;
+    bool _isStopped = false;
+};
 
 /// Nodes of their own for what is selected, with each file once. No reload can take them away.
 ORVADicomTreeList copyOfSelection(const ORVADicomListView& view)
@@ -259,7 +312,7 @@ void ORVADicomBrowserControl::reload()
 
 void ORVADicomBrowserControl::rebuild()
 {
-    if (_rebuildWaits) {
+    if (_rebuildWaits || _isReading) {
         return;
     }
     _rebuildWaits = ORVADicomListView::waitsForDrag(this, [this] {
@@ -273,12 +326,7 @@ void ORVADicomBrowserControl::rebuild()
     _listView->clear();
     _rootTree.reset();
 
-    QStringList files;
-    if (!_isEmptied) {
-        ORVAUtils::findFiles(
-            files, _currentDir, _filter.fileExtension, _filter.exclude, _filter.include, _filter.isRecursive);
-    }
-    _datasets.setFiles(files);
+    readFiles();
     _listView->setRoot(_isEmptied ? QString() : _rootDir);
     if (ORVADicomScope* top = _isEmptied ? nullptr : scope()) {
         _rootTree = std::make_unique<ORVADicomTree>(&_datasets, top);
@@ -288,7 +336,32 @@ void ORVADicomBrowserControl::rebuild()
             addChildItems(nullptr, *_rootTree);
         }
     }
+    if (std::exchange(_shownDir, _currentDir) != _currentDir) {
+        _listView->scrollToTop();
+    }
     resetTable();
+}
+
+/// Thousands of files take long. Who waits sees how far it is, and can stop it.
+void ORVADicomBrowserControl::readFiles()
+{
+    if (_isEmptied) {
+        _datasets.clear();
+        return;
+    }
+    const ORVAFlagGuard reading(this, _isReading);
+    ReadingNotice notice(*_listView);
+    QStringList files;
+    ORVAUtils::findFiles(
+        files, _currentDir, _filter.fileExtension, _filter.exclude, _filter.include, _filter.isRecursive,
+        [&] { return notice.goesOn([&] { return tr("%1 files found. Escape stops.").arg(files.size()); }); });
+    _datasets.setFiles(files, [&](int done) {
+        return notice.goesOn(
+            [&] { return tr("Reading file %1 of %2. Escape stops.").arg(done + 1).arg(files.size()); });
+    });
+    if (notice.isStopped()) {
+        _listView->showFailure(tr("The reading was stopped, so files are missing here."));
+    }
 }
 
 Q3ListViewItem* ORVADicomBrowserControl::addItem(

@@ -81,6 +81,7 @@ private:
     ORVADicomListView* viewOf(int listViewID) const;
     ORVADicomScope* scope() const;
     void rebuild();
+    void readFiles();
     Q3ListViewItem* addItem(Q3ListViewItem* parent, Q3ListViewItem* after, const QString& title, ORVADicomTree* node);
     void addChildItems(Q3ListViewItem* parent, const ORVADicomTree& node);
     void showInTable(ORVADicomTree* node);
@@ -105,4 +106,7 @@ private:
     bool _isEmptied = true;
     bool _isUpdating = false;
     bool _rebuildWaits = false;
+    bool _isReading = false;
+    /// Whose files the tree shows.
+    QString _shownDir;
 };

@@ -13,6 +13,7 @@
 #include <QFileInfo>
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QMenu>
 #include <QMessageBox>
 #include <QTextDocument>
@@ -58,8 +59,14 @@ QStringList collectTreeFiles(const QList<ORVADicomTree*>& nodes)
 
 } // namespace
 
-ORVADicomListView::ORVADicomListView(QWidget* parent, int id) : Q3ListView(parent), _viewId(id)
+ORVADicomListView::ORVADicomListView(QWidget* parent, int id)
+    : Q3ListView(parent), _viewId(id), _progress(new QLabel(viewport()))
 {
+    _progress->setAlignment(Qt::AlignCenter);
+    _progress->setAutoFillBackground(true);
+    _progress->setBackgroundRole(QPalette::Base);
+    _progress->setWordWrap(true);
+    _progress->hide();
     setSorting(-1);
     setSelectionMode(Extended);
     setAllColumnsShowFocus(true);
@@ -304,6 +311,14 @@ void ORVADicomListView::showFailure(const QString& text)
     box->setTextFormat(Qt::PlainText);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->open();
+}
+
+void ORVADicomListView::showProgress(const QString& text)
+{
+    _progress->setVisible(!text.isNull());
+    _progress->setGeometry(viewport()->rect());
+    _progress->setText(text);
+    _progress->repaint();
 }
 
 // Dragging

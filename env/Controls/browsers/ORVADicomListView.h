@@ -8,6 +8,7 @@
 #include <optional>
 
 class ORVADicomTree;
+class QLabel;
 class QMenu;
 
 /// The tree of a DicomBrowser, or its table. Keys become signals for the browser; nodes can be dragged into another
@@ -57,6 +58,8 @@ public:
     static bool waitsForDrag(QObject* context, std::function<void()> function);
     /// Tells the user, who may have no log to look at. Does not wait.
     void showFailure(const QString& text);
+    /// In the place of the items and at once, also while no events are processed. A null text ends it.
+    void showProgress(const QString& text);
 
 signals:
     void deletePressed(int id);
@@ -89,6 +92,7 @@ private:
     void dndFileAction(Qt::DropAction action);
 
     const int _viewId;
+    QLabel* _progress;
     QString _root;
     QList<Q3ListViewItem*> _items;
     QHash<const ORVADicomTree*, Q3ListViewItem*> _itemsByNode;

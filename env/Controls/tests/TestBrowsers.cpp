@@ -6,6 +6,7 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QSignalSpy>
 #include <QTimer>
 
@@ -28,6 +29,7 @@ private slots:
     void commandsMayReloadOrClose();
     void eitherWindowMayCloseFirst();
     void projectsAndDirectories();
+    void anotherFolderStartsAtItsTop();
     void thePathBrowserLeads();
 
 private:
@@ -338,6 +340,25 @@ void TestBrowsers::projectsAndDirectories()
     _browser->setProject("no");
     _browser->reload();
     QCOMPARE(outline(tree()) + outline(table()), "");
+}
+
+void TestBrowsers::anotherFolderStartsAtItsTop()
+{
+    for (int i = 0; i < 200; ++i) {
+        _folder->addImage(QString("%1/%2").arg(i % 2 ? "one" : "two").arg(i), "Patient " + QByteArray::number(i), 1, 1);
+    }
+    open();
+    const QScrollBar* const bar = tree()->verticalScrollBar();
+    const auto valueAfter = [&](const auto& action) {
+        action();
+        QCoreApplication::processEvents();
+        return bar->value();
+    };
+    valueAfter([&] { _browser->setRootDir(_folder->path("one")); });
+    const int bottom = valueAfter([&] { tree()->scrollToBottom(); });
+    QVERIFY(bottom > 0);
+    QCOMPARE(valueAfter([&] { _browser->reload(); }), bottom);
+    QCOMPARE(valueAfter([&] { _browser->setRootDir(_folder->path("two")); }), 0);
 }
 
 void TestBrowsers::thePathBrowserLeads()
