@@ -5,20 +5,13 @@
 #include "SoSFKXBase.h"
 #include "SoSFKXConnector.h"
 
-#include <Inventor/engines/SoTimeCounter.h>
 #include <Inventor/fields/SoFields.h>
-#include <Inventor/nodes/SoVertexAttribute.h>
 #include <Inventor/SbPlane.h>
 #include <Inventor/SbRotation.h>
 
-#include <algorithm>
-#include <cstdlib>
 #include <cstring>
-#include <string_view>
 
 namespace {
-
-constexpr size_t _maxReportedText = 200;
 
 SbString textOf(SoField* field)
 {
@@ -28,27 +21,6 @@ SbString textOf(SoField* field)
     SbString text;
     field->get(text);
     return text;
-}
-
-/// Texts that the scene graph takes without complaint and dies of later.
-bool isFatalValue(const SoField* field, const char* text)
-{
-    const SoFieldContainer* container = field->getContainer();
-    if (!container) {
-        return false;
-    }
-    if (container->getTypeId() == SoTimeCounter::getClassTypeId()) {
-        // It divides by its step.
-        SoSFShort step;
-        return field == &static_cast<const SoTimeCounter*>(container)->step && step.set(text) && step.getValue() == 0;
-    }
-    if (container->getTypeId() == SoVertexAttribute::getClassTypeId()) {
-        // It makes itself a field of that type, and enters a null field when it can't.
-        const SoType type = SoType::fromName(SbName(text));
-        return field == &static_cast<const SoVertexAttribute*>(container)->typeName &&
-               (type.isBad() || !type.isDerivedFrom(SoMField::getClassTypeId()) || !type.canCreateInstance());
-    }
-    return false;
 }
 
 /// The value that a field class holds; its default for a null field.
@@ -129,31 +101,6 @@ template <class Field> const char* enumNameOf(SoField* field, int index, int* va
 }
 
 } // namespace
-
-int setFieldText(SoField* field, const char* text)
-{
-    if (field->isOfType(SoSFString::getClassTypeId())) {
-        static_cast<SoSFString*>(field)->setValue(text);
-        return 1;
-    }
-    // The scene graph writes this for an empty node field but reads it in VRML files only.
-    if (field->isOfType(SoSFNode::getClassTypeId()) && strcmp(text, "NULL") == 0) {
-        static_cast<SoSFNode*>(field)->setValue(nullptr);
-        return 1;
-    }
-    // It writes an image without pixels with its number of channels, and reads only "0 0 0".
-    if (field->isOfType(SoSFImage::getClassTypeId()) && strncmp(text, "0 0 ", 4) == 0) {
-        static_cast<SoSFImage*>(field)->setValue(SbVec2s(0, 0), std::clamp(atoi(text + 4), 0, 4), nullptr);
-        return 1;
-    }
-    if (!isFatalValue(field, text) && field->set(text)) {
-        return 1;
-    }
-    sceneBridgeReport(
-        "no value for a field of type ", fieldTypeName(field->getTypeId()), ": ",
-        std::string_view(text).substr(0, _maxReportedText));
-    return 0;
-}
 
 const char* fieldTypeName(SoType type)
 {

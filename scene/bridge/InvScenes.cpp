@@ -2,11 +2,11 @@
 
 #include "SceneBridgeMessages.h"
 #include "SceneBridgeTypes.h"
+#include "SceneGuards.h"
 
 #include <Inventor/actions/SoWriteAction.h>
 #include <Inventor/nodes/SoSeparator.h>
 #include <Inventor/SoDB.h>
-#include <Inventor/SoInput.h>
 #include <Inventor/SoOutput.h>
 
 #include <cstdlib>
@@ -40,7 +40,7 @@ void* InvCreateSceneFromFile(const char* fileName)
         return nullptr;
     }
     catchUpClock();
-    SoInput input;
+    SceneInput input;
     if (!input.openFile(fileName, FALSE)) {
         sceneBridgeReport("Could not open file ", fileName);
         return nullptr;
@@ -63,7 +63,7 @@ void* InvCreateSceneFromBuffer(const void* buffer, size_t size)
         return nullptr;
     }
     catchUpClock();
-    SoInput input;
+    SceneInput input;
     input.setBuffer(buffer, size);
     SoNode* node = nullptr;
     return SoDB::read(&input, node) ? node : nullptr;

@@ -1,6 +1,7 @@
 #include "sceneBridge.h"
 
 #include "SceneBridgeMessages.h"
+#include "SceneGuards.h"
 #include "SoDummy.h"
 #include "SoKXTransform.h"
 #include "SoMouseWheelEvent.h"
@@ -61,10 +62,13 @@ void startSceneGraph()
     // Qt has taken over the system's locale. In any but this one the scene graph's calculator reads 2.5 as 2 where
     // people write 2,5, and every number in a text costs two changes of the locale.
     setlocale(LC_NUMERIC, "C");
+    // For a node that it doesn't know the scene graph would run a library of that name, and any file may name one.
+    setenv("COIN_NO_SOTYPE_DYNLOAD", "1", 1);
     SoDB::init();
     SoNodeKit::init();
     SoInteraction::init();
     SoStelmar::init();
+    guardScenes();
 }
 
 void forwardAllMessages()

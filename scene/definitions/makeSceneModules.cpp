@@ -7,12 +7,14 @@
 
 #include <Inventor/engines/SoEngine.h>
 #include <Inventor/lists/SoTypeList.h>
+#include <Inventor/nodekits/SoNodeKit.h>
 #include <Inventor/nodes/SoNode.h>
 #include <Inventor/SbName.h>
+#include <Inventor/SoDB.h>
+#include <Inventor/SoInteraction.h>
 #include <Inventor/SoType.h>
 
 #include <algorithm>
-#include <dlfcn.h>
 #include <fstream>
 #include <iostream>
 #include <map>
@@ -108,11 +110,17 @@ std::string moduleName(SoType type)
     return name.compare(0, 2, "So") == 0 ? name : "So" + name;
 }
 
-const void* libraryOf(SoType type)
+std::vector<SoType> knownTypes()
 {
-    Dl_info info{};
-    dladdr(reinterpret_cast<void*>(type.getInstantiationMethod()), &info);
-    return info.dli_fbase;
+    std::vector<SoType> result;
+    for (const SoType base : {SoNode::getClassTypeId(), SoEngine::getClassTypeId()}) {
+        SoTypeList derived;
+        SoType::getAllDerivedFrom(base, derived);
+        for (int i = 0; i < derived.getLength(); ++i) {
+            result.push_back(derived[i]);
+        }
+    }
+    return result;
 }
 
 /// The scene graph's own nodes have no such lines in the help.
@@ -130,7 +138,7 @@ void writeFieldComments(std::ostream& output, const std::string& name, const std
     }
 }
 
-void writeModule(std::ostream& output, SoType type, const std::map<std::string, std::string>& help)
+void writeModule(std::ostream& output, SoType type, bool isOwn, const std::map<std::string, std::string>& help)
 {
     const std::string name = type.getName().getString();
     const auto* genre = std::find_if(
@@ -145,7 +153,7 @@ void writeModule(std::ostream& output, SoType type, const std::map<std::string, 
     } else if (isBelow(type, "Group") && !_knownGroups.count(name)) {
         output << "  hasGroupInputs = yes\n  hasViewer = yes\n";
     }
-    if (libraryOf(type) != libraryOf(SoType::fromName("Cube"))) {
+    if (isOwn) {
         output << "  author = Orvane\n";
     }
     writeFieldComments(output, name, help);
@@ -160,19 +168,18 @@ int main(int argc, char** argv)
         std::cerr << "usage: makeSceneModules help.txt nodes.def\n";
         return 2;
     }
+    SoDB::init();
+    SoNodeKit::init();
+    SoInteraction::init();
+    const std::vector<SoType> sceneGraphTypes = knownTypes();
     InvInitInventor();
     initORVAPlugin();
 
-    std::vector<SoType> types;
-    for (const SoType base : {SoNode::getClassTypeId(), SoEngine::getClassTypeId()}) {
-        SoTypeList derived;
-        SoType::getAllDerivedFrom(base, derived);
-        for (int i = 0; i < derived.getLength(); ++i) {
-            if (derived[i].canCreateInstance() && !_hiddenTypes.count(derived[i].getName().getString())) {
-                types.push_back(derived[i]);
-            }
-        }
-    }
+    std::vector<SoType> types = knownTypes();
+    const auto isHidden = [](SoType type) {
+        return !type.canCreateInstance() || _hiddenTypes.count(type.getName().getString());
+    };
+    types.erase(std::remove_if(types.begin(), types.end(), isHidden), types.end());
     std::sort(
         types.begin(), types.end(), [](SoType left, SoType right) { return moduleName(left) < moduleName(right); });
 
@@ -180,7 +187,9 @@ int main(int argc, char** argv)
     std::ofstream output(argv[2]);
     output << "// ODL v1 utf8\n// Made by makeSceneModules; changes are lost.\n";
     for (const SoType type : types) {
-        writeModule(output, type, help);
+        const auto begin = sceneGraphTypes.begin();
+        const auto end = sceneGraphTypes.end();
+        writeModule(output, type, std::find(begin, end, type) == end, help);
     }
     output.close();
     if (help.empty() || !output) {

@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <Inventor/actions/SoCallbackAction.h>
+#include <Inventor/actions/SoGetBoundingBoxAction.h>
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/errors/SoReadError.h>
 #include <Inventor/SbTime.h>
@@ -13,10 +15,29 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
 #include <functional>
 #include <sstream>
+
+namespace {
+
+/// Libraries ask for others before this file's own variables exist.
+std::string& wantedLibraries()
+{
+    static std::string names;
+    return names;
+}
+
+} // namespace
+
+/// Takes the place of the system's, also for the scene graph.
+__attribute__((visibility("default"))) void* dlopen(const char* name, int flags) noexcept
+{
+    wantedLibraries() += name ? name : "";
+    return reinterpret_cast<decltype(&dlopen)>(dlsym(RTLD_NEXT, "dlopen"))(name, flags);
+}
 
 namespace {
 
@@ -139,6 +160,44 @@ TEST_F(SceneBridge, TextThatDoesNotParseIsReportedAndRefused)
     EXPECT_EQ(
         printedBy([&] { EXPECT_EQ(InvNodeGetField(cone, "width"), nullptr); }),
         "SceneBridge: wrong field from node: width\n");
+}
+
+TEST_F(SceneBridge, ARefusedTextLeavesTheValue)
+{
+    const struct
+    {
+        const char* type;
+        const char* field;
+        const char* value;
+        const char* typed;
+        const char* expected;
+    } cases[] = {
+        {"SoCoordinate3", "point", "[ 1 2 3, 4 5 6 ]", "1 2 x", nullptr},
+        {"SoCoordinate3", "point", "[ 1 2 3, 4 5 6 ]", "1 2 3 4", nullptr},
+        {"SoCoordinate3", "point", "[ 1 2 3, 4 5 6 ]", "", nullptr},
+        {"SoTranslation", "translation", "1 2 3", "4 5", nullptr},
+        {"SoCone", "height", "1.5", "2,5", nullptr},
+        {"SoDrawStyle", "style", "LINES", "POINTS x", nullptr},
+        {"SoDrawStyle", "style", "LINES", "POINTS", "POINTS"},
+        {"SoCone", "parts", "SIDES", "(SIDES | TOP)", nullptr},
+        {"SoText2", "string", "\"a\"", "\"b\" c", nullptr},
+        {"SoText2", "string", "\"a\"", "Patient left side", "\"Patient left side\""},
+        {"SoText2", "string", "\"a\"", "#1", "\"#1\""},
+    };
+    for (const auto& row : cases) {
+        void* field = InvNodeGetField(make(row.type), row.field);
+        InvFieldSetValue(field, row.value);
+        const std::string before = textOfField(field);
+        int changes = 0;
+        void* sensor = InvCreateFieldSensor(
+            &changes, [](void* count, void*) { ++*static_cast<int*>(count); }, 0);
+        InvFieldSensorAttach(sensor, field);
+        const std::string message = printedBy([&] { InvFieldSetValue(field, row.typed); });
+        EXPECT_EQ(textOfField(field), row.expected ? row.expected : before) << row.typed;
+        EXPECT_EQ(message.empty(), row.expected != nullptr) << row.typed;
+        EXPECT_EQ(changes, 1) << "a panel must show the value again: " << row.typed;
+        InvDeleteFieldSensor(sensor);
+    }
 }
 
 TEST_F(SceneBridge, AllValuesOfANodeTravelTogether)
@@ -495,6 +554,78 @@ TEST_F(SceneBridge, UnreadableFilesAreReported)
     EXPECT_EQ(
         printedBy([] { EXPECT_EQ(InvLoadLibrary("libNoSuchLibrary.so"), 0); }),
         "InvLoadLibrary(libNoSuchLibrary.so) failed!\n");
+}
+
+TEST_F(SceneBridge, ShapesThatDontFitTheirPointsDrawNothing)
+{
+    // Without the guard most of these end the process or never end themselves.
+    const std::pair<const char*, int> cases[] = {
+        {"FaceSet { numVertices 4 }", 2},
+        {"FaceSet { numVertices [ 3, -1 ] }", 0},
+        {"FaceSet { numVertices 2000000000 }", 0},
+        {"FaceSet { startIndex 100 }", 0},
+        {"TriangleStripSet {}", 4},
+        {"TriangleStripSet { startIndex 4 }", 0},
+        {"TriangleStripSet { startIndex -1 }", 0},
+        {"LineSet { numVertices [ 2, 2000000000 ] }", 0},
+        {"MarkerSet { markerIndex [] }", 0},
+        {"QuadMesh { verticesPerColumn 2 verticesPerRow 3 }", 4},
+        {"QuadMesh { verticesPerColumn 20000 verticesPerRow 3 }", 0},
+        {"IndexedFaceSet { coordIndex [ 0, 1, 2, -1 ] }", 1},
+        {"IndexedFaceSet { coordIndex [ 0, 1, 2000000000, -1 ] }", 0},
+        {"IndexedFaceSet { vertexProperty VertexProperty { vertex [ 0 0 0, 1 0 0 ] } coordIndex [ 0, 1, 2, -1 ] }", 0},
+        {"VRMLIndexedFaceSet { coordIndex [ 0, 1, 2, -1 ] }", 0},
+        {"NurbsCurve { numControlPoints 3 }", 0},
+        {"NurbsSurface { numUControlPoints 100 numVControlPoints 2 uKnotVector 0 }", 0},
+    };
+    for (const auto& [shape, triangles] : cases) {
+        const std::string text = "#Inventor V2.1 ascii\nSeparator { Coordinate3 { point [ 0 0 0, 1 0 0, 1 1 0, 0 1 0, "
+                                 "-1 0 0, 0 -1 0 ] } " +
+                                 std::string(shape) + " }";
+        auto* scene = static_cast<SoNode*>(keep(InvCreateSceneFromString(text.c_str())));
+        int count = 0;
+        SoCallbackAction action;
+        action.addTriangleCallback(
+            SoNode::getClassTypeId(),
+            [](void* sum, SoCallbackAction*, const SoPrimitiveVertex*, const SoPrimitiveVertex*,
+               const SoPrimitiveVertex*) { ++*static_cast<int*>(sum); },
+            &count);
+        action.apply(scene);
+        SoGetBoundingBoxAction(SbViewportRegion(100, 100)).apply(scene);
+        EXPECT_EQ(count, triangles) << shape;
+    }
+}
+
+TEST_F(SceneBridge, StrangersFilesCantEndTheProgram)
+{
+    constexpr int tooDeep = 100000;
+    std::string nested = "#Inventor V2.1 ascii\n";
+    for (int i = 0; i < tooDeep; ++i) {
+        nested += "Group {";
+    }
+    nested += std::string(tooDeep, '}');
+    const std::string message =
+        printedBy([&] { EXPECT_EQ(InvCreateSceneFromBuffer(nested.data(), nested.size()), nullptr); });
+    EXPECT_NE(message.find("too deep"), std::string::npos);
+
+    const std::string itself = testing::TempDir() + "itself.iv";
+    std::ofstream(itself) << "#Inventor V2.1 ascii\nGroup { File { name \"" << itself << "\" } }";
+    void* file = make("SoFile");
+    printedBy([&] { InvNodeSetFieldValue(file, "name", itself.c_str()); });
+    std::filesystem::remove(itself);
+
+    keep(InvCreateSceneFromString("#Inventor V2.1 ascii\nSwitch { whichChild 0 = TimeCounter { step 0 } . output }"));
+    keep(InvCreateSceneFromString("#Inventor V2.1 ascii\nVertexAttribute { typeName \"tall\" }"));
+}
+
+TEST_F(SceneBridge, UnknownNodesLoadNoLibraries)
+{
+    wantedLibraries().clear();
+    const std::string file = testing::TempDir() + "stranger.wrl";
+    std::ofstream(file) << "#VRML V2.0 utf8\nGroup { children /tmp/Stranger {} }";
+    printedBy([&] { InvCreateSceneFromFile(file.c_str()); });
+    std::filesystem::remove(file);
+    EXPECT_EQ(wantedLibraries(), "");
 }
 
 TEST_F(SceneBridge, TheFirstNodeOfATextIsRead)

@@ -1,0 +1,103 @@
+#include "SceneGuards.h"
+
+#include <Inventor/engines/SoTimeCounter.h>
+#include <Inventor/errors/SoDebugError.h>
+#include <Inventor/errors/SoReadError.h>
+#include <Inventor/fields/SoMField.h>
+#include <Inventor/nodes/SoFile.h>
+#include <Inventor/nodes/SoVertexAttribute.h>
+
+#include <cstdlib>
+
+namespace {
+
+/// A level of groups takes about 750 bytes while it is read and less when it is drawn. The stack has 8 MB.
+constexpr ptrdiff_t _maxStack = 2 << 20;
+
+/// A file that includes itself ends here as well.
+class GuardedFile : public SoFile
+{
+protected:
+    SbBool readNamedFile(SoInput* input) override
+    {
+        // Within another file that one's input goes on; a new name comes with a new input.
+        SceneInput own;
+        return SoFile::readNamedFile(dynamic_cast<SceneInput*>(input) ? input : &own);
+    }
+};
+
+/// It divides by its step.
+class GuardedTimeCounter : public SoTimeCounter
+{
+protected:
+    void inputChanged(SoField* which) override
+    {
+        if (step.getValue() == 0) {
+            SoDebugError::postWarning("SceneBridge", "A TimeCounter can't have the step 0; it takes 1.");
+            step = 1;
+            return;
+        }
+        SoTimeCounter::inputChanged(which);
+    }
+};
+
+/// It makes itself a field of the type that it is told, and enters a null field when it can't.
+class GuardedVertexAttribute : public SoVertexAttribute
+{
+public:
+    void notify(SoNotList* changes) override
+    {
+        if (changes->getLastField() == &typeName && !isVertexAttributeType(typeName.getValue())) {
+            SoNode::notify(changes);
+        } else {
+            SoVertexAttribute::notify(changes);
+        }
+    }
+};
+
+template <class Guarded> void replaceType(SoType type)
+{
+    SoType::overrideType(type, [] { return static_cast<void*>(new Guarded); });
+}
+
+} // namespace
+
+const char* SceneInput::_stackStart = nullptr;
+
+SceneInput::SceneInput() : _isOutermost(!_stackStart)
+{
+    if (_isOutermost) {
+        _stackStart = reinterpret_cast<const char*>(this);
+    }
+}
+
+SceneInput::~SceneInput()
+{
+    if (_isOutermost) {
+        _stackStart = nullptr;
+    }
+}
+
+SbBool SceneInput::read(SbName& name, SbBool validIdent)
+{
+    const char here = 0;
+    if (!_isTooDeep && std::abs(_stackStart - &here) > _maxStack) {
+        _isTooDeep = true;
+        SoReadError::post(this, "Its groups lie too deep in each other.");
+    }
+    return !_isTooDeep && SoInput::read(name, validIdent);
+}
+
+void guardScenes()
+{
+    guardShapes();
+    replaceType<GuardedFile>(SoFile::getClassTypeId());
+    replaceType<GuardedTimeCounter>(SoTimeCounter::getClassTypeId());
+    replaceType<GuardedVertexAttribute>(SoVertexAttribute::getClassTypeId());
+}
+
+bool isVertexAttributeType(const SbName& name)
+{
+    const SoType type = SoType::fromName(name);
+    return !type.isBad() && type.isDerivedFrom(SoMField::getClassTypeId()) && type.canCreateInstance();
+}
