@@ -4,6 +4,6 @@
 
 void SoStelmar::init()
 {
-    // The scene graph loads its reader of texture images by a name that only development packages install.
-    setenv("COIN_SIMAGE_LIBNAME", "libsimage.so.20", 0);
+    // The scene graph's own reader of texture pictures corrupts the heap over damaged files. Qt reads them instead.
+    setenv("COIN_SIMAGE_LIBNAME", "none", 1);
 }

@@ -2,12 +2,15 @@
 
 #include "sceneBridge.h"
 #include "SceneBridgeMessages.h"
+#include "SceneTextures.h"
 #include "SoViewerNode.h"
 #include "YTStatus.h"
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
+#include <QOpenGLContext>
 
+#include <Inventor/errors/SoDebugError.h>
 #include <Inventor/Qt/SoQt.h>
 
 namespace {
@@ -21,7 +24,10 @@ SoViewerNode* viewerNodeOf(void* handle)
 
 int InvInitToolkit()
 {
+    // Ahead of SoQt, which would start the scene graph without its guards.
+    InvInit();
     SoQt::init("Orvane", "Inventor");
+    readTexturesWithQt();
     SoViewerNode::initClass();
     // Panels and connectors need the bridge's types at once. This also routes the scene graph's messages.
     InvInitInventor();
@@ -46,6 +52,12 @@ void InvSetBreakCheckCallback(InvBreakCheckCB* callback)
 void* InvViewerNodeCreateViewer(void* viewerNode, void* parent, void* scene)
 {
     if (sceneBridgeIsNull(viewerNode, __func__)) {
+        return nullptr;
+    }
+    const QOpenGLContext* const shared = QOpenGLContext::globalShareContext();
+    if (shared && !shared->isValid()) {
+        // SoQt would end the program.
+        SoDebugError::post("SceneBridge", "A viewer can't be shown: this display has no OpenGL.");
         return nullptr;
     }
     return viewerNodeOf(viewerNode)->createViewer(parent, static_cast<SoNode*>(scene));

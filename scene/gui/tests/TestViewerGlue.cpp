@@ -9,6 +9,7 @@
 #include "kxUtilsAPI.h"
 
 #include <QApplication>
+#include <QBuffer>
 #include <QTemporaryDir>
 #include <QtTest>
 #include <QWheelEvent>
@@ -17,7 +18,10 @@
 #include <Inventor/actions/SoHandleEventAction.h>
 #include <Inventor/fields/SoSFTime.h>
 #include <Inventor/Qt/SoQtRenderArea.h>
+#include <Inventor/SbImage.h>
 #include <Inventor/SoDB.h>
+
+#include <random>
 
 class TestViewerGlue : public QObject
 {
@@ -31,6 +35,9 @@ private slots:
     void cursorsAreDefinedOnce();
     void wheelEventsAreTranslated_data();
     void wheelEventsAreTranslated();
+    void texturesAreReadFromTheBottomUp_data();
+    void texturesAreReadFromTheBottomUp();
+    void damagedTexturesAreRefused();
     void theClockTicksOnlyForThoseWhoFollowIt();
 
 private:
@@ -169,6 +176,80 @@ void TestViewerGlue::wheelEventsAreTranslated()
 
     QEvent other(QEvent::User);
     QCOMPARE(device.translateEvent(&other), nullptr);
+}
+
+namespace {
+
+/// Two rows of two pixels: blue and red below, black and white above.
+const QByteArray rgbHeader = QByteArray::fromHex("01da0001000300020002000300000000000000ff").leftJustified(512, '\0');
+const QByteArray rgbPixels = QByteArray::fromHex("00ff00ff 000000ff ff0000ff");
+
+QByteArray packedRgb()
+{
+    // A run of two different values for each row of each channel, and a zero that ends it.
+    QByteArray offsets;
+    QByteArray lengths;
+    QByteArray rows;
+    for (int row = 0; row < 6; ++row) {
+        offsets += QByteArray::fromHex("000002") + char(48 + 4 * row);
+        lengths += QByteArray::fromHex("00000004");
+        rows += char(0x82) + rgbPixels.mid(2 * row, 2) + '\0';
+    }
+    return QByteArray(rgbHeader).replace(2, 1, "\1") + offsets + lengths + rows;
+}
+
+} // namespace
+
+void TestViewerGlue::texturesAreReadFromTheBottomUp_data()
+{
+    QTest::addColumn<QByteArray>("bytes");
+    QImage image(2, 2, QImage::Format_RGB32);
+    image.setPixelColor(0, 1, Qt::blue);
+    image.setPixelColor(1, 1, Qt::red);
+    image.setPixelColor(0, 0, Qt::black);
+    image.setPixelColor(1, 0, Qt::white);
+    for (const char* format : {"png", "bmp", "tiff"}) {
+        QBuffer buffer;
+        image.save(&buffer, format);
+        QTest::newRow(format) << buffer.data();
+    }
+    QTest::newRow("rgb") << rgbHeader + rgbPixels;
+    QTest::newRow("packed rgb") << packedRgb();
+}
+
+void TestViewerGlue::texturesAreReadFromTheBottomUp()
+{
+    QFETCH(QByteArray, bytes);
+    QFile file(_folder.filePath("texture"));
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    file.write(bytes);
+    file.close();
+    SbImage texture;
+    QVERIFY(texture.readFile(file.fileName().toUtf8().constData()));
+    SbVec2s size;
+    int channels = 0;
+    const auto* pixels = reinterpret_cast<const char*>(texture.getValue(size, channels));
+    QVERIFY(size == SbVec2s(2, 2));
+    QCOMPARE(channels, 3);
+    QCOMPARE(QByteArray(pixels, 12).toHex(), QByteArray("0000ffff0000000000ffffff"));
+}
+
+void TestViewerGlue::damagedTexturesAreRefused()
+{
+    const QString name = _folder.filePath("texture");
+    const QByteArray whole = packedRgb();
+    std::mt19937 random(1);
+    for (int i = 0; i < 2000; ++i) {
+        QByteArray bytes = whole.left(int(random() % whole.size()) + 1);
+        bytes[int(random() % bytes.size())] = char(random());
+        QFile file(name);
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+        file.close();
+        // Whether it shows something is as good as chance; it ends, and leaves the memory alone.
+        SbImage().readFile(name.toUtf8().constData());
+    }
+    QVERIFY2(!SbImage().readFile("/dev/zero"), "it has no end");
 }
 
 void TestViewerGlue::theClockTicksOnlyForThoseWhoFollowIt()
