@@ -46,6 +46,7 @@
 #include "sceneBridgeGUI.h"
 #include "TagwoodUtils.h"
 
+#include <algorithm>
 #include <clocale>
 #include <cstdio>
 #include <QOffscreenSurface>
@@ -63,6 +64,8 @@ namespace {
 const char* const mainClass = "ORVAMain";
 const QByteArray activateMessage = QByteArrayLiteral("activateMainWidgetMessage");
 const QByteArray openMessage = QByteArrayLiteral("open:");
+const char* const platformVariable = "QT_QPA_PLATFORM";
+const char* const openGLVariable = "QT_XCB_GL_INTEGRATION";
 constexpr int messageTimeout = 5000; // ms
 constexpr int runLaterDelay = 10;    // ms
 
@@ -79,6 +82,29 @@ void requestOpenGL()
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
 }
 
+bool hasOpenGL()
+{
+    const QOpenGLContext* const context = QOpenGLContext::globalShareContext();
+    return context && context->isValid();
+}
+
+/// Over a network GLX often has no context to give where EGL has.
+std::unique_ptr<QApplication> createApplication(int& argc, char** argv)
+{
+    // The toolkit takes its own options away.
+    const std::vector<char*> arguments(argv, argv + argc);
+    auto result = std::make_unique<ORVAQApplication>(argc, argv);
+    if (!hasOpenGL() && QGuiApplication::platformName() == QLatin1String("xcb") &&
+        qEnvironmentVariableIsEmpty(openGLVariable)) {
+        result.reset();
+        qputenv(openGLVariable, "xcb_egl");
+        argc = int(arguments.size());
+        std::copy(arguments.begin(), arguments.end(), argv);
+        result = std::make_unique<ORVAQApplication>(argc, argv);
+    }
+    return result;
+}
+
 QStringList argumentList(int argc, char** argv)
 {
     QStringList result;
@@ -88,20 +114,25 @@ QStringList argumentList(int argc, char** argv)
     return result;
 }
 
-/// Whether the toolkit will find a display: it aborts the program when it doesn't.
+/// Finds the display that the toolkit is to use. Without one it would abort the program.
 ///
 /// The connection is held while this lives, since a server may start anew when its last client leaves.
 class DisplayProbe
 {
 public:
+    /// Chooses X11 where it can be had, since the scene viewers and the network view stay black under Wayland.
     bool findsDisplay()
     {
-        const QByteArray platform = qgetenv("QT_QPA_PLATFORM");
-        if (platform != "xcb" && (!platform.isEmpty() || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))) {
+        const QByteArray platform = qgetenv(platformVariable);
+        if (!platform.isEmpty() && platform != "xcb") {
             return true;
         }
         _connection.reset(xcb_connect(nullptr, nullptr));
-        return !xcb_connection_has_error(_connection.get());
+        if (!xcb_connection_has_error(_connection.get())) {
+            qputenv(platformVariable, "xcb");
+            return true;
+        }
+        return platform.isEmpty() && !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
     }
 
 private:
@@ -129,7 +160,8 @@ void logSystemInformation()
     surface.create();
     QOpenGLContext context;
     if (!context.create() || !context.makeCurrent(&surface)) {
-        orvaInfo().escaped(system + QStringLiteral("no OpenGL"));
+        orvaWarning(mainClass).escaped(
+            system + QStringLiteral("no OpenGL: this display can show neither networks nor scenes."));
         return;
     }
     const auto text = [&context](GLenum name) {
@@ -168,17 +200,23 @@ ORVAMain* ORVAMain::create(int& argc, char** argv, bool& goOn)
     // Taken before the toolkit removes its own options.
     const QStringList arguments = argumentList(argc, argv);
     DisplayProbe probe;
+    const QByteArray chosenPlatform = qgetenv(platformVariable);
     const bool hasDisplay = qApp || probe.findsDisplay();
     std::unique_ptr<QApplication> application;
     if (!qApp) {
         if (!hasDisplay) {
-            qputenv("QT_QPA_PLATFORM", "offscreen");
+            qputenv(platformVariable, "offscreen");
         }
         requestOpenGL();
         QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+        QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
         QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
         QCoreApplication::setApplicationName(QStringLiteral("Orvane"));
-        application = std::make_unique<ORVAQApplication>(argc, argv);
+        application = createApplication(argc, argv);
+        if (hasDisplay && chosenPlatform.isEmpty()) {
+            // Programs that this one starts choose for themselves.
+            qunsetenv(platformVariable);
+        }
     }
     // The toolkit switches to the user's locale, in which numbers in files would lose their decimal point.
     std::setlocale(LC_NUMERIC, "C");

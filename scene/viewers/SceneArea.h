@@ -10,6 +10,8 @@
 #include <QEvent>
 #include <QTimer>
 #include <QWidget>
+
+#include <cmath>
 #include <utility>
 
 #include <Inventor/actions/SoHandleEventAction.h>
@@ -51,19 +53,81 @@ public:
     }
 
 protected:
+    void sizeChanged(const SbVec2s& size) override
+    {
+        Area::sizeChanged(size);
+        fitToScreenPixels();
+    }
+
     void processEvent(QEvent* event) override
     {
         const Active active(this);
         if (event->type() == QEvent::Wheel && !isNavigating()) {
             // SoQt would make mouse buttons of it as well.
             _wheel.setWindowSize(this->getGLSize());
-            this->processSoEvent(_wheel.translateEvent(event));
+            const SoEvent* turn = _wheel.translateEvent(event);
+            toScreenPixels(turn, 1);
+            handle(turn);
             return;
         }
         Area::processEvent(event);
     }
 
     SbBool processSoEvent(const SoEvent* const event) override
+    {
+        toScreenPixels(event, this->getGLWidget()->devicePixelRatio());
+        return handle(event);
+    }
+
+    void actualRedraw() override
+    {
+        const Active active(this);
+        // The window may have gone to another screen.
+        fitToScreenPixels();
+        Area::actualRedraw();
+        // Software OpenGL learns of a window's new size only when a frame is shown, so that frame has the old one.
+        if (std::exchange(_drawnSize, this->getGLSize()) != this->getGLSize()) {
+            QTimer::singleShot(0, &_lifetime, [this] { this->scheduleRedraw(); });
+        }
+    }
+
+private:
+    /// On a scaled screen SoQt rounds the scale down, and makes the view larger by it than its window.
+    void fitToScreenPixels()
+    {
+        QWidget* const view = this->getGLWidget();
+        if (!view || !view->parentWidget()) {
+            return;
+        }
+        const QSize size = view->parentWidget()->size();
+        const SbVec2s pixels = toPixels(view, size.width(), size.height());
+        if (pixels != this->getGLSize()) {
+            this->setGLSize(pixels);
+            this->getSceneManager()->setWindowSize(pixels);
+            this->getSceneManager()->setSize(pixels);
+            this->getSceneManager()->setViewportRegion(SbViewportRegion(pixels));
+        }
+        view->setGeometry(0, 0, size.width(), size.height());
+    }
+
+    static SbVec2s toPixels(const QWidget* view, double x, double y)
+    {
+        const double scale = view->devicePixelRatioF();
+        return SbVec2s(short(std::lround(x * scale)), short(std::lround(y * scale)));
+    }
+
+    /// The position was made with another scale.
+    void toScreenPixels(const SoEvent* event, int scale)
+    {
+        const SbVec2s position = event->getPosition();
+        const int top = this->getGLSize()[1] - 1;
+        const SbVec2s pixels =
+            toPixels(this->getGLWidget(), double(position[0]) / scale, double(top - position[1]) / scale);
+        // It belongs to the device that has just made it.
+        const_cast<SoEvent*>(event)->setPosition(SbVec2s(pixels[0], short(top - pixels[1])));
+    }
+
+    SbBool handle(const SoEvent* event)
     {
         _hasTraversed = false;
         const SbBool isHandled = Area::processSoEvent(event);
@@ -74,17 +138,6 @@ protected:
         return isHandled;
     }
 
-    void actualRedraw() override
-    {
-        const Active active(this);
-        Area::actualRedraw();
-        // Software OpenGL learns of a window's new size only when a frame is shown, so that frame has the old one.
-        if (std::exchange(_drawnSize, this->getGLSize()) != this->getGLSize()) {
-            QTimer::singleShot(0, &_lifetime, [this] { this->scheduleRedraw(); });
-        }
-    }
-
-private:
     /// Lets YTStatus serve this area while it handles an event or draws.
     class Active
     {
@@ -119,8 +172,9 @@ private:
     {
         const QWidget* widget = static_cast<SceneArea*>(area)->getGLWidget();
         const QPoint mouse = widget->mapFromGlobal(QCursor::pos());
-        position.setValue(short(mouse.x()), short(widget->height() - mouse.y() - 1));
-        size.setValue(short(widget->width()), short(widget->height()));
+        size = toPixels(widget, widget->width(), widget->height());
+        position = toPixels(widget, mouse.x(), mouse.y());
+        position[1] = short(size[1] - position[1] - 1);
         return widget->rect().contains(mouse);
     }
 
