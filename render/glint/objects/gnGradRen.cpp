@@ -181,11 +181,14 @@ short gnGradRen::draw(short, int stepX, int stepY, int stepZ)
 short gnGradRen::render(const gnVoxelGrid& grid)
 {
     const gnLookUpArray16& colors = rows();
-    const auto colorAt = [&](size_t index) { return colors.getColor(_labels ? _labels[index] : 0, _values[index]); };
+    const auto colorAt = [&](size_t index, unsigned = 0) {
+        return colors.getColor(_labels ? _labels[index] : 0, _values[index]);
+    };
     const auto shouldBreak = [this] { return checkForBreakEvent() != 0; };
     const auto drawPointsWhere = [&](auto isShown) {
         return grid.drawPoints(
-            [&](size_t index) { return isShown(index) ? std::optional(colorAt(index)) : std::nullopt; }, shouldBreak);
+            [&](size_t index, unsigned) { return isShown(index) ? std::optional(colorAt(index)) : std::nullopt; },
+            shouldBreak);
     };
     switch (_mode) {
     case GN_GRAD_REN_RENDER_POINTS:

@@ -3,8 +3,43 @@
 #include "gnMaskUndo.h"
 #include "gnView.h"
 
+#include <dlfcn.h>
+
 #include <cmath>
 #include <random>
+
+namespace {
+
+/// While it is above 0, OpenGL runs out of memory at every 40th texture, and this falls by one.
+int memoryFailures = 0;
+bool isOutOfMemory = false;
+
+template <class Function> Function* findReal(Function*, const char* name)
+{
+    return reinterpret_cast<Function*>(dlsym(RTLD_NEXT, name));
+}
+
+} // namespace
+
+extern "C" __attribute__((visibility("default"))) void glTexImage2D(
+    GLenum target, GLint level, GLint format, GLsizei width, GLsizei height, GLint border, GLenum layout, GLenum type,
+    const void* texels)
+{
+    static const auto real = findReal(&glTexImage2D, "glTexImage2D");
+    static int count = 0;
+    if (memoryFailures > 0 && ++count % 40 == 0) {
+        --memoryFailures;
+        isOutOfMemory = true;
+        return;
+    }
+    real(target, level, format, width, height, border, layout, type, texels);
+}
+
+extern "C" __attribute__((visibility("default"))) GLenum glGetError()
+{
+    static const auto real = findReal(&glGetError, "glGetError");
+    return std::exchange(isOutOfMemory, false) ? GL_OUT_OF_MEMORY : real();
+}
 
 namespace {
 
@@ -99,6 +134,69 @@ TEST_F(GlintVolumes, OpacitiesAddUpAlongEveryAxis)
             EXPECT_NEAR(scene.draw(picture).at(32, 32).r, 255 * (1 - std::pow(0.9, slices * row.voxelSize)), 4)
                 << "case " << &row - cases << ", direction " << direction;
         }
+    }
+}
+
+TEST_F(GlintVolumes, FaintOpacitiesAddUpToo)
+{
+    GlintVolumeScene scene({3, 3, 500}, constant);
+    scene.params().setVoxelSize(0.5f, 0.5f, 0.5f);
+    scene.params().setAlphaAdjust(1);
+    for (float opacity : {0.0005f, 0.002f, 0.007f}) {
+        scene.table.setColor(1, 1, 1, opacity, 0);
+        for (auto mode : {GN_VOL_REN_RENDER_POLY_GRID, GN_VOL_REN_RENDER_TEXTURE, GN_VOL_REN_RENDER_FSVR_GREY}) {
+            scene.renderer.setRenderMode(mode);
+            EXPECT_NEAR(scene.draw(picture).at(1, 1).r, 255 * (1 - std::pow(1 - opacity, 250)), 12)
+                << opacity << ' ' << mode;
+        }
+    }
+}
+
+TEST_F(GlintVolumes, HiddenVoxelsAreInvisibleUnderEveryTableAndEquation)
+{
+    // The lowest value, 0, is opaque red.
+    GlintVolumeScene scene({9, 9, 3}, [](int, int, int z) { return z == 0 ? 200 : 0; });
+    scene.table.setElement(0, 0xff0000ff);
+    scene.table.setElement(200, 0xff00c000);
+    gnMask mask(9, 9, 3);
+    std::fill_n(mask.getMaskData() + 81, 2 * 81, 1);
+    scene.params().setMaskVolume(&mask);
+    for (GLenum equation : {GL_FUNC_ADD, GL_MIN, GL_MAX}) {
+        for (auto mode : {GN_VOL_REN_RENDER_POLY_GRID, GN_VOL_REN_RENDER_TEXTURE, GN_VOL_REN_RENDER_FSVR_COLOR}) {
+            if (equation == GL_MIN && mode == GN_VOL_REN_RENDER_FSVR_COLOR) {
+                continue;
+            }
+            scene.renderer.setRenderMode(mode);
+            glBlendEquation(equation);
+            picture.clear();
+            glClearColor(equation == GL_MIN, equation == GL_MIN, equation == GL_MIN, 0);
+            glClear(GL_COLOR_BUFFER_BIT);
+            scene.renderer.draw(0, 1, 1, 1);
+            const GlintPixel pixel = picture.read().at(4, 4);
+            EXPECT_TRUE(pixel.r == 0 && std::abs(pixel.g - 0xc0) < 3) << pixel << ' ' << equation << ' ' << mode;
+        }
+    }
+}
+
+TEST_F(GlintVolumes, WithoutTextureMemoryTheReducedVolumeShows)
+{
+    GlintVolumeScene scene({256, 256, 40}, [](int x, int, int) { return x % 2 ? 250 : 120; });
+    glTranslatef(0.125f, 0, 0);
+    glScalef(0.25f, 0.25f, 1);
+    const GlintImage full = scene.draw(picture);
+    const GlintImage reduced = scene.draw(picture, {1, 1, 1}, 1);
+    EXPECT_GT(full.maxDifference(reduced), 0);
+    for (int failures : {1, 2}) {
+        scene.renderer.updateData();
+        memoryFailures = failures;
+        testing::internal::CaptureStderr();
+        for (int frame = 0; frame < 2; ++frame) {
+            EXPECT_EQ(scene.draw(picture).maxDifference(failures == 1 ? full : reduced), 0) << failures;
+        }
+        const std::string complaint = "Textures not valid (maybe not enough memory). Cannot draw.";
+        const std::string errors = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(errors.find(complaint) != std::string::npos, failures == 2);
+        EXPECT_EQ(errors.find(complaint), errors.rfind(complaint));
     }
 }
 
@@ -326,27 +424,53 @@ TEST_F(GlintVolumes, TexelModesAndMipMapsChangeThePicture)
     EXPECT_NEAR(pixelOf(0.2f, 0).g, 50, 15);
 }
 
-TEST_F(GlintVolumes, EmbossingLightsOneSideAndLeavesTheCallersState)
+TEST_F(GlintVolumes, EmbossingLightsTheSameSideFromEverywhere)
 {
-    GlintVolumeScene scene({30, 30, 1}, [](int x, int, int) { return x >= 10 && x < 20 ? 200 : 100; });
-    scene.table.setChannel(3, 1);
-    scene.params().setShading(1);
-    scene.params().setShadeFactors(2 / 32.0f, 4 / 32.0f);
+    // An opaque ball with soft edges.
+    GlintVolumeScene scene({50, 50, 50}, [](int x, int y, int z) {
+        return std::clamp(200 - int(20 * (std::hypot(x - 24.5, y - 24.5, z - 24.5) - 18)), 0, 200);
+    });
+    scene.table.setColor(0.5f, 0.5f, 0.5f, 1, 100);
+    scene.params().setAmbientShading(0);
+    for (const char* bricks : {"", "32:32:32"}) {
+        const GlintVariable variable("GN_BRICK_SIZE", bricks);
+        scene.renderer.updateData();
+        for (int direction = 1; direction <= 6; ++direction) {
+            SCOPED_TRACE(testing::Message() << bricks << ' ' << direction);
+            scene.params().setShading(0);
+            scene.lookAlong(picture, direction);
+            const GlintImage plain = scene.draw(picture);
+            scene.params().setShading(1);
+            for (float longitude : {0.0f, 0.25f}) {
+                scene.params().setShadingAngles(longitude, 0);
+                const GlintImage lit = scene.draw(picture);
+                GLfloat modelView[16];
+                glGetFloatv(GL_MODELVIEW_MATRIX, modelView);
+                const float* towardsLight = modelView + (longitude > 0 ? 4 : 0);
+                for (int i = 0; i < 64 * 64; ++i) {
+                    const float x = float(i % 64) - 31.5f;
+                    const float y = float(i / 64) - 31.5f;
+                    if (std::hypot(x, y) > 15) {
+                        continue;
+                    }
+                    const float z = std::sqrt(std::max(21 * 21 - x * x - y * y, 0.0f));
+                    const float facing = (x * towardsLight[0] + y * towardsLight[1] + z * towardsLight[2]) / 21;
+                    const double expected = plain.pixels[i].r * (1 + 0.6 * facing);
+                    ASSERT_NEAR(lit.pixels[i].r, expected, 30) << x << ' ' << y;
+                }
+            }
+        }
+    }
+}
+
+TEST_F(GlintVolumes, TexturesLeaveTheCallersState)
+{
+    GlintVolumeScene scene({30, 30, 1}, constant);
     glBlendFunc(GL_ONE, GL_ZERO);
     glPixelStorei(GL_UNPACK_ROW_LENGTH, 5);
     glEnable(GL_CULL_FACE);
     glCullFace(GL_FRONT_AND_BACK);
-
-    // Itself, plus a quarter of itself, less 0.49 of the voxel two further on.
-    GlintImage image = scene.draw(picture);
-    for (const auto& [x, red] : {std::pair{5, 76}, {8, 27}, {15, 152}, {18, 201}, {29, 76}}) {
-        EXPECT_NEAR(image.at(x, 29).r, red, 2) << x;
-    }
-    scene.params().setAmbientShading(0);
-    scene.params().setShadingAngles(0.5f, 0);
-    image = scene.draw(picture);
-    EXPECT_EQ(image.countLit(), 4 * 30);
-    EXPECT_NEAR(image.at(13, 0).r, 100, 1);
+    EXPECT_EQ(scene.draw(picture).countLit(), 900);
 
     const std::pair<GLenum, int> state[] = {{GL_BLEND_SRC, GL_ONE},
                                             {GL_BLEND_DST, GL_ZERO},
@@ -565,7 +689,8 @@ TEST_F(GlintVolumes, ABreakStopsTheFrameAndTheNextIsWhole)
         scene.draw(picture);
 
         scene.params().setMaskVolume(&mask);
-        for (int checks : {0, 2}) {
+        // All twelve bricks get their textures before the first is drawn.
+        for (int checks : {0, mode == GN_VOL_REN_RENDER_TEXTURE ? 14 : 2}) {
             picture.clear();
             checksLeft = checks;
             EXPECT_EQ(scene.renderer.draw(0, 1, 1, 1), 1);

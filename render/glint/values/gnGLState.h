@@ -13,6 +13,27 @@ inline void gnUseColor(uint32_t word)
     glColor4ub(GLubyte(word), GLubyte(word >> 8), GLubyte(word >> 16), GLubyte(word >> 24));
 }
 
+/// The colour that leaves the picture as it is under the current blend equation.
+inline uint32_t gnNeutralColor()
+{
+    GLint equation = GL_FUNC_ADD;
+    glGetIntegerv(GL_BLEND_EQUATION, &equation);
+    return equation == GL_MIN ? 0xffffffff : 0;
+}
+
+/// Whether OpenGL has run out of memory since the last call. Takes all its errors away.
+inline bool gnIsMemoryExhausted()
+{
+    bool isExhausted = false;
+    // A lost context reports errors for ever.
+    constexpr int kindsOfErrors = 8;
+    for (int i = 0; i < kindsOfErrors; ++i) {
+        const GLenum error = glGetError();
+        isExhausted |= error == GL_OUT_OF_MEMORY;
+    }
+    return isExhausted;
+}
+
 /// One primitive through points of the plane z = 0.
 inline void gnDrawFlat(GLenum primitive, std::initializer_list<gnPoint2d> points)
 {

@@ -20,6 +20,11 @@ template <class Value> void gnRenderParams::change(Value& member, const Value& v
     }
 }
 
+template <class Value> void gnRenderParams::changeShading(Value& member, const Value& value)
+{
+    change(member, value, _shading ? Work::Textures : Work::Redraw);
+}
+
 gnRenderParams::~gnRenderParams() = default;
 
 void gnRenderParams::update(const gnRenderParams* source, short mergeFlags)
@@ -112,18 +117,18 @@ void gnRenderParams::setZeroElement(std::uint16_t value)
 
 void gnRenderParams::setShading(short on)
 {
-    change(_shading, on);
+    change(_shading, on, Work::Textures);
 }
 
 void gnRenderParams::setAmbientShading(short on)
 {
-    change(_ambientShading, on);
+    changeShading(_ambientShading, on);
 }
 
 void gnRenderParams::setShadingAngles(float longitude, float latitude)
 {
-    change(_longitude, longitude);
-    change(_latitude, latitude);
+    changeShading(_longitude, longitude);
+    changeShading(_latitude, latitude);
 }
 
 void gnRenderParams::getShadingAngles(float* longitude, float* latitude) const
@@ -134,8 +139,8 @@ void gnRenderParams::getShadingAngles(float* longitude, float* latitude) const
 
 void gnRenderParams::setShadeFactors(float factor1, float factor2)
 {
-    change(_shadeFactor1, factor1);
-    change(_shadeFactor2, factor2);
+    changeShading(_shadeFactor1, factor1);
+    changeShading(_shadeFactor2, factor2);
 }
 
 void gnRenderParams::getShadeFactors(float* factor1, float* factor2) const
@@ -158,12 +163,12 @@ void gnRenderParams::setShadeColors(const float color1[4], const float color2[4]
 
 void gnRenderParams::setShadeColor1(float r, float g, float b, float a)
 {
-    change(_shadeColor1, {r, g, b, a});
+    changeShading(_shadeColor1, {r, g, b, a});
 }
 
 void gnRenderParams::setShadeColor2(float r, float g, float b, float a)
 {
-    change(_shadeColor2, {r, g, b, a});
+    changeShading(_shadeColor2, {r, g, b, a});
 }
 
 void gnRenderParams::getShadeColors(

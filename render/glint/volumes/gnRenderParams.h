@@ -58,7 +58,7 @@ public:
     float getVoxelSizeY() const { return _voxelSize[1]; }
     float getVoxelSizeZ() const { return _voxelSize[2]; }
 
-    /// Voxels whose mask word has one of the mask mask's bits are hidden; textures show the zero element there.
+    /// Voxels whose mask word has one of the mask mask's bits are hidden. Textures show a zero element above 0 there.
     void setMaskVolume(gnMask* mask);
     gnMask* getMaskVolume() const { return _mask; }
     void setMaskMask(std::uint16_t bits);
@@ -66,15 +66,16 @@ public:
     void setZeroElement(std::uint16_t value);
     std::uint16_t getZeroElement() const { return _zeroElement; }
 
-    // Emboss shading of textures: each slice is subtracted once more, shifted towards the light. With ambient shading
-    // the slice is first added in colour 1, then subtracted in colour 2 and shifted by factor 1; otherwise by factor 2.
+    // Embossed textures, as if a lamp stood beside the volume: by factor 2, faces that are turned towards it gain light
+    // and others lose it. With ambient shading all gain light of colour 1, and the relief has colour 2 and factor 1.
 
     void setShading(short on);
     short isShadingOn() const { return _shading; }
     void setAmbientShading(short on);
     short isAmbientShadingOn() const { return _ambientShading; }
 
-    /// In turns: 1 is a full circle.
+    /// Where the lamp stands, seen from the volume, in turns: 1 is a full circle. The longitude leads from the x axis
+    /// to the y axis, and the latitude down from there.
     void setShadingAngles(float longitude, float latitude);
     void setShadingLongitude(float longitude) { setShadingAngles(longitude, _latitude); }
     void setShadingLatitude(float latitude) { setShadingAngles(_longitude, latitude); }
@@ -82,7 +83,7 @@ public:
     float getShadingLongitude() const { return _longitude; }
     float getShadingLatitude() const { return _latitude; }
 
-    /// In sizes of a brick.
+    /// With a third, a face that is turned right away is black.
     void setShadeFactors(float factor1, float factor2);
     void setShadeFactor1(float factor) { setShadeFactors(factor, _shadeFactor2); }
     void setShadeFactor2(float factor) { setShadeFactors(_shadeFactor1, factor); }
@@ -133,6 +134,7 @@ private:
     enum class Work { Redraw, Textures, TexturesAndTable };
 
     template <class Value> void change(Value& member, const Value& value, Work work = Work::Redraw);
+    template <class Value> void changeShading(Value& member, const Value& value);
     void changeSubVolume(const gnBBox& box, const char* complaint);
 
     short _dirty = 1;

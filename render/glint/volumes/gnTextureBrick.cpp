@@ -20,6 +20,13 @@ namespace {
 constexpr int widthAxisOf[3] = {2, 0, 0};
 constexpr int heightAxisOf[3] = {1, 2, 1};
 
+constexpr float wholeBrick[3] = {1, 1, 1};
+
+/// The brightness of a voxel without a face, or whose face the light just touches.
+constexpr std::uint8_t unlit = 128;
+/// A face is where the values fall by more than noise does.
+constexpr float leastFall = 16;
+
 } // namespace
 
 /// A rectangle to be drawn across an axis.
@@ -113,8 +120,15 @@ GN_TBR_MACHINES gnTextureBrick::getMachine()
 
 void gnTextureBrick::setLut(const std::uint32_t packed[256])
 {
-    if (!std::equal(_table.begin(), _table.end(), packed)) {
-        std::copy_n(packed, _table.size(), _table.begin());
+    gnByteTable colors;
+    std::copy_n(packed, colors.size(), colors.begin());
+    setLut(gnSliceTable(colors));
+}
+
+void gnTextureBrick::setLut(const gnSliceTable& table)
+{
+    if (table != _table) {
+        _table = table;
         _params.markUpdateTextureLut(1);
     }
 }
@@ -190,7 +204,7 @@ void gnTextureBrick::executeCB(GN_TBR_CALLBACKS event, void* callData)
 void gnTextureBrick::freeBrickData()
 {
     for (Stack& stack : _stacks) {
-        stack.voxels = std::vector<std::uint8_t>();
+        stack.freeCopies();
     }
 }
 
@@ -209,50 +223,111 @@ const gnMask* gnTextureBrick::getFittingMask() const
     return mask;
 }
 
-void gnTextureBrick::copyVoxels(std::vector<std::uint8_t>& voxels) const
+int gnTextureBrick::getVoxel(int axis, int texel) const
 {
     // Beyond the volume its edge repeats.
-    const auto coordinate = [&](int axis, int texel) {
-        return unsigned(std::clamp(int(_origin[axis]) - 1 + texel, 0, int(_extents[axis]) - 1));
-    };
-    const gnMask* mask = getFittingMask();
-    const std::uint16_t hidingBits = _params.getMaskMask();
-    const std::uint8_t zero = std::uint8_t(_params.getZeroElement());
-    const int width = _texels[0];
+    return std::clamp(int(_origin[axis]) - 1 + texel, 0, int(_extents[axis]) - 1);
+}
 
+void gnTextureBrick::copyVoxels(std::vector<std::uint8_t>& voxels) const
+{
+    const int width = _texels[0];
     std::uint8_t* row = voxels.data();
     for (int k = 0; k < _texels[2]; ++k) {
         for (int j = 0; j < _texels[1]; ++j, row += width) {
-            const unsigned y = coordinate(1, j);
-            const unsigned z = coordinate(2, k);
-            const std::uint8_t* source = _data + _extents[0] * (y + std::size_t(_extents[1]) * z);
-            row[0] = source[coordinate(0, 0)];
+            const std::uint8_t* source =
+                _data + _extents[0] * (getVoxel(1, j) + std::size_t(_extents[1]) * getVoxel(2, k));
+            row[0] = source[getVoxel(0, 0)];
             std::memcpy(row + 1, source + _origin[0], width - 2);
-            row[width - 1] = source[coordinate(0, width - 1)];
-            for (int i = 0; mask && i < width; ++i) {
-                if (mask->invMaskTest(
-                        coordinate(0, i) * _downScale[0], y * _downScale[1], z * _downScale[2], hidingBits)) {
-                    row[i] = zero;
+            row[width - 1] = source[getVoxel(0, width - 1)];
+        }
+    }
+}
+
+void gnTextureBrick::copyLights(std::vector<std::uint8_t>& lights) const
+{
+    const float longitude = _params.getShadingLongitude() * float(2 * M_PI);
+    const float latitude = _params.getShadingLatitude() * float(2 * M_PI);
+    const float towardsLight[3] = {
+        std::cos(longitude) * std::cos(latitude), std::sin(longitude) * std::cos(latitude), -std::sin(latitude)};
+    float sizes[3];
+    for (int axis = 0; axis < 3; ++axis) {
+        sizes[axis] = _params.getVoxelSize()[axis] * float(_downScale[axis]);
+    }
+    const float smallest = std::min({sizes[0], sizes[1], sizes[2]});
+    const auto rowAt = [this](int y, int z) {
+        const std::size_t inside = std::clamp(z, 0, int(_extents[2]) - 1);
+        return _data + _extents[0] * (std::clamp(y, 0, int(_extents[1]) - 1) + _extents[1] * inside);
+    };
+
+    std::uint8_t* light = lights.data();
+    for (int k = 0; k < _texels[2]; ++k) {
+        for (int j = 0; j < _texels[1]; ++j) {
+            const int y = getVoxel(1, j);
+            const int z = getVoxel(2, k);
+            const std::uint8_t* const rows[5] = {
+                rowAt(y, z), rowAt(y - 1, z), rowAt(y + 1, z), rowAt(y, z - 1), rowAt(y, z + 1)};
+            for (int i = 0; i < _texels[0]; ++i) {
+                const int x = getVoxel(0, i);
+                const int falls[3] = {
+                    rows[0][std::max(x - 1, 0)] - rows[0][std::min(x + 1, int(_extents[0]) - 1)],
+                    rows[1][x] - rows[2][x], rows[3][x] - rows[4][x]};
+                float squares = leastFall * leastFall;
+                float lit = 0;
+                for (int axis = 0; axis < 3; ++axis) {
+                    const float fall = float(falls[axis]) * smallest / sizes[axis];
+                    squares += fall * fall;
+                    lit += fall * towardsLight[axis];
+                }
+                *light++ = std::uint8_t(float(unlit) + 127 * lit / std::sqrt(squares));
+            }
+        }
+    }
+}
+
+void gnTextureBrick::hideVoxels(Stack& stack) const
+{
+    const gnMask* mask = getFittingMask();
+    if (!mask) {
+        return;
+    }
+    const std::uint16_t hidingBits = _params.getMaskMask();
+    const std::uint8_t substitute = std::uint8_t(_params.getZeroElement());
+    std::size_t index = 0;
+    for (int k = 0; k < _texels[2]; ++k) {
+        for (int j = 0; j < _texels[1]; ++j) {
+            const unsigned y = getVoxel(1, j) * _downScale[1];
+            const unsigned z = getVoxel(2, k) * _downScale[2];
+            for (int i = 0; i < _texels[0]; ++i, ++index) {
+                if (!mask->invMaskTest(getVoxel(0, i) * _downScale[0], y, z, hidingBits)) {
+                    continue;
+                }
+                stack.voxels[index] = substitute;
+                if (substitute == 0) {
+                    stack.lights.resize(stack.voxels.size(), unlit);
+                    stack.lights[index] = 0;
                 }
             }
         }
     }
 }
 
-void gnTextureBrick::rearrangeVoxels(int axis, std::vector<std::uint8_t>& voxels) const
+void gnTextureBrick::rearrange(
+    int axis, const std::vector<std::uint8_t>& source, std::vector<std::uint8_t>& target) const
 {
     const std::size_t nx = _texels[0];
     const std::size_t ny = _texels[1];
     const std::size_t nz = _texels[2];
+    target.resize(source.size());
     // One plane of constant y at a time, gathered first: its rows lie a power of two apart, which caches bear badly.
     std::vector<std::uint8_t> scratch(axis == 0 ? nx * nz : 0);
-    for (std::size_t y = 0; y < ny; ++y) {
-        std::uint8_t* plane = axis == 0 ? scratch.data() : &voxels[y * nx * nz];
+    for (std::size_t y = 0; y < ny && !source.empty(); ++y) {
+        std::uint8_t* plane = axis == 0 ? scratch.data() : &target[y * nx * nz];
         for (std::size_t z = 0; z < nz; ++z) {
-            std::memcpy(plane + z * nx, &_stacks[2].voxels[nx * (y + ny * z)], nx);
+            std::memcpy(plane + z * nx, &source[nx * (y + ny * z)], nx);
         }
         for (std::size_t x = 0; axis == 0 && x < nx; ++x) {
-            std::uint8_t* row = &voxels[nz * (y + ny * x)];
+            std::uint8_t* row = &target[nz * (y + ny * x)];
 #pragma GCC unroll 8
             for (std::size_t z = 0; z < nz; ++z) {
                 row[z] = plane[x + z * nx];
@@ -263,22 +338,26 @@ void gnTextureBrick::rearrangeVoxels(int axis, std::vector<std::uint8_t>& voxels
 
 void gnTextureBrick::loadBrickData(int axis)
 {
-    std::vector<std::uint8_t>& voxels = _stacks[axis].voxels;
-    if (!voxels.empty()) {
+    Stack& stack = _stacks[axis];
+    if (!stack.voxels.empty()) {
         return;
     }
     if (axis != 2) {
         loadBrickData(2);
     }
     executeCB(GN_TBR_LOAD_START, nullptr);
-    gnAllocateOrExit("gnTextureBrick::loadBrickData: Not enough memory.", [&] {
-        voxels.resize(std::size_t(_texels[0]) * _texels[1] * _texels[2]);
-        if (axis == 2) {
-            copyVoxels(voxels);
-        } else {
-            rearrangeVoxels(axis, voxels);
+    if (axis == 2) {
+        stack.voxels.resize(std::size_t(_texels[0]) * _texels[1] * _texels[2]);
+        copyVoxels(stack.voxels);
+        if (_params.isShadingOn()) {
+            stack.lights.resize(stack.voxels.size());
+            copyLights(stack.lights);
         }
-    });
+        hideVoxels(stack);
+    } else {
+        rearrange(axis, _stacks[2].voxels, stack.voxels);
+        rearrange(axis, _stacks[2].lights, stack.lights);
+    }
     executeCB(GN_TBR_LOAD_END, nullptr);
 }
 
@@ -292,11 +371,11 @@ void gnTextureBrick::removeTextures()
     _params.markDirty(1);
 }
 
-void gnTextureBrick::defineTextures(int axis, bool partial, int& budget)
+bool gnTextureBrick::defineTextures(int axis, bool partial, int& budget)
 {
     executeCB(GN_TBR_DEFINE_START, nullptr);
     if (partial && budget < 1) {
-        return;
+        return true;
     }
     if (getMachine() == GN_TBR_NO_MACHINE) {
         gnAbort("gnTextureBrick::defineTextures: Error: Wrong texture machine mode.\n");
@@ -304,53 +383,78 @@ void gnTextureBrick::defineTextures(int axis, bool partial, int& budget)
     const int width = _texels[widthAxisOf[axis]];
     const int height = _texels[heightAxisOf[axis]];
     std::unique_ptr<gnTextureStack>& textures = _stacks[axis].textures;
-    // A stack that is not drawn keeps its table: with voxels that are no cubes, each axis has one of its own.
-    if (!textures) {
+    const bool isNew = !textures;
+    if (isNew) {
         gnAllocateOrExit("gnTextureBrick::defineTextures: Not enough memory.", [&] {
-            textures = std::make_unique<gnTextureStack>(width, height, _texels[axis] - 2, _params);
+            textures = std::make_unique<gnTextureStack>(width, height, _texels[axis] - 2, _origin[axis], _params);
         });
-        textures->setTable(_table);
-    } else if (!partial) {
-        textures->setTable(_table);
+    }
+    // A stack that is not drawn keeps its table: with voxels that are no cubes, each axis has one of its own.
+    if (isNew || !partial) {
+        textures->setTable(_table, gnNeutralColor());
     }
     if (textures->isComplete()) {
-        return;
+        return true;
     }
 
+    bool hasMemory;
     do {
         const auto start = std::chrono::steady_clock::now();
-        loadBrickData(axis);
-        textures->fill(&_stacks[axis].voxels[std::size_t(width) * height], partial ? 1 : INT_MAX);
+        hasMemory = gnOrNothing([&] {
+            loadBrickData(axis);
+            const Stack& stack = _stacks[axis];
+            const std::size_t border = std::size_t(width) * height;
+            return textures->fill(
+                &stack.voxels[border], stack.lights.empty() ? nullptr : &stack.lights[border], partial ? 1 : INT_MAX);
+        });
         if (partial) {
             const auto elapsed = (std::chrono::steady_clock::now() - start) / std::chrono::milliseconds(1);
             budget = int(std::max<std::int64_t>(budget - elapsed - 1, 0));
         }
-    } while (budget > 0 && !textures->isComplete());
+    } while (hasMemory && budget > 0 && !textures->isComplete());
     executeCB(GN_TBR_DEFINE_END, nullptr);
+    return hasMemory;
 }
 
-void gnTextureBrick::prepareStacks(int axis, int& budget)
+bool gnTextureBrick::isPrepared(short direction) const
+{
+    const std::unique_ptr<gnTextureStack>& textures = _stacks[gnView::sliceAxisOf(direction)].textures;
+    return getDrawnVoxels(wholeBrick).isInvalid() ||
+           (textures && textures->isComplete() && !_params.isReloadTextureOn() && !_params.isUpdateTextureLutOn());
+}
+
+bool gnTextureBrick::prepare(short direction)
 {
     const auto isElsewhere = [](const Stack& stack) { return stack.textures && !stack.textures->isInCurrentContext(); };
-    if (std::any_of(_stacks.begin(), _stacks.end(), isElsewhere)) {
+    if (_params.isReloadTextureOn() || std::any_of(_stacks.begin(), _stacks.end(), isElsewhere)) {
         removeTextures();
+        _params.markReloadTextures(0);
     }
-    defineTextures(axis, false, budget);
+    const gnAttribGuard guard(GL_TEXTURE_BIT);
+    int budget = 0;
+    return getDrawnVoxels(wholeBrick).isInvalid() || defineTextures(gnView::sliceAxisOf(direction), false, budget);
+}
 
+void gnTextureBrick::preload(int axis, int& budget)
+{
     // While the table is being edited, preloading is in vain.
     if (_params.isUpdateTextureLutOn()) {
         return;
     }
-    if (_params.isPartial2DPreloadOn()) {
-        defineTextures(axis == 1 ? 2 : 1, true, budget);
-        defineTextures(axis == 0 ? 2 : 0, true, budget);
+    for (int other : {axis == 1 ? 2 : 1, axis == 0 ? 2 : 0}) {
+        if (_params.isPartial2DPreloadOn() && !defineTextures(other, true, budget)) {
+            _stacks[other] = Stack();
+            budget = 0;
+        }
     }
     const auto isComplete = [](const Stack& stack) { return stack.textures && stack.textures->isComplete(); };
     if (_saveMemory && std::all_of(_stacks.begin(), _stacks.end(), isComplete)) {
         // The drawn stack's copy stays, so that the next table shows at once.
-        std::vector<std::uint8_t> drawn = std::move(_stacks[axis].voxels);
-        freeBrickData();
-        _stacks[axis].voxels = std::move(drawn);
+        for (int other = 0; other < 3; ++other) {
+            if (other != axis) {
+                _stacks[other].freeCopies();
+            }
+        }
     }
 }
 
@@ -382,20 +486,22 @@ void gnTextureBrick::draw(short direction, const float scale[3], int& budget)
     if (isEmpty()) {
         return;
     }
-    if (_params.isReloadTextureOn()) {
-        removeTextures();
-    }
     const gnBBox drawn = getDrawnVoxels(scale);
-    if (drawn.isInvalid()) {
+    if (!drawn.isInvalid() && !gnView::isDirection(direction)) {
+        gnAbort("gnTextureBrick::draw(): No such direction (%d)\n", direction);
+    }
+    if (!prepare(direction)) {
+        std::fputs(outOfMemory, stderr);
+        removeTextures();
         return;
     }
-    if (!gnView::isDirection(direction)) {
-        gnAbort("gnTextureBrick::draw(): No such direction (%d)\n", direction);
+    if (drawn.isInvalid()) {
+        return;
     }
 
     {
         const gnAttribGuard guard(GL_TEXTURE_BIT | GL_ENABLE_BIT | GL_CURRENT_BIT);
-        prepareStacks(gnView::sliceAxisOf(direction), budget);
+        preload(gnView::sliceAxisOf(direction), budget);
         executeCB(GN_TBR_DRAW_START, nullptr);
         drawSlices(direction, drawn);
     }
@@ -454,21 +560,18 @@ void gnTextureBrick::drawSlices(short direction, const gnBBox& drawn)
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GLint(magnification));
         const Slice slice{axis, float(position), drawn};
         glColor4ub(255, 255, 255, 255);
-        drawQuad(slice, 0, 0);
-        if (_params.isShadingOn()) {
-            emboss(slice);
-        }
+        drawQuad(slice);
     }
 }
 
-void gnTextureBrick::drawQuad(const Slice& slice, float shiftS, float shiftT) const
+void gnTextureBrick::drawQuad(const Slice& slice) const
 {
     const int s = widthAxisOf[slice.axis];
     const int t = heightAxisOf[slice.axis];
     const auto emitCorner = [&](int alongS, int alongT) {
         glTexCoord2f(
-            (float(alongS - int(_origin[s]) + 1) + shiftS * float(_size[s])) / float(_texels[s]),
-            (float(alongT - int(_origin[t]) + 1) + shiftT * float(_size[t])) / float(_texels[t]));
+            float(alongS - int(_origin[s]) + 1) / float(_texels[s]),
+            float(alongT - int(_origin[t]) + 1) / float(_texels[t]));
         float vertex[3];
         vertex[slice.axis] = slice.position;
         vertex[s] = float(alongS);
@@ -481,23 +584,4 @@ void gnTextureBrick::drawQuad(const Slice& slice, float shiftS, float shiftT) co
     emitCorner(slice.voxels.getMax(s), slice.voxels.getMax(t));
     emitCorner(slice.voxels.getMin(s), slice.voxels.getMax(t));
     glEnd();
-}
-
-void gnTextureBrick::emboss(const Slice& slice) const
-{
-    const gnAttribGuard guard(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-    // The slice has just written this very depth.
-    glDepthFunc(GL_LEQUAL);
-    glBlendFunc(GL_SRC_ALPHA, GL_ONE);
-    if (_params.isAmbientShadingOn()) {
-        glColor4fv(_params.getShadeColor1());
-        drawQuad(slice, 0, 0);
-        glColor4fv(_params.getShadeColor2());
-    }
-    const float turn = float(2 * M_PI);
-    const float longitude = _params.getShadingLongitude() * turn;
-    const float factor = _params.isAmbientShadingOn() ? _params.getShadeFactor1() : _params.getShadeFactor2();
-    const float shift = factor * std::cos(_params.getShadingLatitude() * turn);
-    glBlendEquation(GL_FUNC_REVERSE_SUBTRACT);
-    drawQuad(slice, shift * std::cos(longitude), shift * std::sin(longitude));
 }

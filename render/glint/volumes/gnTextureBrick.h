@@ -4,6 +4,7 @@
 #include "gnCallbacks.h"
 #include "gnNotCopied.h"
 #include "gnRenderParams.h"
+#include "gnSliceTable.h"
 
 #include <memory>
 #include <vector>
@@ -58,7 +59,8 @@ public:
     GN_TBR_MACHINES getMachine();
 
     void setLut(const std::uint32_t packed[256]);
-    const std::uint32_t* getLut() const { return _table.data(); }
+    void setLut(const gnSliceTable& table);
+    const std::uint32_t* getLut() const { return _table.colors.data(); }
     /// Whether the copies of the voxels for the axes that are not drawn are freed once all three stacks stand.
     void saveMemory(short on);
     short saveMemory() const { return _saveMemory; }
@@ -89,6 +91,11 @@ public:
     void removeTextures();
     void freeBrickData();
 
+    /// Makes the textures that draw() needs, unless they are there. False when OpenGL has no memory left for them.
+    bool prepare(short direction);
+    bool isPrepared(short direction) const;
+    static constexpr const char* outOfMemory =
+        "gnTextureBrick::draw(): Textures not valid (maybe not enough memory). Cannot draw.\n";
     /// Draws with the caller's blending; `direction` is one of gnView's, 1 to 6. A `scale` below 1 draws less of the
     /// brick. What preloading the other axes takes is subtracted from `budget`, in milliseconds.
     void draw(short direction, const float scale[3], int& budget);
@@ -102,23 +109,33 @@ private:
     {
         /// The images of all slices, the border's too.
         std::vector<std::uint8_t> voxels;
+        /// As gnTextureStack::fill() takes them. Empty where no voxel is hidden or lit.
+        std::vector<std::uint8_t> lights;
         std::unique_ptr<gnTextureStack> textures;
+
+        void freeCopies()
+        {
+            voxels = std::vector<std::uint8_t>();
+            lights = std::vector<std::uint8_t>();
+        }
     };
 
     gnTextureBrick(const std::uint8_t* data, const Triple& extents, const Triple& origin, const Triple& size);
 
     gnBBox getDrawnVoxels(const float scale[3]) const;
     const gnMask* getFittingMask() const;
+    int getVoxel(int axis, int texel) const;
     void copyVoxels(std::vector<std::uint8_t>& voxels) const;
-    void rearrangeVoxels(int axis, std::vector<std::uint8_t>& voxels) const;
+    void copyLights(std::vector<std::uint8_t>& lights) const;
+    void hideVoxels(Stack& stack) const;
+    void rearrange(int axis, const std::vector<std::uint8_t>& source, std::vector<std::uint8_t>& target) const;
     void loadBrickData(int axis);
-    void defineTextures(int axis, bool partial, int& budget);
-    void prepareStacks(int axis, int& budget);
+    bool defineTextures(int axis, bool partial, int& budget);
+    void preload(int axis, int& budget);
     std::vector<double> getSlicePositions(short direction, const gnBBox& drawn) const;
     void getFilters(unsigned& minification, unsigned& magnification) const;
     void drawSlices(short direction, const gnBBox& drawn);
-    void drawQuad(const Slice& slice, float shiftS, float shiftT) const;
-    void emboss(const Slice& slice) const;
+    void drawQuad(const Slice& slice) const;
 
     gnRenderParams _params;
     const std::uint8_t* _data;
@@ -128,7 +145,7 @@ private:
     /// The shown voxels and the border: less than the size where the volume ends in the brick.
     std::array<int, 3> _texels{};
     Triple _downScale{1, 1, 1};
-    gnByteTable _table = gnGreyRamp();
+    gnSliceTable _table;
     short _saveMemory = 1;
     GN_TBR_MACHINES _machine = GN_TBR_NO_MACHINE;
     gnCallbacks<Callback, 6> _callbacks;

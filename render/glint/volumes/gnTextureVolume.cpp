@@ -1,6 +1,7 @@
 #include "gnTextureVolume.h"
 
 #include "gnAllocate.h"
+#include "gnGLState.h"
 #include "gnMask.h"
 #include "gnTextureNames.h"
 #include "gnView.h"
@@ -93,8 +94,15 @@ gnTextureVolume::~gnTextureVolume() = default;
 
 void gnTextureVolume::setLut(const std::uint32_t packed[256])
 {
-    if (!std::equal(_table.begin(), _table.end(), packed)) {
-        std::copy_n(packed, _table.size(), _table.begin());
+    gnByteTable colors;
+    std::copy_n(packed, colors.size(), colors.begin());
+    setLut(gnSliceTable(colors));
+}
+
+void gnTextureVolume::setLut(const gnSliceTable& table)
+{
+    if (table != _table) {
+        _table = table;
         _params.markDirty(1);
         _params.markUpdateTextureLut(1);
     }
@@ -280,7 +288,7 @@ short gnTextureVolume::draw()
     if (_data && _bricks.empty()) {
         createBrickArray();
     }
-    if (_bricks.empty()) {
+    if (_bricks.empty() || _isOutOfMemory) {
         return 0;
     }
     executeCB(GN_TVO_DRAW_START, nullptr, nullptr);
@@ -290,6 +298,42 @@ short gnTextureVolume::draw()
     return interrupted;
 }
 
+short gnTextureVolume::checkForBreak()
+{
+    short stop = 0;
+    executeCB(GN_TVO_BREAK_CHECK, &stop, nullptr);
+    return stop;
+}
+
+/// Returns 1 after a break.
+short gnTextureVolume::prepareBricks(const std::vector<gnTextureBrick*>& bricks, short direction)
+{
+    for (bool isSecondAttempt : {false, true}) {
+        short stop = 0;
+        const auto failed = std::find_if(bricks.begin(), bricks.end(), [&](gnTextureBrick* brick) {
+            stop = !brick->isPrepared(direction) && checkForBreak();
+            return stop || !brick->prepare(direction);
+        });
+        if (stop || failed == bricks.end()) {
+            return stop;
+        }
+        // The textures of the other axes give way first.
+        if (isSecondAttempt) {
+            giveUp();
+        } else {
+            removeTextures();
+        }
+    }
+    return 0;
+}
+
+void gnTextureVolume::giveUp()
+{
+    std::fputs(gnTextureBrick::outOfMemory, stderr);
+    _isOutOfMemory = true;
+    removeTextures();
+}
+
 short gnTextureVolume::drawBricks()
 {
     const gnView view;
@@ -297,22 +341,36 @@ short gnTextureVolume::drawBricks()
     if (direction == 0) {
         return 0;
     }
-    int budget = preloadMillisecondsPerFrame;
-    for (gnTextureBrick* brick : getBricksBackToFront(view)) {
-        short stop = 0;
-        executeCB(GN_TVO_BREAK_CHECK, &stop, nullptr);
-        if (stop) {
-            // The flags stay for the bricks that have not seen them.
-            return 1;
-        }
-        brick->setLut(_table.data());
+    const std::vector<gnTextureBrick*> bricks = getBricksBackToFront(view);
+    for (gnTextureBrick* brick : bricks) {
+        brick->setLut(_table);
         brick->saveMemory(_saveMemory);
         brick->setDownScaleFactors(_downScale.data());
         brick->updateRenderParams(&_params);
         brick->getRenderParams()->setTexelMode(_params.getTexelMode());
         brick->getRenderParams()->setPartial2DPreload(_params.isPartial2DPreloadOn());
+    }
+    // The bricks have the flags now, and keep them until they are drawn.
+    _params.markAll(0, 0, 0);
+    const auto isPrepared = [&](const gnTextureBrick* brick) { return brick->isPrepared(direction); };
+    const bool isLoading = !std::all_of(bricks.begin(), bricks.end(), isPrepared);
+    // First all textures, then the first slice: a picture without some bricks could not be made good.
+    if (prepareBricks(bricks, direction)) {
+        return 1;
+    }
+    int budget = preloadMillisecondsPerFrame;
+    for (gnTextureBrick* brick : bricks) {
+        if (_isOutOfMemory) {
+            return 0;
+        }
+        if (checkForBreak()) {
+            return 1;
+        }
         brick->draw(direction, 1, 1, 1, budget);
     }
-    _params.markAll(0, 0, 0);
+    // Some drivers notice only now.
+    if (isLoading && gnIsMemoryExhausted()) {
+        giveUp();
+    }
     return 0;
 }

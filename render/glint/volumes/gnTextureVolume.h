@@ -38,7 +38,8 @@ public:
     virtual ~gnTextureVolume();
 
     void setLut(const std::uint32_t packed[256]);
-    const std::uint32_t* getLut() const { return _table.data(); }
+    void setLut(const gnSliceTable& table);
+    const std::uint32_t* getLut() const { return _table.colors.data(); }
     void saveMemory(short on);
     short saveMemory() const { return _saveMemory; }
     /// By how much the volume is coarser than the mask.
@@ -69,8 +70,9 @@ public:
     /// for what was drawn into the mask.
     void clearOverlappedTextureBricks(const gnBBox& box);
 
-    /// Returns 1 after a break.
+    /// Returns 1 after a break. Draws nothing, now and later, once OpenGL had no memory for the textures.
     short draw();
+    bool isOutOfMemory() const { return _isOutOfMemory; }
 
 private:
     using Triple = std::array<unsigned, 3>;
@@ -80,6 +82,9 @@ private:
     void createBrickArray();
     void followMask();
     std::vector<gnTextureBrick*> getBricksBackToFront(const gnView& view);
+    short checkForBreak();
+    short prepareBricks(const std::vector<gnTextureBrick*>& bricks, short direction);
+    void giveUp();
     short drawBricks();
 
     gnRenderParams _params;
@@ -87,8 +92,9 @@ private:
     Triple _extents;
     Triple _brickSize;
     Triple _downScale{1, 1, 1};
-    gnByteTable _table = gnGreyRamp();
+    gnSliceTable _table;
     short _saveMemory = 1;
+    bool _isOutOfMemory = false;
     int _maskStamp = -1; ///< the first of the mask's boxes that the bricks do not show yet
     gnCallbacks<Callback, 9> _callbacks;
     gnNotCopied<std::vector<gnTextureBrick>> _bricks; ///< x runs fastest

@@ -208,7 +208,7 @@ short gnVolRen::draw(short useLowRes, int stepX, int stepY, int stepZ)
         table.adjustAlphas(
             direction, float(stepX) * voxel[0], float(stepY) * voxel[1], float(stepZ) * voxel[2], alphaChannel);
     }
-    table.getLut(_table.data());
+    _table = gnSliceTable(table);
 
     switch (mode) {
     case GN_VOL_REN_RENDER_POINTS:
@@ -241,7 +241,7 @@ gnVoxelGrid gnVolRen::makeGrid(const gnRenderParams& params, short direction, co
 
 short gnVolRen::drawVolume1(const gnRenderParams& params, short direction, int stepX, int stepY, int stepZ)
 {
-    const auto colorAt = [this](std::size_t i) { return _table[_data[i]]; };
+    const auto colorAt = [this](std::size_t i, unsigned slice) { return _table.getColor(_data[i], slice); };
     return makeGrid(params, direction, {stepX, stepY, stepZ}).drawPoints(colorAt, [this] {
         return checkForBreakEvent();
     });
@@ -249,7 +249,9 @@ short gnVolRen::drawVolume1(const gnRenderParams& params, short direction, int s
 
 short gnVolRen::drawVolumeOriginalMask(const gnRenderParams& params, short direction, int stepX, int stepY, int stepZ)
 {
-    const auto colorAt = [this](std::size_t i) { return _data[i] ? PointColor(_table[_data[i]]) : std::nullopt; };
+    const auto colorAt = [this](std::size_t i, unsigned slice) {
+        return _data[i] ? PointColor(_table.getColor(_data[i], slice)) : std::nullopt;
+    };
     return makeGrid(params, direction, {stepX, stepY, stepZ}).drawPoints(colorAt, [this] {
         return checkForBreakEvent();
     });
@@ -257,9 +259,9 @@ short gnVolRen::drawVolumeOriginalMask(const gnRenderParams& params, short direc
 
 short gnVolRen::drawVolumeLutMask(const gnRenderParams& params, short direction, int stepX, int stepY, int stepZ)
 {
-    const auto colorAt = [this](std::size_t i) {
-        const std::uint8_t red = _table[_data[i]] & 0xff;
-        return red ? PointColor(_table[red]) : std::nullopt;
+    const auto colorAt = [this](std::size_t i, unsigned slice) {
+        const std::uint8_t red = _table.colors[_data[i]] & 0xff;
+        return red ? PointColor(_table.getColor(red, slice)) : std::nullopt;
     };
     return makeGrid(params, direction, {stepX, stepY, stepZ}).drawPoints(colorAt, [this] {
         return checkForBreakEvent();
@@ -271,7 +273,7 @@ short gnVolRen::drawVolume2(const gnRenderParams& params, short direction, int s
     const GLenum polygonMode = _mode == GN_VOL_REN_RENDER_POINT_GRID  ? GL_POINT
                                : _mode == GN_VOL_REN_RENDER_LINE_GRID ? GL_LINE
                                                                       : GL_FILL;
-    const auto colorAt = [this](std::size_t i) { return _table[_data[i]]; };
+    const auto colorAt = [this](std::size_t i, unsigned slice) { return _table.getColor(_data[i], slice); };
     const gnVoxelGrid grid = makeGrid(params, direction, {stepX, stepY, stepZ});
     return grid.drawStrips(polygonMode, colorAt, [this] { return checkForBreakEvent(); });
 }
@@ -305,12 +307,15 @@ short gnVolRen::drawTextures(gnRenderParams& params, gnLookUpCore& table, short 
 {
     createTextureVolumes();
     const auto drawWith = [&](gnTextureVolume& volume) {
-        volume.setLut(table.getPackedLutDataPtr());
+        volume.setLut(gnSliceTable(table));
         volume.updateRenderParams(&params, 0);
         return volume.draw();
     };
     if (!useLowRes || !_derived.lowRes) {
-        return drawWith(*_derived.fullRes);
+        const short interrupted = drawWith(*_derived.fullRes);
+        if (!_derived.fullRes->isOutOfMemory() || !_derived.lowRes) {
+            return interrupted;
+        }
     }
 
     const Triple& factors = _derived.lowResFactors;

@@ -114,7 +114,7 @@ private:
     short _dirty = 1;
     GN_VOL_REN_RENDER_MODES _mode = GN_VOL_REN_RENDER_POLY_GRID;
     const gnLookUpCore* _lut = nullptr;
-    gnByteTable _table = gnGreyRamp(); ///< of the current frame, with its opacities corrected
+    gnSliceTable _table; ///< of the current frame, with its opacities corrected
     gnRenderParams _params;
     Triple _textureBrickSize{};
     gnCallbacks<Callback, 5> _callbacks;

@@ -28,23 +28,18 @@ void gnVoxelGrid::setMask(const gnMask* mask, std::uint16_t bits)
     _maskBits = bits;
 }
 
-std::uint32_t gnVoxelGrid::neutralColor()
-{
-    GLint equation = GL_FUNC_ADD;
-    glGetIntegerv(GL_BLEND_EQUATION, &equation);
-    return equation == GL_MIN ? 0xffffffff : 0;
-}
-
-short gnVoxelGrid::drawSlices(const BreakCheck& shouldBreak, const std::function<void(int slice)>& drawSlice) const
+short gnVoxelGrid::drawSlices(
+    const BreakCheck& shouldBreak, const std::function<void(int slice, unsigned number)>& drawSlice) const
 {
     if (_slices.low >= _slices.high || _rows.low >= _rows.high || _columns.low >= _columns.high) {
         return 0;
     }
+    unsigned number = 0;
     for (int done = 0; done < _slices.high - _slices.low; done += _slices.step) {
         if (shouldBreak()) {
             return 1;
         }
-        drawSlice(_upwards ? _slices.low + done : _slices.high - 1 - done);
+        drawSlice(_upwards ? _slices.low + done : _slices.high - 1 - done, number++);
     }
     return 0;
 }

@@ -27,15 +27,16 @@ public:
     /// Hides the voxels that have one of the bits. A mask of other extents, or null, hides nothing.
     void setMask(const gnMask* mask, std::uint16_t bits);
 
-    /// colorAt(index) gives a packed colour, or std::nullopt for no point. Returns 1 after a break.
+    /// colorAt(index, number) gives a packed colour, or std::nullopt for no point, where `number` counts the drawn
+    /// slices. Returns 1 after a break.
     template <class ColorAt> short drawPoints(ColorAt colorAt, const BreakCheck& shouldBreak) const
     {
-        return drawSlices(shouldBreak, [&](int slice) {
+        return drawSlices(shouldBreak, [&](int slice, unsigned number) {
             glBegin(GL_POINTS);
             for (int row = _rows.low; row < _rows.high; row += _rows.step) {
                 for (int column = _columns.low; column < _columns.high; column += _columns.step) {
                     const std::size_t index = indexOf(slice, row, column);
-                    const std::optional<std::uint32_t> color = colorAt(index);
+                    const std::optional<std::uint32_t> color = colorAt(index, number);
                     if (color && !isHidden(index)) {
                         emitVertex(*color, slice, row, column);
                     }
@@ -45,16 +46,18 @@ public:
         });
     }
 
-    /// One strip from each row to the next; the last row reaches to the sub-volume's end. colorAt(index) gives a packed
-    /// colour. Returns 1 after a break.
+    /// One strip from each row to the next; the last row reaches to the sub-volume's end. colorAt(index, number) gives
+    /// a packed colour. Returns 1 after a break.
     template <class ColorAt> short drawStrips(GLenum polygonMode, ColorAt colorAt, const BreakCheck& shouldBreak) const
     {
         const gnAttribGuard guard(GL_POLYGON_BIT);
         glPolygonMode(GL_FRONT_AND_BACK, polygonMode);
         glDisable(GL_CULL_FACE);
-        const std::uint32_t hiddenColor = neutralColor();
-        const auto shownColorAt = [&](std::size_t index) { return isHidden(index) ? hiddenColor : colorAt(index); };
-        return drawSlices(shouldBreak, [&](int slice) {
+        const std::uint32_t hiddenColor = gnNeutralColor();
+        return drawSlices(shouldBreak, [&](int slice, unsigned number) {
+            const auto shownColorAt = [&](std::size_t index) {
+                return isHidden(index) ? hiddenColor : colorAt(index, number);
+            };
             for (int row = _rows.low; row < _rows.high; row += _rows.step) {
                 drawStrip(shownColorAt, slice, row);
             }
@@ -71,9 +74,8 @@ private:
         std::size_t stride = 0;
     };
 
-    /// The colour that leaves the picture as it is under the current blend equation.
-    static std::uint32_t neutralColor();
-    short drawSlices(const BreakCheck& shouldBreak, const std::function<void(int slice)>& drawSlice) const;
+    short
+    drawSlices(const BreakCheck& shouldBreak, const std::function<void(int slice, unsigned number)>& drawSlice) const;
 
     std::size_t indexOf(int slice, int row, int column) const
     {
