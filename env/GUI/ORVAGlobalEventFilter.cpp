@@ -138,6 +138,12 @@ bool isMouseEvent(QEvent::Type type)
            type == QEvent::MouseButtonDblClick || type == QEvent::MouseMove;
 }
 
+bool isUse(QEvent::Type type)
+{
+    return (isMouseEvent(type) && type != QEvent::MouseMove) || type == QEvent::KeyPress ||
+           type == QEvent::KeyRelease || type == QEvent::Wheel || type == QEvent::Drop;
+}
+
 /// Timers of these fire after the computation: what they run may change the network.
 bool isTimerHeld(QObject* watched)
 {
@@ -440,7 +446,21 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
             std::exchange(_clickLoop, nullptr)->exit();
         }
     }
-    return _processingLevel > 0 && holdSystemEvent(watched, event);
+    if (_processingLevel > 0) {
+        return holdSystemEvent(watched, event);
+    }
+    if (isUse(type) && watched->isWidgetType()) {
+        reportUse(static_cast<QWidget*>(watched));
+    }
+    return false;
+}
+
+void ORVAGlobalEventFilter::reportUse(const QWidget* widget)
+{
+    const ORVAWidgetControl* const control = ORVAWidgetControl::findControlForWidgetUpwards(widget);
+    if (control && control->module()) {
+        emit panelUsed(control->module());
+    }
 }
 
 bool ORVAGlobalEventFilter::handleSaveKey(QWidget* widget)

@@ -2,13 +2,20 @@
 
 #include "ORVAField.h"
 #include "ORVAFieldMonitor.h"
+#include "ORVAGlobalEventFilter.h"
 #include "ORVAMacroModule.h"
 #include "ORVANetwork.h"
 #include "ORVAUndoManager.h"
 
 #include <algorithm>
 #include <QEvent>
+#include <QGuiApplication>
 #include <QWidget>
+#include <utility>
+
+namespace {
+constexpr int settlingTime = 300; // ms
+}
 
 ORVANetworkChanges::ORVANetworkChanges(ORVANetwork* network, QWidget* view) : _network(network)
 {
@@ -26,6 +33,18 @@ ORVANetworkChanges::ORVANetworkChanges(ORVANetwork* network, QWidget* view) : _n
     }
     ORVAFieldMonitor::self()->addFieldChangedFromGUIObserver(this, SLOT(fieldChanged(ORVAField*)));
     view->installEventFilter(this);
+    _settling.setSingleShot(true);
+    _settling.setInterval(settlingTime);
+    connect(&_settling, &QTimer::timeout, this, [this] {
+        if (QGuiApplication::mouseButtons() != Qt::NoButton) {
+            _settling.start();
+        } else {
+            compareValues();
+        }
+    });
+    if (const ORVAGlobalEventFilter* events = ORVAGlobalEventFilter::self()) {
+        connect(events, &ORVAGlobalEventFilter::panelUsed, this, &ORVANetworkChanges::panelUsed);
+    }
 }
 
 ORVANetworkChanges::~ORVANetworkChanges()
@@ -35,10 +54,16 @@ ORVANetworkChanges::~ORVANetworkChanges()
     }
 }
 
-bool ORVANetworkChanges::hasChanged() const
+bool ORVANetworkChanges::hasChanged()
 {
     const ORVAUndoManager* const undo = _network ? _network->undoManager() : nullptr;
-    return _hasUnrecordedChange || (undo && undo->hasChanged());
+    if (undo && undo->hasChanged()) {
+        return true;
+    }
+    if (!_hasUnrecordedChange && _settling.isActive()) {
+        compareValues();
+    }
+    return _hasUnrecordedChange;
 }
 
 void ORVANetworkChanges::setChanged()
@@ -50,6 +75,7 @@ void ORVANetworkChanges::setChanged()
 void ORVANetworkChanges::clear()
 {
     _hasUnrecordedChange = false;
+    _settling.stop();
     if (ORVAUndoManager* undo = _network->undoManager()) {
         undo->clearChanged();
     }
@@ -61,13 +87,59 @@ void ORVANetworkChanges::fieldChanged(ORVAField* field)
     if (field->isValueUndoable()) {
         return;
     }
-    // A field deep inside a macro may be stored with it.
-    for (ORVAFieldOwner* module = field->owner(); module && module->owner(); module = module->owner()->owner()) {
+    if (holds(field->owner())) {
+        setChanged();
+    }
+}
+
+/// A field deep inside a macro may be stored with it.
+bool ORVANetworkChanges::holds(ORVAFieldOwner* module) const
+{
+    for (; module && module->owner(); module = module->owner()->owner()) {
         if (module->owner() == _network) {
-            setChanged();
-            return;
+            return true;
         }
     }
+    return false;
+}
+
+void ORVANetworkChanges::panelUsed(ORVAModule* module)
+{
+    if (!_network || !(holds(module) || module == _network->owner())) {
+        return;
+    }
+    if (!_settling.isActive()) {
+        _values = storedValues();
+    }
+    _settling.start();
+}
+
+void ORVANetworkChanges::compareValues()
+{
+    _settling.stop();
+    if (_network && std::exchange(_values, {}) != storedValues()) {
+        setChanged();
+    }
+}
+
+QStringList ORVANetworkChanges::storedValues() const
+{
+    QStringList values;
+    for (ORVAModule* module : _network->modules()) {
+        for (ORVAField* field : module->parameterFields()) {
+            if (field->needsToBeStored()) {
+                values += field->stringValue();
+            }
+        }
+        const ORVATreePtr inner = new ORVATree(QStringLiteral("module"));
+        module->storeMacroModulePersistentFields(inner);
+        for (const ORVATree* section : inner->children()) {
+            for (const ORVATree* field : section->children()) {
+                values += field->getValue();
+            }
+        }
+    }
+    return values;
 }
 
 bool ORVANetworkChanges::eventFilter(QObject*, QEvent* event)

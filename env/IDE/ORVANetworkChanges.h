@@ -2,19 +2,24 @@
 
 #include "ORVAIDEExport.h"
 
+#include "ORVASecureTimer.h"
+
 #include <QHash>
 #include <QObject>
 #include <QPoint>
 #include <QPointer>
+#include <QStringList>
 
 class ORVAField;
+class ORVAFieldOwner;
 class ORVAModule;
 class ORVANetwork;
 
 /// Knows whether a network differs from its file.
 ///
 /// The undo manager knows that of the steps it records. Values typed into panels and boxes moved in the view are no
-/// such steps, yet they are work that must not be lost without a question.
+/// such steps, yet they are work that must not be lost without a question. So is what scripts, scene nodes and modules
+/// write into stored fields when the user works in a panel or viewer: there the values before and after are compared.
 class ORVAIDE_EXPORT ORVANetworkChanges : public QObject
 {
     Q_OBJECT
@@ -22,7 +27,7 @@ public:
     ORVANetworkChanges(ORVANetwork* network, QWidget* view);
     ~ORVANetworkChanges() override;
 
-    bool hasChanged() const;
+    bool hasChanged();
     /// A change that no undoing takes back.
     void setChanged();
     /// After loading and saving.
@@ -37,8 +42,12 @@ protected:
 
 private slots:
     void fieldChanged(ORVAField* field);
+    void panelUsed(ORVAModule* module);
 
 private:
+    bool holds(ORVAFieldOwner* module) const;
+    void compareValues();
+    QStringList storedValues() const;
     void notePlaces();
     bool haveModulesMoved() const;
 
@@ -46,4 +55,8 @@ private:
     bool _hasUnrecordedChange = false;
     /// Where the modules lay when a button or key went down.
     QHash<const ORVAModule*, QPoint> _places;
+    /// Before the user began to work in a panel.
+    QStringList _values;
+    /// Runs until the consequences of the last click or key are there.
+    ORVASecureTimer _settling;
 };

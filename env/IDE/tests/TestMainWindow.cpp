@@ -170,7 +170,7 @@ void TestMainWindow::modulesAreFoundAddedSavedAndOpenedAgain()
 void TestMainWindow::everyKindOfWorkIsAskedFor_data()
 {
     QTest::addColumn<QString>("work");
-    for (const char* work : {"module", "value", "move", "value, and a step that is undone"}) {
+    for (const char* work : {"module", "value", "move", "a panel's script", "value, and a step that is undone"}) {
         QTest::newRow(work) << work;
     }
 }
@@ -190,6 +190,12 @@ void TestMainWindow::everyKindOfWorkIsAskedFor()
     }
     if (work == "move") {
         QTest::keyClick(view, Qt::Key_Right);
+    } else if (work == "a panel's script") {
+        const char* const panel = "Window { Button { title = Higher command = \"js:ctx.field('height').value = 7\" } }";
+        auto* const button = cone->showWindowFromString(panel)->widget()->findChild<QAbstractButton*>();
+        QTest::mouseClick(button, Qt::RightButton);
+        QVERIFY(!document().hasChanged());
+        QTest::mouseClick(button, Qt::LeftButton);
     } else if (work != "value") {
         editor().addModule("SoCube");
     }
