@@ -44,8 +44,8 @@ QVariant ORVAMinMaxValidator::validate(const QVariant& value, bool* changed)
     }
 
     QVariant result = value;
-    const bool isBelow = _min.inForce && number < _min.value;
-    const bool isAbove = _max.inForce && number > _max.value;
+    const bool isBelow = _clamps && _min.inForce && number < _min.value;
+    const bool isAbove = _clamps && _max.inForce && number > _max.value;
     if (isBelow) {
         result = _min.value;
     }
@@ -181,6 +181,12 @@ void ORVAMinMaxValidator::unsetMax()
     emit maxValueChanged(false, 0.0);
 }
 
+void ORVAMinMaxValidator::setClamps(bool on)
+{
+    _clamps = on;
+    validate();
+}
+
 void ORVAMinMaxValidator::minFieldDestroyed()
 {
     // No longer a field that could forget its observer.
@@ -244,6 +250,7 @@ void ORVAMinMaxValidator::updateMaxValue(bool set, double v)
 
 void ORVAMinMaxValidator::connectFrom(ORVAMinMaxValidator* v)
 {
+    _clamps = v->_clamps;
     if (v->hasMin()) {
         setMinValue(v->minValue());
     }

@@ -43,6 +43,11 @@ public slots:
     void updateMinValue(bool set, double v);
     void updateMaxValue(bool set, double v);
 
+public:
+    /// Off, the limits are only where sliders end, and every value stays.
+    void setClamps(bool on);
+    bool clamps() const { return _clamps; }
+
 private:
     /// Also the observer of its field, so that one field can be both limits.
     struct Limit
@@ -60,4 +65,5 @@ private:
 
     Limit _min{this};
     Limit _max{this};
+    bool _clamps = true;
 };

@@ -54,6 +54,12 @@ bool ORVANumberField::hasMaxValue()
     return limits && limits->hasMax();
 }
 
+bool ORVANumberField::clampsValues()
+{
+    const ORVAMinMaxValidator* const limits = minMaxValidator();
+    return !limits || limits->clamps();
+}
+
 void ORVANumberField::setMinValue(double min)
 {
     ensureMinMaxValidator()->setMinValue(min);

@@ -44,6 +44,8 @@ public slots:
 public:
     /// Whether formattedStringValue follows this format, for fields of whole numbers or for others.
     static bool isValidFormat(const QString& cformat, bool integral);
+    /// Whether its limits, if there are any, hold for values and not only for sliders.
+    bool clampsValues();
 
     void updateStateFromField(ORVAField* field) override;
 

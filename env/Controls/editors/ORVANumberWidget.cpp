@@ -115,10 +115,10 @@ void ORVANumberWidget::updateField()
             fieldChanged();
             return;
         }
-        if (_field->hasMinValue()) {
+        if (_field->hasMinValue() && _field->clampsValues()) {
             value = qMax(value, _field->minValue());
         }
-        if (_field->hasMaxValue()) {
+        if (_field->hasMaxValue() && _field->clampsValues()) {
             value = qMin(value, _field->maxValue());
         }
     }
@@ -176,7 +176,7 @@ void ORVANumberWidget::fieldStep(bool up, bool big)
     }
     const double step = big ? _bigStep : _step;
     double value = _field->doubleValue() + (up ? 1 : -1) * (_integral ? std::trunc(step) : step);
-    if (_field->hasMinValue() && _field->hasMaxValue()) {
+    if (_field->hasMinValue() && _field->hasMaxValue() && _field->clampsValues()) {
         const double minimum = _field->minValue();
         const double maximum = _field->maxValue();
         if (up && value > maximum) {
@@ -239,8 +239,10 @@ void ORVANumberWidget::dragTo(int y)
     }
     // The height of the screen sweeps twice the range.
     const double range = _field->maxValue() - _field->minValue();
-    const double wanted =
-        qBound(_field->minValue(), value - 2 * range * distance / screen()->size().height(), _field->maxValue());
+    double wanted = value - 2 * range * distance / screen()->size().height();
+    if (_field->clampsValues()) {
+        wanted = qBound(_field->minValue(), wanted, _field->maxValue());
+    }
     const double stepped = std::floor(wanted / _step + 0.5) * _step;
     // Until the way makes a whole step, it adds up.
     if (wanted != value && stepped != value) {

@@ -33,6 +33,7 @@ struct FieldTags
     const QString* removed = ORVATree::constString("removed");
     const QString* min = ORVATree::constString("min");
     const QString* max = ORVATree::constString("max");
+    const QString* clamp = ORVATree::constString("clamp");
 };
 
 const FieldTags& fieldTags()
@@ -355,7 +356,8 @@ void ORVAModule::setupFieldTagsLate(const ORVATreeVector& entries)
     for (ORVATree* entry : entries) {
         ORVATree* min = entry->constFindLocal(fieldTags().min);
         ORVATree* max = entry->constFindLocal(fieldTags().max);
-        if (!min && !max) {
+        const ORVATree* clamp = entry->constFindLocal(fieldTags().clamp);
+        if (!min && !max && !clamp) {
             continue;
         }
         ORVAField* field = lookupField(entry);
@@ -364,10 +366,11 @@ void ORVAModule::setupFieldTagsLate(const ORVATreeVector& entries)
             continue;
         }
         if (!qobject_cast<ORVANumberField*>(field)) {
-            orvaSemanticError(min ? min : max) << "min/max values can only be assigned to number fields";
+            orvaSemanticError(min ? min : max ? max : clamp) << "min/max values can only be assigned to number fields";
             continue;
         }
         auto* validator = new ORVAMinMaxValidator(field);
+        validator->setClamps(!clamp || clamp->boolValue());
         const auto setLimit = [&](ORVATree* tag, const QString& which, auto setValue, auto setField) {
             bool isNumber = false;
             const double number = tag->doubleValue(&isNumber);

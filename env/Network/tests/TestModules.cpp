@@ -283,7 +283,7 @@ void TestModules::fieldsFollowTheirDescription()
     Field int { value = 4 deprecatedName = oldInt min = 0 max = double legacyValue = 2 }
     Field enum { items { item Red { title = Rot deprecatedName = Crimson } item Blue { title = Blau } } }
     Field gone { removed = yes }
-    Field float { hidden = yes persistent = no comment = "A number." }
+    Field float { hidden = yes persistent = no comment = "A number." max = double clamp = no }
   }
 })"));
     NetworkEnvironment::takeMessages();
@@ -301,6 +301,11 @@ void TestModules::fieldsFollowTheirDescription()
     limit->setIntValue(50);
     limited->setIntValue(60);
     QCOMPARE(limited->intValue(), limit->intValue());
+    auto* ranged = qobject_cast<ORVANumberField*>(described->field(QStringLiteral("float")));
+    ranged->setIntValue(60);
+    limit->setIntValue(40);
+    QCOMPARE(ranged->intValue(), 60);
+    QCOMPARE(ranged->maxValue(), 40.0);
 
     auto* colour = qobject_cast<ORVAEnumField*>(described->field(QStringLiteral("enum")));
     QCOMPARE(colour->titleForItem(QStringLiteral("Red")), QStringLiteral("Rot"));

@@ -22,7 +22,8 @@ class SoKXLUT;
 
 /// Gives the nodes that follow their colours and opacities: from ramps, or from the curves of its channel editor.
 ///
-/// Centres and widths count from `rangeMin` at the first entry to `rangeMax` at the last. Tables have 2 to 17 bits,
+/// Centres and widths count from `rangeMin` at the first entry to `rangeMax` at the last. These are voxel values,
+/// except that a range of 0 to 1 which no image gave spreads over whatever is coloured. Tables have 2 to 17 bits,
 /// belong to the node and are computed when they are asked for. modules/std/render/glint.def describes the fields.
 class SOGLINT_EXPORT SoGlintLookUpTable : public SoNode
 {
@@ -87,6 +88,8 @@ public:
     virtual const gnLookUpCore* getLutOfWidth(unsigned char bits);
     virtual const SoSFColor* getTraceColors() const { return trCol; }
     virtual const SoSFFloat* getTraceColorAlphas() const { return trColAlpha; }
+    /// Whether the range means no voxel values.
+    bool isRelative() const;
 
     void doAction(SoAction* action) override;
     void GLRender(SoGLRenderAction* action) override;
@@ -121,7 +124,7 @@ private:
     void _setMinMaxFromInput();
     void _adjustWidth();
     void _inputImageChanged();
-    void _setDefaultRamp();
+    void _setDefaultRamp(bool replacesOthers);
     void _configureEditor();
     void _editorChanged();
     void _saveState();

@@ -126,7 +126,7 @@ void SoGlintLookUpTable::_watchFields()
     _watcher.watch({&enableNegWidth}, [this] { widthMin = enableNegWidth.getValue() ? -widthMax.getValue() : 0; });
     _watcher.watch({&inputImage}, [this] { _inputImageChanged(); });
     _watcher.watch({&setInputMinMax}, [this] { _setMinMaxFromInput(); });
-    _watcher.watch({&setDefaultRamp}, [this] { _setDefaultRamp(); });
+    _watcher.watch({&setDefaultRamp}, [this] { _setDefaultRamp(true); });
     _watcher.watch({&useEditor}, [this] { _configureEditor(); });
     _watcher.watch({&_channelEditorState}, [this] { _restoreState(); });
     _watcher.watch({&selectorX, &selectorY}, [this] {
@@ -221,16 +221,24 @@ void SoGlintLookUpTable::_setMinMaxFromInput()
     }
 }
 
+bool SoGlintLookUpTable::isRelative() const
+{
+    const bool isFromImage =
+        setInputMinMax.getValue() && inputImage.isValid() && inputImage.getMinValue() < inputImage.getMaxValue();
+    return !isFromImage && rangeMin.getValue() == 0 && rangeMax.getValue() == 1;
+}
+
 void SoGlintLookUpTable::_inputImageChanged()
 {
     _setMinMaxFromInput();
     setIfChanged(inputImageValid, SbBool(inputImage.isValid()));
     if (autoSetDefaultRamp.getValue()) {
-        _setDefaultRamp();
+        // What a network or a script has set ahead of the first image stays.
+        _setDefaultRamp(!setDefaultRampOnce.getValue());
     }
 }
 
-void SoGlintLookUpTable::_setDefaultRamp()
+void SoGlintLookUpTable::_setDefaultRamp(bool replacesOthers)
 {
     SOGLINT_TRACE(SoGlintLookUpTable::_setDefaultRamp);
     if (!inputImage.isValid()) {
@@ -244,17 +252,23 @@ void SoGlintLookUpTable::_setDefaultRamp()
         window = recommended && recommended->center >= lowest && recommended->center <= highest
                      ? *recommended
                      : RampWindow{(lowest + highest) / 2, highest - lowest};
-        const double scale = (double(rangeMax.getValue()) - rangeMin.getValue()) / (highest - lowest);
-        window = {rangeMin.getValue() + (window.center - lowest) * scale, window.width * scale};
+        if (isRelative()) {
+            window = {(window.center - lowest) / (highest - lowest), window.width / (highest - lowest)};
+        }
     } else {
         _setRange(0, 1);
     }
     if (window.center != greyCenter.getValue() || window.width != greyWidth.getValue()) {
+        const auto set = [replacesOthers](SoSFFloat* field, float first, double value) {
+            if (replacesOthers || field->getValue() == first) {
+                *field = float(value);
+            }
+        };
         for (SoSFFloat* center : {&greyCenter, &alphaCenter, &redCenter, &blueCenter}) {
-            *center = float(window.center);
+            set(center, 0.5f, window.center);
         }
         for (SoSFFloat* width : {&greyWidth, &alphaWidth, &redWidth, &blueWidth}) {
-            *width = float(window.width);
+            set(width, 1, window.width);
         }
     }
     if (setDefaultRampOnce.getValue()) {

@@ -6,21 +6,28 @@ class SoGlintLookUpTable;
 
 namespace kx {
 
-/// The table of a node, which owns this, as a function of the kernel. It spreads over whatever indices are asked for.
+/// The table of a node, which owns this, as a function of the kernel.
 class LUTFunctionConverter : public LUTFunction
 {
 public:
     explicit LUTFunctionConverter(SoGlintLookUpTable* node) : _node(node) {}
 
 protected:
+    /// The table spreads over all indices.
     bool renderLUTNative(LUTDataBase& data, LUTIterator& iterator) override;
-    bool renderLUTRescaled(LUTDataBase& data, LUTIterator& iterator, double, double) override
-    {
-        return renderLUTNative(data, iterator);
-    }
+    /// Each index gets the entry at its value on the table's axis, and beyond the ends the outermost.
+    bool renderLUTRescaled(LUTDataBase& data, LUTIterator& iterator, double lowest, double highest) override;
 
 private:
-    template <class T> bool renderLUT(LUTDataBase& data, LUTIterator& iterator, int minIndex, int maxIndex);
+    /// What the first and the last index get, in shares of the table.
+    struct Section
+    {
+        double first = 0;
+        double last = 1;
+    };
+
+    bool renderSection(LUTDataBase& data, LUTIterator& iterator, const Section& section);
+    template <class T> bool renderLUT(LUTDataBase& data, LUTIterator& iterator, const Section& section);
 
     SoGlintLookUpTable* _node;
 };

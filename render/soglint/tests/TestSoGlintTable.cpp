@@ -97,6 +97,40 @@ TEST_F(SoGlintTable, FirstImageGivesTheWindow)
     EXPECT_NEAR(table->greyWidth.getValue(), 255, 1e-3);
 }
 
+TEST_F(SoGlintTable, AWindowThatWasSetAheadOfTheImageStays)
+{
+    table->set("greyCenter 35 greyWidth 400");
+    Phantom image;
+    image.feed(table->inputImage);
+    image.fill(4, [](int x, int, int) { return x * 85; });
+    EXPECT_EQ(table->rangeMax.getValue(), 255);
+    EXPECT_EQ(table->greyCenter.getValue(), 35);
+    EXPECT_EQ(table->greyWidth.getValue(), 400);
+    EXPECT_EQ(table->alphaCenter.getValue(), 127.5f);
+    table->setDefaultRamp.touch();
+    EXPECT_EQ(table->greyWidth.getValue(), 255);
+}
+
+TEST_F(SoGlintTable, AVoxelGetsTheEntryAtItsValue)
+{
+    auto* const function = static_cast<kx::LUTFunction*>(static_cast<kx::Base*>(table->outputLUT.getValue()));
+    const auto greyAt = [&](double value, double lowest, double highest) {
+        kx::LUTData<uint8_t> data(1);
+        data.init(kx::LUTDataBase::RGBA, 0, 255, 0, 0, 0, 0, 255);
+        EXPECT_TRUE(function->renderRescaled(data, lowest, highest));
+        return data.getData()[4 * std::lround((value - lowest) / (highest - lowest) * 255)];
+    };
+    EXPECT_NEAR(greyAt(1250, 1000, 2000), 64, 1); // of the range itself
+    table->set("rangeMin -1000 rangeMax 3000 greyCenter 100 greyWidth 400");
+    for (const float first : {-1000, -200, 50}) {
+        table->rangeMin = first;
+        for (const auto& [lowest, highest] : {std::pair(-1000, 3000), {0, 255}, {-5000, 5000}}) {
+            EXPECT_NEAR(greyAt(200, lowest, highest), 191, 14) << first << ' ' << lowest;
+        }
+        EXPECT_EQ(greyAt(5000, -5000, 5000), 255);
+    }
+}
+
 TEST_F(SoGlintTable, KernelGetsEveryEntryUpToTheLast)
 {
     auto* const function = static_cast<kx::LUTFunction*>(static_cast<kx::Base*>(table->outputLUT.getValue()));
