@@ -14,29 +14,42 @@ function number(image, name, absent)
     return isNaN(value) ? absent : value;
 }
 
-// Slices, and the window that the scanner recommends, or else all values.
+// Where the sliders end.
+function setLimits()
+{
+    const image = ctx.module("load").field("output0");
+    if (!image.isValid())
+        return;
+    ctx.field("slice").setMaxValue(image.sizeZ() - 1);
+    ctx.field("timePoint").setMaxValue(image.sizeT() - 1);
+    ctx.field("center").setMinMaxValue(image.minValue(), image.maxValue());
+    ctx.field("width").setMinMaxValue(1, Math.max(2, image.maxValue() - image.minValue()));
+}
+
+// The middle slice, and the window that the scanner recommends, or else all values.
 function imageLoaded()
 {
     const image = ctx.module("load").field("output0");
     if (!image.isValid())
         return;
-    const slice = ctx.field("slice");
-    slice.setMaxValue(image.sizeZ() - 1);
-    slice.value = Math.floor(image.sizeZ() / 2);
-    ctx.field("timePoint").setMaxValue(image.sizeT() - 1);
+    setLimits();
+    ctx.field("slice").value = Math.floor(image.sizeZ() / 2);
     ctx.field("timePoint").value = 0;
 
     const lowest = image.minValue(), highest = image.maxValue();
-    ctx.field("center").setMinMaxValue(lowest, highest);
-    ctx.field("width").setMinMaxValue(1, Math.max(2, highest - lowest));
     const slope = number(image, "RescaleSlope", 1), intercept = number(image, "RescaleIntercept", 0);
     const center = number(image, "WindowCenter", (lowest + highest) / 2 * slope + intercept);
     const width = number(image, "WindowWidth", (highest - lowest) * slope);
     show(center, width);
 }
 
+// A saved network brings its own series and settings.
 function loadExample()
 {
-    ctx.field("filename").value = ctx.expandFilename("$(LOCAL)/HeadCT");
-    imageLoaded();
+    if (ctx.field("filename").value) {
+        setLimits();
+    } else {
+        ctx.field("filename").value = ctx.expandFilename("$(LOCAL)/HeadCT");
+        imageLoaded();
+    }
 }

@@ -11,19 +11,26 @@ function stored(units)
     return (units - intercept) / slope;
 }
 
-// The surface is the bone, the volume everything denser than air.
-function imageLoaded()
+// What the user can't set follows the image. The volume is everything denser than air.
+function followImage()
 {
     if (!image().isValid())
         return;
     ctx.module("mask").field("size").setStringValue([image().sizeX(), image().sizeY(), image().sizeZ()].join(" "));
     ctx.field("threshold").setMinMaxValue(image().minValue(), image().maxValue());
-    ctx.field("threshold").value = stored(400);
     const table = ctx.module("table");
     table.field("alphaCenter").value = stored(-200);
     table.field("alphaWidth").value = stored(400) - stored(0);
     table.field("greyCenter").value = stored(-100);
     table.field("greyWidth").value = stored(500) - stored(0);
+}
+
+// The surface is the bone.
+function imageLoaded()
+{
+    followImage();
+    if (image().isValid())
+        ctx.field("threshold").value = stored(400);
 }
 
 // The sliders are shares of the image's extents.
@@ -40,8 +47,13 @@ function cut()
     mask.field("draw").touch();
 }
 
+// A saved network brings its own series and settings.
 function loadExample()
 {
-    ctx.field("filename").value = ctx.expandFilename("$(LOCAL)/HeadCT");
-    imageLoaded();
+    if (ctx.field("filename").value) {
+        followImage();
+    } else {
+        ctx.field("filename").value = ctx.expandFilename("$(LOCAL)/HeadCT");
+        imageLoaded();
+    }
 }

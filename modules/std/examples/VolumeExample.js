@@ -70,8 +70,10 @@ function imageLoaded()
     lookFromTheFront();
 }
 
+// A saved network brings its own series.
 function loadExample()
 {
-    ctx.field("filename").value = ctx.expandFilename("$(LOCAL)/AbdomenCT");
+    if (!ctx.field("filename").value)
+        ctx.field("filename").value = ctx.expandFilename("$(LOCAL)/AbdomenCT");
     imageLoaded();
 }

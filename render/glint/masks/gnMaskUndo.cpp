@@ -40,22 +40,16 @@ short gnMaskUndo::addUndoEntry(
     float milliseconds, GN_MASK_FIGURES figure, std::uint16_t bits, GN_MASK_OPS operation, std::uint16_t morphBits)
 {
     _entries.resize(_applied);
-    while (!_snapshots.empty() && _snapshots.back().undoIndex >= _applied) {
-        _snapshots.pop_back();
-    }
-
     gnMaskUndoEntry entry{figure,       bits, operation, morphBits, getPrecision(), getRasterFunction(),
                           milliseconds, {},   {}};
     getTransform(entry.objectToMask, entry.maskToObject);
     try {
         _entries.push_back(entry);
-        ++_applied;
-        if (isSnapshotDue()) {
-            takeSnapshot();
-        }
     } catch (const std::bad_alloc&) {
         return 0;
     }
+    ++_applied;
+    takeSnapshotIfDue();
     return 1;
 }
 
@@ -71,25 +65,34 @@ bool gnMaskUndo::isSnapshotDue() const
     return replayTime > _maxUndoTime;
 }
 
-void gnMaskUndo::takeSnapshot()
+void gnMaskUndo::takeSnapshotIfDue()
 {
+    if (!isSnapshotDue()) {
+        return;
+    }
     gnMaskBufEntry snapshot;
     if (_snapshots.size() + 1 >= _slots) {
         snapshot = std::move(_snapshots.front());
         _snapshots.erase(_snapshots.begin());
     }
-    snapshot.words.assign(getMaskData(), getMaskData() + getSize());
-    snapshot.undoIndex = _applied - 1;
-    _snapshots.push_back(std::move(snapshot));
+    try {
+        snapshot.words.assign(getMaskData(), getMaskData() + getSize());
+        snapshot.undoIndex = _applied - 1;
+        _snapshots.push_back(std::move(snapshot));
+    } catch (const std::bad_alloc&) {
+        // An undo takes longer without it.
+    }
 }
 
 unsigned gnMaskUndo::restoreAtMost(unsigned entries)
 {
-    for (auto snapshot = _snapshots.rbegin(); snapshot != _snapshots.rend(); ++snapshot) {
-        if (snapshot->undoIndex < entries) {
-            std::copy(snapshot->words.begin(), snapshot->words.end(), getMaskData());
-            return snapshot->undoIndex + 1;
-        }
+    while (!_snapshots.empty() && _snapshots.back().undoIndex >= entries) {
+        _snapshots.pop_back();
+    }
+    if (!_snapshots.empty()) {
+        const gnMaskBufEntry& snapshot = _snapshots.back();
+        std::copy(snapshot.words.begin(), snapshot.words.end(), getMaskData());
+        return snapshot.undoIndex + 1;
     }
     if (_start.empty()) {
         fillMaskVolume(0);
@@ -114,12 +117,14 @@ unsigned gnMaskUndo::undo(unsigned steps)
     if (steps == 0 || _applied == 0) {
         return steps;
     }
-    _applied -= std::min(steps, _applied);
+    const unsigned target = _applied - std::min(steps, _applied);
 
     const short boxesActive = isBBStackActive();
     activateBBStack(0);
-    for (unsigned i = restoreAtMost(_applied); i < _applied; ++i) {
-        replay(_entries[i]);
+    _applied = restoreAtMost(target);
+    while (_applied < target) {
+        replay(_entries[_applied++]);
+        takeSnapshotIfDue();
     }
     activateBBStack(boxesActive);
     // A new box: renderers have already seen the top one.

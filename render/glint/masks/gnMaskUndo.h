@@ -6,8 +6,8 @@
 ///
 /// It records the drawings, not their voxels: undo starts from the newest snapshot that lies before its target, or from
 /// what the mask held before the first recorded drawing, and draws the rest again. A snapshot is taken whenever that
-/// would take longer than getMaxUndoTime(). Undo and redo leave precision and matrices as the last replayed drawing had
-/// them.
+/// would take longer than getMaxUndoTime(), also while it draws. Undo and redo leave precision and matrices as the last
+/// replayed drawing had them.
 class GLINT_EXPORT gnMaskUndo : public gnMask
 {
 public:
@@ -65,8 +65,8 @@ private:
 
     void rememberStart();
     bool isSnapshotDue() const;
-    void takeSnapshot();
-    /// Returns how many entries the restored state contains.
+    void takeSnapshotIfDue();
+    /// Drops the snapshots of later states. Returns how many entries the restored state contains.
     unsigned restoreAtMost(unsigned entries);
     void replay(const gnMaskUndoEntry& entry);
 

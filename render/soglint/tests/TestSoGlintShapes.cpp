@@ -191,21 +191,38 @@ TEST_F(SoGlintShapes, MaskCutsAPlacedFigureAndTakesItBack)
     }
 }
 
-TEST_F(SoGlintShapes, RestoredMaskDrawsItsFigureOnceIfItDrawsByItself)
+TEST_F(SoGlintShapes, RestoredMaskHoldsWhatWasDrawn)
 {
+    const auto wordsOf = [](const SoGlintMask* mask) {
+        const uint16_t* words = mask->getMaskVolume()->getMaskData();
+        return std::vector(words, words + mask->getMaskVolume()->getSize());
+    };
     for (const bool isAutomatic : {true, false}) {
-        auto* const saved = add<SoGlintMask>("operation GN_MASK_XOR size 8 8 8 maskMask 2 numUndoBufs 1");
+        auto* const saved = add<SoGlintMask>("autoDraw FALSE operation GN_MASK_XOR size 8 8 8");
         saved->autoDraw = isAutomatic;
+        for (int i = 0; i < 4; ++i) {
+            SbMatrix place;
+            place.setTransform({float(2 * i), 3, 3}, SbRotation::identity(), {1.5f, 1.5f, 2.1f});
+            saved->transform = place;
+            saved->draw.touch();
+        }
+        saved->clear.touch();
+        saved->draw.touch();
+        saved->undo.touch();
         // As a network does it: one field after the other, in the node's order.
         auto* const restored = add<SoGlintMask>();
         SoFieldList from, to;
         saved->getFields(from);
         restored->getFields(to);
         for (int i = 0; i < from.getLength(); ++i) {
-            if (!from[i]->isDefault() && from[i] != &saved->numUndos) {
+            if (!from[i]->isDefault() && from[i] != &saved->numUndos && from[i] != &saved->numRedos) {
                 to[i]->copyFrom(*from[i]);
             }
         }
+        EXPECT_EQ(wordsOf(restored), wordsOf(saved));
+        EXPECT_GT(restored->numUndos.getValue(), 0u);
+        restored->size.setValue(9, 8, 8);
+        restored->size.setValue(8, 8, 8);
         EXPECT_EQ(restored->numUndos.getValue(), unsigned(isAutomatic));
     }
 }

@@ -8,11 +8,16 @@
 #include <Inventor/actions/SoRayPickAction.h>
 #include <Inventor/errors/SoDebugError.h>
 
+#include <locale>
 #include <optional>
+#include <sstream>
 
 namespace {
 
 using MaskExtents = std::array<unsigned, 3>;
+
+/// What is drawn anew for an undo takes no longer than that, in ms, as long as there are copies.
+constexpr double mostUndoTime = 200;
 
 std::optional<MaskExtents> roundMaskSize(const SbVec3f& size)
 {
@@ -44,6 +49,15 @@ std::shared_ptr<gnMaskUndo> createMaskVolume(const MaskExtents& extents, unsigne
             }};
 }
 
+/// For numbers that look the same in every language.
+template <class Stream> Stream plainStream(const char* text = "")
+{
+    Stream stream(text);
+    stream.imbue(std::locale::classic());
+    stream.precision(9);
+    return stream;
+}
+
 } // namespace
 
 SO_NODE_SOURCE(SoGlintMask)
@@ -72,12 +86,13 @@ SoGlintMask::SoGlintMask()
     SO_NODE_ADD_FIELD(draw, ());
     SO_NODE_ADD_FIELD(maxUndoTime, (1000));
     SO_NODE_ADD_FIELD(useUndoing, (FALSE));
-    SO_NODE_ADD_FIELD(numUndoBufs, (0));
+    SO_NODE_ADD_FIELD(numUndoBufs, (4));
     SO_NODE_ADD_FIELD(undo, ());
     SO_NODE_ADD_FIELD(redo, ());
     SO_NODE_ADD_FIELD(clear, ());
     SO_NODE_ADD_FIELD(numUndos, (0));
     SO_NODE_ADD_FIELD(numRedos, (0));
+    SO_NODE_ADD_FIELD(_drawings, (""));
     // Last, as fields are restored in this order: a mask that exists would draw after each of the others.
     SO_NODE_ADD_FIELD(size, (0, 0, 0));
 
@@ -108,18 +123,28 @@ SoGlintMask::SoGlintMask()
     SO_NODE_SET_SF_ENUM_TYPE(precision, GN_MASK_PRECISION);
 
     const auto settingChanged = [this] { _nodeChanged([this] { _drawAutomatically(); }); };
-    _watcher.watch({&size}, [this, settingChanged] {
+    _watcher.watch({&size}, [this] {
         _isSizeRefused = false;
-        settingChanged();
+        _nodeChanged([this] {
+            if (!_restoreDrawings()) {
+                _drawAutomatically();
+            }
+        });
     });
+    _watcher.watch({&_drawings}, [this] { _nodeChanged([this] { _restoreDrawings(); }); });
     _watcher.watch(
         {&figure, &operation, &precision, &transform, &shift, &maskMask, &morphMask, &autoDraw, &maxUndoTime,
          &useUndoing, &numUndoBufs},
         settingChanged);
-    _watcher.watch({&draw}, [this] { _nodeChanged([this] { _drawFigure(); }); });
+    _watcher.watch({&draw}, [this] { _nodeChanged([this] { _drawFigure(transform.getValue()); }); });
     _watcher.watch({&undo}, [this] { _nodeChanged([this] { _volume->undo(1); }); });
     _watcher.watch({&redo}, [this] { _nodeChanged([this] { _volume->redo(1); }); });
-    _watcher.watch({&clear}, [this] { _nodeChanged([this] { _volume->clear(); }); });
+    _watcher.watch({&clear}, [this] {
+        _nodeChanged([this] {
+            _lines.resize(_countDrawings());
+            _volume->clear();
+        });
+    });
     _watcher.watch({&numUndos, &numRedos}, [this] { _updateReadOnlies(); });
 }
 
@@ -168,20 +193,30 @@ void SoGlintMask::_setParams()
 
 void SoGlintMask::_followSize()
 {
-    static unsigned lastSerial = 0;
     const std::optional<MaskExtents> extents = roundMaskSize(size.getValue());
     if (extents && _volume && _volume->hasSize((*extents)[0], (*extents)[1], (*extents)[2])) {
         return;
     }
-    _volume.reset();
-    _volumeSerial = ++lastSerial;
-    if (extents) {
-        _volume = createMaskVolume(*extents, numUndoBufs.getValue());
+    _createVolume(extents.value_or(MaskExtents{}));
+    if (!extents) {
+        _volume.reset();
     }
     if (!_volume && !_isSizeRefused) {
         SoDebugError::post("SoGlintMask::_setParams()#1:", "Could not create mask volume. Possible out of memory.");
     }
     _isSizeRefused = !_volume;
+}
+
+void SoGlintMask::_createVolume(const MaskExtents& extents)
+{
+    static unsigned lastSerial = 0;
+    _volume.reset();
+    _volumeSerial = ++lastSerial;
+    _lines.clear();
+    _volume = createMaskVolume(extents, numUndoBufs.getValue());
+    if (_volume) {
+        _volume->setMaxUndoTime(mostUndoTime);
+    }
 }
 
 void SoGlintMask::_drawAutomatically()
@@ -194,24 +229,82 @@ void SoGlintMask::_drawAutomatically()
     std::fprintf(
         stderr, "Rastering...\nMatrix: %s\nMask has size (%d %d %d), mmask is %d\n", matrix.getString(),
         int(_volume->getSizeX()), int(_volume->getSizeY()), int(_volume->getSizeZ()), _volume->getMMask());
-    _drawFigure();
+    _drawFigure(transform.getValue());
 }
 
-void SoGlintMask::_drawFigure()
+void SoGlintMask::_drawFigure(const SbMatrix& toMask)
 {
     if (_volume->getFigure() < GN_MASK_FILL) {
-        const SbMatrix& toMask = transform.getValue();
         if (!std::isnormal(toMask.det4())) {
             SoDebugError::post("SoGlintMask::_drawFigure:", "The transform has no inverse. No figure is drawn.");
             return;
         }
         _volume->setTransform(toMask[0], toMask.inverse()[0]);
     }
+    _lines.resize(_countDrawings());
     _volume->draw();
+    auto line = plainStream<std::ostringstream>();
+    line << _volume->getFigure() << ' ' << _volume->getOperation() << ' ' << _volume->getMMask() << ' '
+         << _volume->getMorphMask();
+    for (int i = 0; i < 16; ++i) {
+        line << ' ' << toMask[i / 4][i % 4];
+    }
+    _lines.push_back(line.str());
+}
+
+size_t SoGlintMask::_countDrawings() const
+{
+    return _lines.size() - (_volume ? _volume->getNumRedos() : 0);
+}
+
+void SoGlintMask::_storeDrawings()
+{
+    auto text = plainStream<std::ostringstream>();
+    const size_t count = _countDrawings();
+    if (count > 0) {
+        text << _volume->getSizeX() << ' ' << _volume->getSizeY() << ' ' << _volume->getSizeZ();
+    }
+    for (size_t i = 0; i < count; ++i) {
+        text << '\n' << _lines[i];
+    }
+    _settledDrawings = text.str().c_str();
+    setIfChanged(_drawings, _settledDrawings);
+}
+
+bool SoGlintMask::_restoreDrawings()
+{
+    auto text = plainStream<std::istringstream>(_drawings.getValue().getString());
+    MaskExtents extents{_volume->getSizeX(), _volume->getSizeY(), _volume->getSizeZ()};
+    if (_drawings.getValue().getLength() > 0) {
+        text >> extents[0] >> extents[1] >> extents[2];
+    }
+    if (_drawings.getValue() == _settledDrawings || !_volume->hasSize(extents[0], extents[1], extents[2])) {
+        return false;
+    }
+    _createVolume(extents);
+    int drawnFigure, drawnOperation;
+    uint16_t bits, morphBits;
+    SbMatrix toMask;
+    while (_volume && text >> drawnFigure >> drawnOperation >> bits >> morphBits) {
+        for (int i = 0; i < 16; ++i) {
+            text >> toMask[i / 4][i % 4];
+        }
+        _volume->setFigure(GN_MASK_FIGURES(drawnFigure));
+        _volume->setOperation(GN_MASK_OPS(drawnOperation));
+        _volume->setMMask(bits);
+        _volume->setMorphMask(morphBits);
+        _drawFigure(toMask);
+    }
+    _setParams();
+    return true;
 }
 
 void SoGlintMask::_updateReadOnlies()
 {
     setIfChanged(numUndos, _volume ? _volume->getNumUndos() : 0);
     setIfChanged(numRedos, _volume ? _volume->getNumRedos() : 0);
+    // What others have set waits for its size, which comes later when a network is loaded.
+    if (_drawings.getValue() == _settledDrawings || _countDrawings() > 0) {
+        _storeDrawings();
+    }
 }

@@ -6,6 +6,7 @@
 #include <Inventor/fields/SoSFBool.h>
 #include <Inventor/fields/SoSFEnum.h>
 #include <Inventor/fields/SoSFMatrix.h>
+#include <Inventor/fields/SoSFString.h>
 #include <Inventor/fields/SoSFTrigger.h>
 #include <Inventor/fields/SoSFUInt32.h>
 #include <Inventor/fields/SoSFUShort.h>
@@ -42,6 +43,8 @@ public:
     SoSFTrigger clear;
     SoSFUInt32 numUndos;
     SoSFUInt32 numRedos;
+    /// The mask's extents and, one a line, what was drawn since it was empty. Setting it draws that again.
+    SoSFString _drawings;
 
     /// Null before the first change of a field, and for a size that can't be had.
     gnMaskUndo* getMaskVolume() const { return _volume.get(); }
@@ -65,11 +68,19 @@ protected:
 
 private:
     void _followSize();
-    void _drawFigure();
+    void _createVolume(const std::array<unsigned, 3>& extents);
+    void _drawFigure(const SbMatrix& toMask);
     void _drawAutomatically();
+    /// How many lines are not undone.
+    size_t _countDrawings() const;
+    void _storeDrawings();
+    /// False when there is nothing to restore, or not for a mask of this size.
+    bool _restoreDrawings();
 
     std::shared_ptr<gnMaskUndo> _volume;
     unsigned _volumeSerial = 0;
-    bool _isSizeRefused = false; ///< and the user knows
+    bool _isSizeRefused = false;     ///< and the user knows
+    std::vector<std::string> _lines; ///< of `_drawings`, then those that can be redone
+    SbString _settledDrawings;       ///< what the node wrote last, by which it knows its own writes
     SoGlintFieldWatcher _watcher;
 };
