@@ -5,14 +5,17 @@
 #include <Inventor/actions/SoGLRenderAction.h>
 #include <Inventor/events/SoKeyboardEvent.h>
 
+#include <utility>
+
 namespace {
 
-/// 0 for none. The scene graph answers "." for every key without a character.
+/// 0 for none, and for shortcuts. The scene graph answers "." for every key without a character.
 char characterOf(const SoKeyboardEvent* event)
 {
     const char character = event->getPrintableCharacter();
     const bool isPeriod = event->getKey() == SoKeyboardEvent::PERIOD || event->getKey() == SoKeyboardEvent::PAD_PERIOD;
-    return character >= ' ' && character <= '~' && (character != '.' || isPeriod) ? character : 0;
+    const bool isShortcut = event->wasCtrlDown() || event->wasAltDown();
+    return character >= ' ' && character <= '~' && (character != '.' || isPeriod) && !isShortcut ? character : 0;
 }
 
 } // namespace
@@ -21,6 +24,11 @@ void SoGlint2DTextInput::setString(const std::string& text)
 {
     _text = text;
     setCursorPos(_cursor);
+}
+
+void SoGlint2DTextInput::notePress(const SoKeyboardEvent* event)
+{
+    _pressedCharacters[event->getKey()] = characterOf(event);
 }
 
 bool SoGlint2DTextInput::evaluateEvent(float x, float y, const SoKeyboardEvent* event)
@@ -50,7 +58,7 @@ bool SoGlint2DTextInput::evaluateEvent(float x, float y, const SoKeyboardEvent* 
         }
         break;
     default:
-        if (const char character = characterOf(event)) {
+        if (const char character = std::exchange(_pressedCharacters[event->getKey()], 0)) {
             _text.insert(_cursor++, 1, character);
         }
     }

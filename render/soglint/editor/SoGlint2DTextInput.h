@@ -3,6 +3,8 @@
 #include "gn2DSelector.h"
 #include "SoGlintSupport.h"
 
+#include <map>
+
 class SoKeyboardEvent;
 
 /// A line of text to be edited inside a flat area. It is no node: its owner has it drawn and hands it the keys.
@@ -17,7 +19,9 @@ public:
     void setCursorPos(int position) { _cursor = std::clamp(position, 0, int(_text.size())); }
     int getCursorPos() const { return _cursor; }
 
-    /// Takes the key, pressed or released, if the pointer at x and y is over the field.
+    /// A key writes the character of its press: Shift may be up before it is released.
+    void notePress(const SoKeyboardEvent* event);
+    /// Takes the released key if the pointer at x and y is over the field.
     virtual bool evaluateEvent(float x, float y, const SoKeyboardEvent* event);
     using gn2DSelector::draw;
     virtual void draw(SoGLRenderAction* action) const;
@@ -25,4 +29,5 @@ public:
 private:
     std::string _text;
     int _cursor = 0;
+    std::map<int, char> _pressedCharacters; ///< by key
 };

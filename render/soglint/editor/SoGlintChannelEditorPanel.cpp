@@ -233,6 +233,9 @@ void SoGlintChannelEditor::evaluateEvent(SoHandleEventAction* action, const SoEv
     const SbVec2s window = action->getViewportRegion().getWindowSize();
     const SbVec2f pixel(1.0f / window[0], 1.0f / window[1]);
     const float x = float(getX()) * pixel[0], y = float(getY()) * pixel[1];
+    if (isKeyPressed()) {
+        _nameField.notePress(static_cast<const SoKeyboardEvent*>(event));
+    }
     const bool isRenamed =
         isKeyReleased() && _nameField.evaluateEvent(x, y, static_cast<const SoKeyboardEvent*>(event));
     if (isRelease() && getButton() == 1) {

@@ -8,6 +8,7 @@
 class SoCoordinate3;
 class SoDragPointDragger;
 class SoLineSet;
+class SoScale;
 class SoSwitch;
 
 /// Lines through a point, which is `position` or, with `useDragger`, where the user drags it.
@@ -38,8 +39,12 @@ protected:
 private:
     void _updateShape();
     void _updateDragger();
+    SbVec3f _getPlace() const;
+    void _setPlace(const SbVec3f& place);
+    void _resizeDragger();
 
     SoSwitch* _draggerSwitch;
+    SoScale* _draggerScale;
     SoDragPointDragger* _dragger;
     SoCoordinate3* _points;
     SoLineSet* _lines;

@@ -428,13 +428,15 @@ int SoGlintIsoSurface::_shouldRayPick(SoRayPickAction* action)
 void SoGlintIsoSurface::_rayPick(SoRayPickAction* action)
 {
     SOGLINT_TRACE(SoGlintIsoSurface::_rayPick);
+    const gnBBox part = useSubVol.getValue() ? getSubVolume(_volume) : gnBBox(0, -1, 0, -1, 0, -1);
     SbVec3f voxel, unused;
     if (_shouldRayPick(action) &&
         _volume.rayPick(
             action, nullptr, SoGlintVolumeWrapper::VOLUME_HIGHER_VALUE_SELECTION, threshold.getValue(), voxel, unused,
-            useMask.getValue() ? _volume.getMaskNode(action) : nullptr, uint16_t(maskMask.getValue()), 0, 0, 0, -1, -1,
-            -1, true)) {
+            useMask.getValue() ? _volume.getMaskNode(action) : nullptr, uint16_t(maskMask.getValue()), part.x1(),
+            part.y1(), part.z1(), part.x2(), part.y2(), part.z2(), false)) {
         const SoGlintLongWork::Scope reporting(_work);
+        action->addIntersection(voxel + _volume.getOrigin());
         selectionPoint = voxel;
         selectionWPoint = _volume.toWorld(voxel);
     }

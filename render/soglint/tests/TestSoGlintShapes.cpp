@@ -17,6 +17,7 @@
 #include <Inventor/actions/SoWriteAction.h>
 #include <Inventor/events/SoMouseButtonEvent.h>
 #include <Inventor/lists/SoFieldList.h>
+#include <Inventor/nodes/SoClipPlane.h>
 #include <Inventor/nodes/SoCube.h>
 #include <Inventor/sensors/SoSensorManager.h>
 #include <Inventor/SoDB.h>
@@ -280,6 +281,30 @@ TEST_F(SoGlintShapes, ClicksFindTheVoxelsOfEveryMode)
     EXPECT_EQ(messages, std::vector<std::string>());
 }
 
+TEST_F(SoGlintShapes, ClicksHitWhatIsSeenOfAShape)
+{
+    auto* const plane = add<SoClipPlane>("plane 0 0 -1 -15");
+    auto* const surface = show<SoGlintIsoSurface>("autoLoad TRUE staticSteps 1 threshold 50");
+    const auto hit = [&](float x) {
+        SoRayPickAction pick(action.getViewportRegion());
+        pick.setRay({x, 16, 100}, {0, 0, -1});
+        pick.apply(root);
+        return pick.getPickedPoint() ? pick.getPickedPoint()->getPoint()[2] : -1;
+    };
+    EXPECT_EQ(hit(16), 9);
+    EXPECT_EQ(hit(4), -1);
+    plane->on = FALSE;
+    EXPECT_EQ(hit(16), 24);
+    EXPECT_EQ(surface->selectionPoint.getValue(), SbVec3f(16, 16, 24));
+    root->removeChild(surface);
+
+    auto* const volume = show<SoGlintVolRen>("selectMode VOLUME_HIGHER_VALUE_SELECTION selectionOpacity 50");
+    plane->on = TRUE;
+    EXPECT_EQ(hit(16), 9);
+    volume->permitClipping = FALSE;
+    EXPECT_EQ(hit(16), 24);
+}
+
 TEST_F(SoGlintShapes, BadInputHarmsNothingAndGoodInputFollows)
 {
     auto* const volume = add<SoGlintVolRen>("numSuperSamplesZ -3 inputChannel 7");
@@ -394,6 +419,15 @@ TEST_F(SoGlintShapes, ProfileAxesAndCrossHairFollowTheirFields)
     auto* const cross = add<SoCrossHair>("position 5 6 7 useDragger TRUE");
     cross->position.setValue(1, 1, 1);
     EXPECT_EQ(cross->positionOut.getValue(), SbVec3f(5, 6, 7));
+    SoRayPickAction pick(action.getViewportRegion());
+    pick.setRay({5, 16, 100}, {0, 0, -1});
+    pick.apply(cross);
+    EXPECT_FALSE(pick.getPickedPoint());
+    cross->scale.setValue(50, 50, 50);
+    EXPECT_EQ(cross->positionOut.getValue(), SbVec3f(5, 6, 7));
+    pick.apply(cross);
+    EXPECT_TRUE(pick.getPickedPoint());
+    cross->scale.setValue(2, 2, 2);
     cross->useDragger = FALSE;
     EXPECT_EQ(boxOf(cross).getMax(), SbVec3f(3, 3, 3));
 }

@@ -46,8 +46,10 @@ protected:
         for (const Key::Key key : keys) {
             SoKeyboardEvent event;
             event.setKey(key);
-            event.setState(SoButtonEvent::UP);
-            send(event, x, y);
+            for (const auto state : {SoButtonEvent::DOWN, SoButtonEvent::UP}) {
+                event.setState(state);
+                send(event, x, y);
+            }
         }
     }
 
@@ -178,13 +180,22 @@ TEST_F(SoGlintTable, CurvesAreEditedStoredAndRestored)
     click(1, 0.06f, 0.01f); // a second table
     EXPECT_NEAR(entry(table, 128, 2), 0.5, 0.01);
     type({Key::END, Key::LEFT_ARROW, Key::BACKSPACE, Key::LEFT_SHIFT, Key::A, Key::PERIOD}, 0.06f, 0.04f);
+    // Shift goes up before the letter.
+    Key key;
+    key.setKey(Key::C);
+    key.setState(SoButtonEvent::DOWN);
+    key.setShiftDown(TRUE);
+    send(key, 0.06f, 0.04f);
+    key.setState(SoButtonEvent::UP);
+    key.setShiftDown(FALSE);
+    send(key, 0.06f, 0.04f);
     const SbString renamed = table->_channelEditorState.getValue();
     click(1, 0.06f, 0.08f);
 
     auto* const twin = add<SoGlintLookUpTable>("useEditor TRUE");
     auto* const twinEditor = static_cast<SoGlintChannelEditor*>(twin->outputChannelEditor.getValue());
     twin->_channelEditorState = renamed;
-    EXPECT_STREQ(twinEditor->_lutNames[1].getString(), "Lua.1");
+    EXPECT_STREQ(twinEditor->_lutNames[1].getString(), "Lua.C1");
     twin->_channelEditorState = table->_channelEditorState.getValue();
     EXPECT_NEAR(entry(twin, 128, 2), 0.25, 0.01);
 

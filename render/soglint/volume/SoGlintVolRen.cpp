@@ -339,6 +339,7 @@ void SoGlintVolRen::rayPick(SoRayPickAction* action)
     }
     // Whoever listens to the outputs may change the node.
     const SoGlintLongWork::Scope picking(_work);
+    _volume.setClipped(permitClipping.getValue());
     _updateLut(action->getState());
     const gnBBox box = getSubVolume(_volume);
     SbVec3f first, second;

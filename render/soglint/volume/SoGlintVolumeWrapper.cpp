@@ -7,6 +7,8 @@
 #include "SoGlintMaskElement.h"
 
 #include <Inventor/actions/SoRayPickAction.h>
+#include <Inventor/elements/SoClipPlaneElement.h>
+#include <Inventor/elements/SoModelMatrixElement.h>
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/SbLine.h>
 
@@ -40,6 +42,28 @@ constexpr struct VoxelType
     {8, 1, 7, DBL_MIN, DBL_MAX, voxelAt<double>},
     {8, 1, 9, -0x1p63, 0x1p63, voxelAt<int64_t>},
 };
+
+/// The part of a line that the scene's clip planes leave, in lengths of `direction`. Empty when the first is greater.
+std::pair<float, float> clippedPart(SoState* state, const SbVec3f& position, const SbVec3f& direction)
+{
+    std::pair<float, float> part(-FLT_MAX, FLT_MAX);
+    SbVec3f start, next;
+    SoModelMatrixElement::get(state).multVecMatrix(position, start);
+    SoModelMatrixElement::get(state).multVecMatrix(position + direction, next);
+    const SoClipPlaneElement* const planes = SoClipPlaneElement::getInstance(state);
+    for (int i = 0; i < planes->getNum(); ++i) {
+        const float height = planes->get(i).getDistance(start);
+        const float climb = planes->get(i).getDistance(next) - height;
+        if (climb > 0) {
+            part.first = std::max(part.first, -height / climb);
+        } else if (climb < 0) {
+            part.second = std::min(part.second, -height / climb);
+        } else if (height < 0) {
+            part.first = FLT_MAX;
+        }
+    }
+    return part;
+}
 
 bool isVoxelType(int type)
 {
@@ -316,7 +340,8 @@ int SoGlintVolumeWrapper::getBoxIntersection(
 {
     const SbVec3f start = action->getLine().getPosition() - getOrigin();
     const SbVec3f direction = action->getLine().getDirection();
-    float nearest = -FLT_MAX, farthest = FLT_MAX;
+    auto [nearest, farthest] = _isClipped ? clippedPart(action->getState(), action->getLine().getPosition(), direction)
+                                          : std::pair(-FLT_MAX, FLT_MAX);
     for (int axis = 0; axis < 3; ++axis) {
         const float low = box.getMin()[axis] - start[axis], high = box.getMax()[axis] - start[axis];
         if (direction[axis] != 0) {

@@ -92,6 +92,8 @@ public:
     SbVec3f toWorld(const SbVec3f& voxel) const;
     /// Whether the owner draws the volume's centre at the origin. Picks report voxel coordinates all the same.
     void setCentered(bool isCentered) { _isCentered = isCentered; }
+    /// Whether the scene's clip planes cut what the owner draws, and so what can be picked.
+    void setClipped(bool isClipped) { _isClipped = isClipped; }
     /// Where the owner draws voxel (0, 0, 0).
     SbVec3f getOrigin() const { return getExtent() * (_isCentered ? -0.5f : 0); }
     void getBoundingBox(SbBox3f& box, SbVec3f& center) const;
@@ -138,6 +140,7 @@ private:
     short _resizeAlways = 0;
     bool _hasAllChannels = false;
     bool _isCentered = false;
+    bool _isClipped = true;
     // Serial numbers of the image field, which never has 0. A sensor might tell of a change only after the next load.
     uint32_t _loadedSerial = 0;
     uint32_t _triedSerial = 0;
