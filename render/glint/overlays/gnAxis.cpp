@@ -112,14 +112,16 @@ gnAxis::Ticks gnAxis::ticksOf(int axis, float step) const
     if (step == 0 || !std::isfinite(step)) {
         return {};
     }
-    // A step of a tenth must fit ten times, however it was rounded.
-    const auto wholeSteps = [step](double position) { return std::trunc(position / step * (1 + 1e-6)); };
     const auto [from, to] = std::minmax(_tickRange[2 * axis], _tickRange[2 * axis + 1]);
-    const double count = wholeSteps(to) + (to >= 0) - wholeSteps(from);
+    // A step of a tenth must fit ten times, however it was rounded.
+    constexpr double tolerance = 1e-6;
+    const double first = std::trunc(from / step * (1 + tolerance));
+    const double last = std::floor(to / step + std::abs(to / step) * tolerance);
+    const double count = last - first + 1;
     if (!(count <= mostTicks)) {
         return {};
     }
-    return {step, wholeSteps(from), int(count)};
+    return {step, first, int(count)};
 }
 
 gnPoint3d gnAxis::pointOn(int axis, const gnPoint3d& origin, double along, float across) const

@@ -239,7 +239,7 @@ std::vector<gnVector3d> gnTMesh::smoothingStep(const Neighbours& neighbours, flo
         std::for_each_n(first, count, [&](unsigned neighbour) { mean += _vertices[neighbour].pnt(); });
         gnVector3d excess(_vertices[vertex].pnt());
         (excess -= (mean /= float(count))) *= weight;
-        displacements[vertex] -= gnVector3d(excess) *= mode == GN_SMOOTH_SHARPEN ? -1 : 1;
+        displacements[vertex] -= excess;
         if (mode == GN_SMOOTH_CORRECTED) {
             displacements[vertex] += excess /= float(count);
             std::for_each_n(first, count, [&](unsigned neighbour) { displacements[neighbour] += excess; });
@@ -259,11 +259,18 @@ short gnTMesh::smooth(float weight, unsigned iterations, GN_SMOOTH_MODES mode)
         }
         _index = {};
         const Neighbours neighbours = findNeighbours();
+        std::vector<gnPoint3d> former(mode == GN_SMOOTH_SHARPEN ? _vertices.size() : 0);
+        std::transform(_vertices.begin(), _vertices.begin() + former.size(), former.begin(), [](const auto& vertex) {
+            return vertex.pnt();
+        });
         for (unsigned i = 0; i < iterations; ++i) {
             const std::vector<gnVector3d> displacements = smoothingStep(neighbours, std::min(weight, 1.0f), mode);
             for (unsigned vertex = 0; vertex < numVertices(); ++vertex) {
                 _vertices[vertex].moveBy(displacements[vertex]);
             }
+        }
+        for (size_t vertex = 0; vertex < former.size(); ++vertex) {
+            _vertices[vertex].moveBy(gnVector3d(_vertices[vertex].pnt(), former[vertex]) *= 2);
         }
         return 1;
     });

@@ -20,6 +20,8 @@ public:
         GN_SMOOTH_UNCORRECTED_NEIGHS = 1,
         /// The neighbours give way, which keeps the volume.
         GN_SMOOTH_CORRECTED,
+        /// Vertices move as far as smoothing would move them, the other way: no detail grows to more than twice its
+        /// height.
         GN_SMOOTH_SHARPEN
     };
     /// Outlines win over filling.

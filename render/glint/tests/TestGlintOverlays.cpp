@@ -357,6 +357,17 @@ TEST(GlintAxes, TicksAndRepetitionsAreCountedAndBadStepsGiveNone)
         EXPECT_EQ(countLitRuns(image, 8), std::max(2 * ticks - 1, 0)) << step;
         EXPECT_EQ(countLitRuns(image, 80), std::max(ticks - 1, 0)) << step;
     }
+
+    axes.setAxisOrigin(100.5f, 10.5f, 0);
+    axes.setAxisEnds(-95, 0, 0, 0, 0, 0);
+    axes.setMultiAxis(0, 0, 0, 0, 0, 0);
+    axes.setAxisStepSizes(30, 1, 1);
+    for (const auto& [end, ticks] : {std::pair(-30.0f, 3), {-29.0f, 3}, {-31.0f, 2}, {0.0f, 4}}) {
+        axes.setAxisTicks(-90, end, 0, 0, 0, 0);
+        picture.clear();
+        axes.drawAxis();
+        EXPECT_EQ(countLitRuns(picture.read(), 4), ticks) << end;
+    }
 }
 
 TEST(GlintFigures, BoxesHaveTwelveEdgesAndCrossesThreeLines)

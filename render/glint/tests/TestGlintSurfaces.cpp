@@ -292,6 +292,12 @@ TEST(GlintSurfaces, SmoothingFollowsItsModeAndRenewsTheNormals)
     };
     EXPECT_LT(
         std::abs(lossOfVolume(gnTMesh::GN_SMOOTH_CORRECTED)), lossOfVolume(gnTMesh::GN_SMOOTH_UNCORRECTED_NEIGHS) / 5);
+    for (float weight : {0.5f, 1.0f}) {
+        const auto mesh = ball().surface();
+        const double before = Exported(*mesh).volume;
+        mesh->smooth(weight, 50, gnTMesh::GN_SMOOTH_SHARPEN);
+        EXPECT_NEAR(Exported(*mesh).volume / before, 1, 0.3);
+    }
 
     const auto seenBefore = noise().surface(), unseen = noise().surface();
     const Exported before(*seenBefore);

@@ -172,6 +172,7 @@ void SoGlintIsoSurface::_dropOutdated()
             _meshHandler.setLowResMesh(nullptr);
             _meshHandler.setHighResMesh(nullptr);
             _areInvMeshesOutdated = true;
+            _setVolumeInfo("No surface is built");
         }
     }
 }

@@ -137,6 +137,12 @@ TEST_F(SoGlintShapes, SurfaceOfABoxHasItsTrianglesAndIsLitFromOutside)
     surface->invert = TRUE;
     EXPECT_LT(grey(), 60);
 
+    surface->threshold = 100;
+    EXPECT_EQ(draw().countLit(), 0);
+    EXPECT_EQ(surface->info.getValue(), "No surface is built");
+    surface->threshold = 128;
+    surface->createSurface.touch();
+
     surface->useInvTree = TRUE;
     EXPECT_NEAR(boxOf(root).getMax()[2], 24.5, 0.01);
     EXPECT_GT(grey(), 200);
