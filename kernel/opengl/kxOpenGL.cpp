@@ -1,6 +1,7 @@
 #include "kxOpenGL.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace kx {
 
@@ -50,24 +51,52 @@ void deleteObject(GLResource::Kind kind, GLuint name)
 
 } // namespace
 
+const void* GLResource::getOwnContext() const
+{
+    return isProgram() ? GLContext::current().getIdentity() : nullptr;
+}
+
+GLuint GLResource::getHandle() const
+{
+    if (_names.empty()) {
+        return 0;
+    }
+    const void* const context = getOwnContext();
+    const auto found =
+        std::find_if(_names.begin(), _names.end(), [=](const Name& name) { return name.context == context; });
+    return found == _names.end() ? 0 : found->name;
+}
+
 void GLResource::create()
 {
-    const std::optional<unsigned> contextID = GLResourceManager::instance().getFrameContextID();
+    GLResourceManager& manager = GLResourceManager::instance();
+    const std::optional<unsigned> contextID = manager.getFrameContextID();
     if (contextID && contextID != _contextID) {
         destroy();
     }
-    if (!_handle && OpenGL::isReady()) {
-        _handle = createObject(_kind);
+    if (getHandle() || !OpenGL::isReady()) {
+        return;
+    }
+    if (const GLuint name = createObject(_kind)) {
+        _names.push_back({_kind, name, getOwnContext()});
         _contextID = contextID;
+        if (isProgram()) {
+            const std::lock_guard lock(manager._mutex);
+            manager._programs.insert(this);
+        }
     }
 }
 
 void GLResource::destroy()
 {
-    if (_handle) {
-        GLResourceManager::instance().destroy({_kind, _handle}, _contextID);
+    GLResourceManager& manager = GLResourceManager::instance();
+    for (const Name& name : std::exchange(_names, {})) {
+        manager.destroy(name, _contextID);
     }
-    _handle = 0;
+    if (isProgram()) {
+        const std::lock_guard lock(manager._mutex);
+        manager._programs.erase(this);
+    }
 }
 
 GLResourceManager& GLResourceManager::instance()
@@ -85,16 +114,43 @@ void GLResourceManager::beginFrame(unsigned contextID)
     if (waiting == _waiting.end() || !OpenGL::isReady()) {
         return;
     }
-    for (const Object& object : waiting->second) {
-        deleteObject(object.kind, object.name);
+    deleteNames(waiting->second, nullptr);
+    deleteNames(waiting->second, GLContext::current().getIdentity());
+    if (waiting->second.empty()) {
+        _waiting.erase(waiting);
     }
-    _waiting.erase(waiting);
 }
 
 void GLResourceManager::endFrame()
 {
     std::lock_guard<std::mutex> lock(_mutex);
     _frameThread = std::thread::id();
+}
+
+void GLResourceManager::closeContext()
+{
+    const std::lock_guard lock(_mutex);
+    if (!OpenGL::isReady()) {
+        return;
+    }
+    const void* const context = GLContext::current().getIdentity();
+    for (GLResource* program : _programs) {
+        deleteNames(program->_names, context);
+    }
+    for (auto& [contextID, names] : _waiting) {
+        deleteNames(names, context);
+    }
+}
+
+void GLResourceManager::deleteNames(std::vector<Name>& names, const void* context)
+{
+    const auto isDeleted = [=](const Name& name) {
+        if (name.context == context) {
+            deleteObject(name.kind, name.name);
+        }
+        return name.context == context;
+    };
+    names.erase(std::remove_if(names.begin(), names.end(), isDeleted), names.end());
 }
 
 std::optional<unsigned> GLResourceManager::getFrameContextID() const
@@ -109,17 +165,18 @@ void GLResourceManager::destroyTextures(int count, const GLuint* names)
     const std::optional<unsigned> contextID = _lastContextID;
     lock.unlock();
     for (int i = 0; names && i < count; ++i) {
-        destroy({GLResource::Kind::Texture, names[i]}, contextID);
+        destroy({GLResource::Kind::Texture, names[i], nullptr}, contextID);
     }
 }
 
-void GLResourceManager::destroy(const Object& object, std::optional<unsigned> contextID)
+void GLResourceManager::destroy(const Name& name, std::optional<unsigned> contextID)
 {
-    if (contextID == getFrameContextID() && OpenGL::isReady()) {
-        deleteObject(object.kind, object.name);
+    const bool isReachable = !name.context || name.context == GLContext::current().getIdentity();
+    if (contextID == getFrameContextID() && isReachable && OpenGL::isReady()) {
+        deleteObject(name.kind, name.name);
     } else if (contextID) {
-        std::lock_guard<std::mutex> lock(_mutex);
-        _waiting[*contextID].push_back(object);
+        const std::lock_guard lock(_mutex);
+        _waiting[*contextID].push_back(name);
     }
 }
 

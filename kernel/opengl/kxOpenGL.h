@@ -6,6 +6,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <thread>
 #include <vector>
 
@@ -15,6 +16,9 @@ namespace kx {
 ///
 /// Names mean different objects in contexts that share nothing. So an object remembers the context identifier of the
 /// frame that it was made in, and is deleted in such a frame only (see GLResourceManager).
+///
+/// A program is made anew for each context, also where they share their objects. Mesa draws with what is gone, and ends
+/// the process, after one context has deleted a program that another one had drawn with.
 class KXOPENGL_EXPORT GLResource
 {
 public:
@@ -24,9 +28,9 @@ public:
     GLResource& operator=(const GLResource&) = delete;
     virtual ~GLResource() { destroy(); }
 
-    /// The object's name, 0 while there is none.
-    GLuint getHandle() const { return _handle; }
-    /// Makes the object unless it exists. One that was made under another identifier is given up first.
+    /// The object's name, 0 while there is none. Of a program the current context's own.
+    GLuint getHandle() const;
+    /// Makes the object unless it exists. What was made under another identifier is given up first.
     void create();
     /// Gives the object up; harmless when there is none. No context needs to be current.
     void destroy();
@@ -35,8 +39,22 @@ protected:
     explicit GLResource(Kind kind) : _kind(kind) {}
 
 private:
+    friend class GLResourceManager;
+
+    struct Name
+    {
+        Kind kind;
+        GLuint name;
+        /// Null for what contexts share.
+        const void* context;
+    };
+
+    bool isProgram() const { return _kind == Kind::Program || _kind == Kind::FragmentProgramARB; }
+    /// That of the objects which belong to one.
+    const void* getOwnContext() const;
+
     const Kind _kind;
-    GLuint _handle = 0;
+    std::vector<Name> _names;
     std::optional<unsigned> _contextID;
 };
 
@@ -100,22 +118,24 @@ public:
     /// The identifier of the frame that the calling thread is in.
     std::optional<unsigned> getFrameContextID() const;
 
+    /// The current context is about to go: deletes the programs that belong to it.
+    void closeContext();
+
     /// For textures without a wrapper, made under the identifier of the running or else the last frame.
     void destroyTextures(int count, const GLuint* names);
 
 private:
     friend class GLResource;
+    using Name = GLResource::Name;
 
-    struct Object
-    {
-        GLResource::Kind kind;
-        GLuint name;
-    };
-
-    void destroy(const Object& object, std::optional<unsigned> contextID);
+    /// Deletes those of that context, and takes them from the list.
+    static void deleteNames(std::vector<Name>& names, const void* context);
+    void destroy(const Name& name, std::optional<unsigned> contextID);
 
     mutable std::mutex _mutex;
-    std::map<unsigned, std::vector<Object>> _waiting;
+    std::map<unsigned, std::vector<Name>> _waiting;
+    /// The wrappers of programs that have a name.
+    std::set<GLResource*> _programs;
     std::optional<unsigned> _lastContextID;
     /// No thread between frames.
     std::thread::id _frameThread;
@@ -135,6 +155,8 @@ public:
     static void destroy(GLContext& context);
 
     bool isValid() const { return _context; }
+    /// Tells contexts apart while they exist.
+    const void* getIdentity() const { return _context; }
     /// With these surfaces, on this thread.
     bool isCurrent() const
     {

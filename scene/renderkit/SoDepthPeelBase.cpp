@@ -65,6 +65,8 @@ void SoDepthPeelBase::peel(SoGLRenderAction* action)
     const SbVec2s size = action->getViewportRegion().getWindowSize();
     if (_cacheContext != cacheContext || _size != size) {
         _layers.clear();
+    }
+    if (_cacheContext != cacheContext) {
         _program.destroy();
     }
     _cacheContext = cacheContext;

@@ -1,5 +1,7 @@
 #include "SoQtViewerNode.h"
 
+#include "closeViewerContext.h"
+
 #include <QEvent>
 #include <QLayout>
 #include <QWidget>
@@ -77,6 +79,7 @@ public:
         _sensor.detach();
         _area->getGLWidget()->removeEventFilter(this);
         _area->setSceneGraph(nullptr);
+        closeViewerContext(_area->getGLWidget());
         _area.reset();
         _root->unref();
     }

@@ -2,6 +2,50 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <GL/glx.h>
+#include <random>
+
+namespace {
+
+/// Shares its objects with the current context, and takes its place. It lives as long as the process.
+kx::GLContext activateSharingContext()
+{
+    Display* const display = glXGetCurrentDisplay();
+    const GLXContext shared = glXGetCurrentContext();
+    int count = 0;
+    const int wanted[] = {GLX_DRAWABLE_TYPE, GLX_PBUFFER_BIT, GLX_RENDER_TYPE, GLX_RGBA_BIT, GLX_X_RENDERABLE, True, 0};
+    const int size[] = {GLX_PBUFFER_WIDTH, 16, GLX_PBUFFER_HEIGHT, 16, 0};
+    const GLXFBConfig config = *glXChooseFBConfig(display, DefaultScreen(display), wanted, &count);
+    const GLXPbuffer surface = glXCreatePbuffer(display, config, size);
+    const GLXContext context = glXCreateNewContext(display, config, GLX_RGBA_TYPE, shared, True);
+    glXMakeContextCurrent(display, surface, surface, context);
+    return kx::GLContext::current();
+}
+
+void drawWith(kx::GLSLProgram& program, const char* color)
+{
+    kx::GLResourceManager::instance().beginFrame(1);
+    if (!program.getHandle()) {
+        kx::GLSLFragmentShader shader;
+        const std::string text = std::string("void main() { gl_FragColor = vec4(") + color + "); }";
+        const char* const source = text.c_str();
+        shader.create();
+        glShaderSource(shader.getHandle(), 1, &source, nullptr);
+        glCompileShader(shader.getHandle());
+        program.create();
+        glAttachShader(program.getHandle(), shader.getHandle());
+        glLinkProgram(program.getHandle());
+    }
+    glUseProgram(program.getHandle());
+    glRecti(-1, -1, 1, 1);
+    glUseProgram(0);
+    glFinish();
+    kx::GLResourceManager::instance().endFrame();
+}
+
+} // namespace
+
 TEST(KXOpenGL, resourcesLiveInAContextOfTheirOwn)
 {
     kx::GLSLProgram early;
@@ -104,4 +148,35 @@ TEST(KXOpenGL, objectsAreDeletedOnlyInTheContextThatMadeThem)
     manager.endFrame();
     kx::GLContext::destroy(viewer);
     kx::GLContext::destroy(other);
+}
+
+TEST(KXOpenGL, viewersGiveUpProgramsThatOthersHaveDrawnWith)
+{
+    kx::GLResourceManager& manager = kx::GLResourceManager::instance();
+    const kx::GLContext first = kx::GLContext::create();
+    kx::GLContext::activate(first);
+    kx::OpenGL::isReady();
+    const kx::GLContext second = activateSharingContext();
+    std::array<kx::GLSLProgram, 6> programs;
+    // The driver goes wrong only after some of all these orders.
+    std::minstd_rand random;
+    for (int step = 0; step < 600; ++step) {
+        kx::GLContext::activate(random() % 2 ? first : second);
+        kx::GLSLProgram& program = programs[random() % programs.size()];
+        drawWith(program, (std::to_string(&program - programs.data()) + ".5").c_str());
+        if (random() % 3 == 0) {
+            manager.beginFrame(1);
+            programs[random() % programs.size()].destroy();
+            manager.endFrame();
+        }
+    }
+
+    kx::GLContext::activate(second);
+    drawWith(programs[0], "1.0");
+    const GLuint name = programs[0].getHandle();
+    EXPECT_TRUE(glIsProgram(name));
+    manager.closeContext();
+    kx::GLContext::activate(first);
+    EXPECT_FALSE(glIsProgram(name));
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }
