@@ -4,12 +4,20 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 namespace {
 
-bool hasLowerValue(const bxPickVoxel& a, const bxPickVoxel& b)
+/// The first one to which no other is preferred.
+template <class IsPreferred> int findVoxel(const std::vector<bxPickVoxel>& voxels, IsPreferred isPreferred)
 {
-    return a.value < b.value;
+    int best = -1;
+    for (int i = 0; i < int(voxels.size()); ++i) {
+        if (!voxels[i].isHidden && (best < 0 || isPreferred(voxels[i].value, voxels[best].value))) {
+            best = i;
+        }
+    }
+    return best;
 }
 
 } // namespace
@@ -25,12 +33,12 @@ std::ostream& operator<<(std::ostream& stream, const bxPickVoxel& voxel)
 
 int bxPickResult::findMaxValue() const
 {
-    return int(std::max_element(voxels.begin(), voxels.end(), hasLowerValue) - voxels.begin());
+    return findVoxel(voxels, std::greater<>());
 }
 
 int bxPickResult::findMinValue() const
 {
-    return int(std::min_element(voxels.begin(), voxels.end(), hasLowerValue) - voxels.begin());
+    return findVoxel(voxels, std::less<>());
 }
 
 int bxPickResult::findFirstAboveAlpha(float threshold) const

@@ -23,17 +23,20 @@ struct bxPickVoxel
     uint8_t tag = 0;
     uint8_t maskValue = 0;
     bool insideMask = false;
+    /// The mask leaves it no opacity, so it is in no picture.
+    bool isHidden = false;
 };
 
 BRIXLIB_EXPORT std::ostream& operator<<(std::ostream& stream, const bxPickVoxel& voxel);
 
-/// The voxels along a ray, one voxel apart.
+/// The voxels along a ray, one voxel apart; of a volume that is shown on planes, those on the planes.
 struct BRIXLIB_EXPORT bxPickResult
 {
-    /// The index of the first such voxel; 0 when there are none.
+    // The index of the first such voxel that is not hidden, or -1
+
     int findMaxValue() const;
     int findMinValue() const;
-    /// -1 when none is more opaque than the threshold, which runs from 0 to 1.
+    /// The threshold runs from 0 to 1.
     int findFirstAboveAlpha(float threshold) const;
 
     std::vector<bxPickVoxel> voxels;

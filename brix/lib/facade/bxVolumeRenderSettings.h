@@ -143,7 +143,8 @@ struct bxVolumeRenderSettings
     bool texturingOn = true;
     bool zbuffer = true;
     bool use3DTextures = true;
-    /// More slices where voxels are long.
+    /// More slices where voxels are long. The table's opacity is then that of the voxels' shortest side, whichever way
+    /// one looks.
     bool correctAnisotropy = false;
     /// The picture's opacity does not depend on the number of slices.
     bool correctAlpha = false;
@@ -153,7 +154,7 @@ struct bxVolumeRenderSettings
     bxGradientComputationMethod gradientComputationMethod = GradientMethodSobel;
     bxFilterMode filterVolumeData = FilterLinear;
     bool writeLogFile = false;
-    /// The last two clip planes bound a slab, which gets one slice for each voxel.
+    /// The last two clip planes bound a slab, which gets one slice for each voxel unless it is seen from the side.
     bool slabMode = false;
     bool filterTagData = false;
     bool scaleTagDataToLutHeight = false;

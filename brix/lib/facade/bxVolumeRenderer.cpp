@@ -308,6 +308,10 @@ bool bxVolumeRenderer::pickVolume(
     int index = -1;
     if (settings.blendMode == RenderSettings::Blend) {
         index = result.findFirstAboveAlpha(alphaThreshold);
+        // A plane is one sample thick, and can be faint all over.
+        if (index < 0 && !_renderer->getView().drawPlanes.empty()) {
+            index = result.findFirstAboveAlpha(0);
+        }
     } else if (settings.blendMode == RenderSettings::MIP) {
         index = result.findMaxValue();
     } else if (settings.blendMode == RenderSettings::MinIP) {

@@ -73,9 +73,9 @@ int bxGLStateGuard::getNumCoordinateSets()
     return std::min(bxGetGLInteger(GL_MAX_TEXTURE_COORDS), 16);
 }
 
-void bxGLStateGuard::disableClipPlanes()
+void bxGLStateGuard::disableClipPlanes(int count)
 {
-    for (int plane = 0; plane < bxSystemInfo::instance().getMaxClipPlanes(); ++plane) {
+    for (int plane = 0; plane < std::min(count, bxSystemInfo::instance().getMaxClipPlanes()); ++plane) {
         glDisable(GL_CLIP_PLANE0 + plane);
     }
 }

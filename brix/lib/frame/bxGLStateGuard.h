@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <climits>
 #include <GL/glew.h>
 #include <vector>
 
@@ -15,7 +16,8 @@ public:
 
     /// The units that have a texture matrix and coordinate generation; higher ones can only be bound.
     static int getNumCoordinateSets();
-    static void disableClipPlanes();
+    /// The first ones.
+    static void disableClipPlanes(int count = INT_MAX);
 
 private:
     using Matrix = std::array<GLfloat, 16>;

@@ -61,8 +61,7 @@ bool bxPicking::truncateRay(const SMLRay& ray, SMLRay& truncated) const
         !SMLBoxBound(toPickVector(voi.getCenter()), toPickVector(voi.getExtent() / 2)).probe(ray, entry, exit)) {
         return false;
     }
-    for (const SMLPlane& plane :
-         _renderer.cullsClipPlanes() ? _renderer.getView().clipPlanes : std::vector<SMLPlane>()) {
+    for (const SMLPlane& plane : _renderer.getCuttingPlanes()) {
         const float distance = plane.Distance(ray.start), slope = plane.normal.Dot(ray.direction);
         if (slope > 0) {
             entry = std::max(entry, -distance / slope);
@@ -76,6 +75,23 @@ bool bxPicking::truncateRay(const SMLRay& ray, SMLRay& truncated) const
     return entry < exit;
 }
 
+std::vector<float> bxPicking::getDistances(const SMLRay& ray) const
+{
+    std::vector<float> distances;
+    const std::vector<SMLPlane>& planes = _renderer.getView().drawPlanes;
+    for (const SMLPlane& plane : planes) {
+        const float distance = -plane.Distance(ray.start) / plane.normal.Dot(ray.direction);
+        if (distance >= 0 && distance <= ray.length) {
+            distances.push_back(distance);
+        }
+    }
+    for (int step = 0; planes.empty() && step < ray.length; ++step) {
+        distances.push_back(float(step));
+    }
+    std::sort(distances.begin(), distances.end());
+    return distances;
+}
+
 void bxPicking::pickRayVoxels(const SMLRay& ray, bxPickResult& result)
 {
     result.voxels.clear();
@@ -86,9 +102,9 @@ void bxPicking::pickRayVoxels(const SMLRay& ray, bxPickResult& result)
     result.start = inside.start;
     result.end = inside.end;
     const bxIntBox voi = _volume.getVOI();
-    for (int step = 0; step < inside.length; ++step) {
+    for (const float distance : getDistances(inside)) {
         bxPickVoxel record;
-        record.position = inside.start + inside.direction * step;
+        record.position = inside.start + inside.direction * distance;
         // The ray begins in a face of the box, and the upper faces belong to the voxels beyond it.
         const bxInt3 voxel = bxInt3::minimum(bxInt3::maximum(getVoxelAt(record.position), voi.min), voi.max - 1);
         if (!enterNode(voxel)) {
@@ -135,7 +151,7 @@ void bxPicking::readMask(bxPickVoxel& record) const
     }
     if (holdsVoxel({{}, _mask->getSize()}, voxel)) {
         record.maskValue = readVoxel<uint8_t>(*_mask, voxel);
-        record.insideMask = !_maskProperties.binary || record.maskValue / 255.f > _maskProperties.binaryThreshold;
+        record.insideMask = !_maskProperties.binary || record.maskValue / 255.f >= _maskProperties.binaryThreshold;
     }
 }
 
@@ -161,31 +177,42 @@ void bxPicking::readValue(bxPickVoxel& record, const bxInt3& texel) const
         const int column = std::min(int(record.value >> shift), _table->getWidth() - 1);
         const uint32_t entry =
             _table->getPackedUInt32DataPtr()[getRow(record, _table->getHeight()) * _table->getWidth() + column];
-        record.color = modulate(hasColors ? (voxel & 0xffffff) | (entry & 0xff000000) : entry, record.insideMask);
+        record.color = hasColors ? (voxel & 0xffffff) | (entry & 0xff000000) : entry;
     }
+    modulate(record);
+}
+
+float bxPicking::getMaskShare(const bxPickVoxel& record) const
+{
+    return _maskProperties.binary ? record.insideMask : record.maskValue / 255.f;
 }
 
 int bxPicking::getRow(const bxPickVoxel& record, int numRows) const
 {
     int tag = record.tag;
     if (_mask && _maskProperties.mask && _maskProperties.tagMode == _maskProperties.SetAsTagValue) {
-        tag = std::clamp(
-            tag + (record.insideMask ? _maskProperties.insideTagValue : _maskProperties.outsideTagValue), 0, 255);
+        const float share = getMaskShare(record);
+        const float added = share * _maskProperties.insideTagValue + (1 - share) * _maskProperties.outsideTagValue;
+        tag = std::clamp(int(std::lround(tag + added)), 0, 255);
     }
     return _renderer.getRenderSettings().scaleTagDataToLutHeight ? numRows * tag / 256 : std::min(tag, numRows - 1);
 }
 
-uint32_t bxPicking::modulate(uint32_t color, bool insideMask) const
+void bxPicking::modulate(bxPickVoxel& record) const
 {
     if (!_mask || !_maskProperties.mask || !_maskProperties.modifyRGBA) {
-        return color;
+        return;
     }
-    const float* factors = insideMask ? _maskProperties.insideColor : _maskProperties.outsideColor;
-    const float alpha = insideMask ? _maskProperties.insideAlpha : _maskProperties.outsideAlpha;
-    uint32_t result = 0;
+    const float share = getMaskShare(record);
+    const auto blend = [&](float inside, float outside) { return share * inside + (1 - share) * outside; };
+    uint32_t color = 0;
     for (int channel = 0; channel < 4; ++channel) {
-        const float value = (color >> 8 * channel & 255) * (channel < 3 ? factors[channel] : alpha);
-        result |= uint32_t(value > 0 ? std::min(value, 255.f) : 0) << 8 * channel;
+        const float factor = channel == 3
+                                 ? blend(_maskProperties.insideAlpha, _maskProperties.outsideAlpha)
+                                 : blend(_maskProperties.insideColor[channel], _maskProperties.outsideColor[channel]);
+        const float value = (record.color >> 8 * channel & 255) * factor;
+        color |= uint32_t(value > 0 ? std::min(value, 255.f) : 0) << 8 * channel;
+        record.isHidden = channel == 3 && factor <= 0;
     }
-    return result;
+    record.color = color;
 }

@@ -16,13 +16,17 @@ public:
     void pickRayVoxels(const SMLRay& ray, bxPickResult& result);
 
 private:
+    /// From the start of the ray, rising: a voxel apart, or where it meets the draw planes.
+    std::vector<float> getDistances(const SMLRay& ray) const;
     /// Loads the leaf with that voxel unless it is the present one. False when there is none.
     bool enterNode(const bxInt3& voxel);
     void readMask(bxPickVoxel& record) const;
     void readValue(bxPickVoxel& record, const bxInt3& texel) const;
+    /// From 0 outside to 1 inside.
+    float getMaskShare(const bxPickVoxel& record) const;
     /// The mask's effect on the table's row and on the colour.
     int getRow(const bxPickVoxel& record, int numRows) const;
-    uint32_t modulate(uint32_t color, bool insideMask) const;
+    void modulate(bxPickVoxel& record) const;
 
     const bxVastcubeRenderer& _renderer;
     bxVolumeData& _volume;

@@ -66,8 +66,16 @@ bxRenderView::bxRenderView(const bxVolumeRenderSettings& settings, const bxFloat
         return SMLVec3f(v.x * relative.x, v.y * relative.y, v.z * relative.z);
     };
     const auto fromEyeSpace = [&](const SMLVec3f& v) { return scaled(inverse.TransformDirection(v)).Normalized(); };
-    anisotropy = scaled(viewDirection).Length();
     sightDirection = fromEyeSpace({0, 0, -1});
+    const SMLVec3f inWorld(viewDirection.x / relative.x, viewDirection.y / relative.y, viewDirection.z / relative.z);
+    anisotropy = std::max(1.f, 1 / inWorld.Length());
+    if (clipPlanes.size() >= 2) {
+        const SMLVec3f& normal = clipPlanes.back().normal;
+        const float slope = normal.Dot(rayDirection);
+        if (std::abs(slope) > 0.7f && normal.Cross(clipPlanes[clipPlanes.size() - 2].normal).Length() < 1e-3f) {
+            slabNormal = slope > 0 ? normal : -normal;
+        }
+    }
 
     const bxVolumeIlluminationSettings& illumination = settings.illuminationSettings;
     for (int i = 0; i < illumination.numLights; ++i) {

@@ -28,7 +28,8 @@ struct bxRenderView
     SMLVec3f viewDirection;
     /// Of the ray through the middle of the screen. With long voxels it is not the normal of the view plane.
     SMLVec3f rayDirection;
-    /// The length of a step along viewDirection, in units of the voxels' shortest side.
+    /// Between planes that lie one voxel apart along viewDirection: their distance in the world, in units of the
+    /// voxels' shortest side.
     float anisotropy = 1;
     bxDirectionalLightVector lights[bxVolumeIlluminationSettings::numLights];
     // In the same space, and of length 1.
@@ -37,5 +38,8 @@ struct bxRenderView
     /// With normals that point outwards. None when the corners span no space.
     std::vector<SMLPlane> frustumPlanes;
     std::vector<SMLPlane> clipPlanes;
+    /// Of the slab between the last two clip planes, away from the eye. Zero without one, and for one that is seen more
+    /// from the side than from the front.
+    SMLVec3f slabNormal;
     std::vector<SMLPlane> drawPlanes;
 };

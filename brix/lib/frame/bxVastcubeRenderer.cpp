@@ -16,6 +16,8 @@ namespace {
 
 /// More would change no pixel, and a mistyped number would never finish.
 constexpr float maxSamplingRate = 256;
+/// Along voxels that are much longer than wide. Between two of them the values only rise or fall.
+constexpr float maxSlicesPerLongVoxel = 32;
 
 /// All that decides what a node's geometry and textures are like.
 auto getNodeFormat(const bxVolumeRenderSettings& settings)
@@ -212,15 +214,15 @@ void bxVastcubeRenderer::setRenderSettings(const Settings& settings)
     }
 }
 
-float bxVastcubeRenderer::getSliceDistance() const
+float bxVastcubeRenderer::getOpacityStep() const
 {
     const float rate = std::min(_settings.renderQuality.samplingRate, maxSamplingRate);
-    return 1 / (rate * (_settings.correctAnisotropy ? _view.anisotropy : 1));
+    return rate > 0 ? std::max(1 / rate, getAnisotropy() / std::max(rate, maxSlicesPerLongVoxel)) : 1 / rate;
 }
 
-bool bxVastcubeRenderer::cullsClipPlanes() const
+std::vector<SMLPlane> bxVastcubeRenderer::getCuttingPlanes() const
 {
-    return !_renderMode->handlesClipPlanesInShader();
+    return {_view.clipPlanes.begin() + _renderMode->getNumPlanesInShader(), _view.clipPlanes.end()};
 }
 
 // The frame
@@ -265,9 +267,7 @@ void bxVastcubeRenderer::drawFrame()
         const float visibleFraction = cullNodes();
         frame._preSetupTime = timer.getValue();
         frame._cullTime = frame._preSetupTime - frame._setupTime;
-        if (!cullsClipPlanes()) {
-            bxGLStateGuard::disableClipPlanes();
-        }
+        bxGLStateGuard::disableClipPlanes(_renderMode->getNumPlanesInShader());
         qualifyAndRender(visibleFraction);
     }
     bxDrawDebugOverlays(*this);
@@ -278,7 +278,7 @@ bool bxVastcubeRenderer::setupFrame(bool allowWholeVolume)
     const bxTimer timer;
     const bool correctsAlpha = _settings.correctAlpha && _settings.geometryMode == Settings::ViewPlaneParallel;
     for (const bxColorTableProviderPointer& provider : _colorTables) {
-        provider->setSliceDistance(correctsAlpha ? getSliceDistance() : 1);
+        provider->setSliceDistance(correctsAlpha ? getOpacityStep() : 1);
         provider->setMaxDepth(getVolumeData()->getMaxDepth());
     }
 
@@ -307,7 +307,7 @@ float bxVastcubeRenderer::cullNodes()
         return 1;
     }
     _culler.setFrustumPlanes(_view.frustumPlanes);
-    _culler.setClipPlanes(cullsClipPlanes() && !isSlabMode() ? _view.clipPlanes : std::vector<SMLPlane>());
+    _culler.setClipPlanes(isSlabMode() ? std::vector<SMLPlane>() : getCuttingPlanes());
     _culler.setDrawPlanes(_view.drawPlanes);
     _culler.setPadding(bxInt3(getVolumeData()->getPadSize()));
     return _culler.cull(getRootNode());

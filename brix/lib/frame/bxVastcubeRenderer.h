@@ -60,11 +60,17 @@ public:
     bxRenderState& getRenderState() { return _renderState; }
     /// False while the illuminated mode stands in for the direct one.
     bool getIlluminationAllowed() const { return _isIlluminationAllowed; }
-    bool isSlabMode() const { return _settings.slabMode && _view.clipPlanes.size() >= 2; }
+    /// Slices parallel to a slab, one for each voxel. Seen from the side, the slab is cut out of the volume instead.
+    bool isSlabMode() const { return _settings.slabMode && _view.slabNormal != SMLVec3f::ZERO; }
+    const SMLVec3f& getSliceNormal() const { return isSlabMode() ? _view.slabNormal : _view.viewDirection; }
+    /// Whether each sample has the table's own opacity, however thick the slices are.
+    bool showsWholeSteps() const { return isSlabMode() || !_view.drawPlanes.empty(); }
     /// Between the slices of a leaf, in voxels.
-    float getSliceDistance() const;
-    /// Whether what lies behind the clip planes is left out.
-    bool cullsClipPlanes() const;
+    float getSliceDistance() const { return getOpacityStep() / getAnisotropy(); }
+    /// The same in the unit of length that the table's opacity belongs to: the shortest side of a voxel.
+    float getOpacityStep() const;
+    /// The clip planes behind which nothing is shown; the shader has its own use for the others.
+    std::vector<SMLPlane> getCuttingPlanes() const;
 
     // The frame
 
@@ -95,6 +101,7 @@ private:
     /// Whether the nodes' gradients differ from those that any other user of the volume would compute.
     bool hasOwnGradients() const;
     void invalidateGradients();
+    float getAnisotropy() const { return _settings.correctAnisotropy ? _view.anisotropy : 1; }
     bool canDrawVolume() const;
     void drawFrame();
     bool setupFrame(bool allowWholeVolume);

@@ -54,6 +54,9 @@ bool bxWholeVolumeTextureRenderer::setupTextures(bxVastcubeRenderer& renderer, i
         const bxImagePointer image = readWholeLevel(*volumes.intensity, {}, level, size, false);
         intensity.texture = mode.createIntensityTexture(image, bxBaseTexture::WHOLE_VOLUME_IMAGE);
     }
+    if (intensity.isInUse()) {
+        intensity.texture->setFilterTexture(mode.getFilterIntensityTextures());
+    }
     bxMultiTexture::Slot& tag = textures[bxMultiTexture::Tag];
     tag.unit = mode.getTextureUnits().tag;
     if (tag.lacksTexture()) {

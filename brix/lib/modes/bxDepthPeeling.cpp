@@ -4,9 +4,10 @@
 #include "bxGLStateGuard.h"
 #include "bxQualifyRenderTraverser.h"
 
-void bxDepthPeeling::beginFrame(bxDepthPeelInterface* layers)
+void bxDepthPeeling::beginFrame(bxDepthPeelInterface* layers, bool hasOtherVolumes)
 {
     _layers = layers;
+    _hasOtherVolumes = hasOtherVolumes;
     _properties = {};
     _isInside = false;
     if (layers) {
@@ -37,7 +38,8 @@ void bxDepthPeeling::renderPasses(bxQualifyRenderTraverser& traverser, const bxT
 bool bxDepthPeeling::drawPass(bxQualifyRenderTraverser& traverser, const bxTextureUnits& units, bool hasGLSL, int layer)
 {
     _isInside = layer % 2 == 0;
-    if (layer < 0 && _properties.modifyRGBA && _properties.outsideAlpha == 0) {
+    const float share = _isInside ? _properties.insideAlpha : _properties.outsideAlpha;
+    if (_properties.modifyRGBA && share == 0 && !_hasOtherVolumes) {
         return true;
     }
     if (layer + 1 < _numLayers) {

@@ -12,8 +12,9 @@ class bxQualifyRenderTraverser;
 class bxDepthPeeling
 {
 public:
-    /// Asks the layers, if there are any, for their properties and size.
-    void beginFrame(bxDepthPeelInterface* layers);
+    /// Asks the layers, if there are any, for their properties and size. Other volumes are drawn with those of the
+    /// intensity volume, and not changed by the layers.
+    void beginFrame(bxDepthPeelInterface* layers, bool hasOtherVolumes);
     void renderPasses(bxQualifyRenderTraverser& traverser, const bxTextureUnits& units, bool hasGLSL);
 
     const bxDepthPeelProperties& getProperties() const { return _properties; }
@@ -32,6 +33,7 @@ private:
     int _numLayers = 0;
     int _size[2] = {};
     bool _isInside = false;
+    bool _hasOtherVolumes = false;
     bxDepthTexture _nearest;
     bxDepthTexture _farthest;
     bxPointer<bxShaderDepthPeelDiscardGLSL> _discardShader;

@@ -1,5 +1,6 @@
 #include "bxNodeVisibility.h"
 
+#include "bxRenderMode.h"
 #include "bxVastcubeRenderer.h"
 
 #include <cmath>
@@ -84,11 +85,11 @@ bxNodeVisibility::getCriteria(const bxVastcubeRenderer& renderer, const bxTextur
     Criteria criteria;
     criteria.isOn = bxDecide(
         settings.optimizationSettings.useLUTHistogramForNodeVisibilityCheck, settings.blendMode == settings.Blend);
-    criteria.interpolates = settings.filterVolumeData == FilterLinear || settings.filterVolumeData == FilterCubic;
+    criteria.interpolates = renderer.getRenderMode().getFilterIntensityTextures();
     criteria.scalesTags = settings.scaleTagDataToLutHeight;
     criteria.tableId = renderer.findColorTableProvider()->getColorTableId();
     // What becomes 0 in the eight bits of even the coarsest level's table, whose slices lie farthest apart.
-    const float widestStep = std::ldexp(std::max(1.f, 1 / settings.renderQuality.samplingRate), volume.getMaxDepth());
+    const float widestStep = std::ldexp(std::ceil(renderer.getOpacityStep()), volume.getMaxDepth());
     criteria.faintestAlpha = 0.49f / 255 / widestStep;
 
     for (int i = 0; i < bxRenderVolumes::numSecondaryVolumes; ++i) {

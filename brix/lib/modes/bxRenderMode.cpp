@@ -35,7 +35,7 @@ bxInt3 bxRenderMode::getTextureSize() const
 
 bool bxRenderMode::getFilterIntensityTextures() const
 {
-    return getSettings().filterVolumeData == FilterLinear || getSettings().filterVolumeData == FilterCubic;
+    return getSettings().filterVolumeData != FilterNearest;
 }
 
 bool bxRenderMode::getUseParentGradientImage() const
@@ -80,8 +80,8 @@ uint64_t bxRenderMode::estimateTextureMemory() const
 bxRGBAColorTable& bxRenderMode::getColorTableForNode(const Node& node) const
 {
     bxRGBAColorTableTextureProvider& provider = *_renderer.findColorTableProvider();
-    const bool hasSlabSlices = _renderer.isSlabMode() && getSettings().use3DTextures;
-    return hasSlabSlices ? *provider.colorTable() : *provider.colorTableForNodeHeight(node.getLevel());
+    const bool showsWholeSteps = _renderer.showsWholeSteps() && getSettings().use3DTextures;
+    return showsWholeSteps ? *provider.colorTable() : *provider.colorTableForNodeHeight(node.getLevel());
 }
 
 bxTexturePointer bxRenderMode::createTexture(const bxImagePointer& image, bxBaseTexture::Kind kind, bool linear)

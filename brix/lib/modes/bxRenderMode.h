@@ -36,9 +36,12 @@ public:
     virtual void drawRayCastNode(const Node*, const bxFloatBox&, const bxSliceStack&) {}
 
     virtual bool requiresGradientTextures() const { return false; }
-    virtual bool handlesClipPlanesInShader() const { return false; }
+    /// Of the clip planes, from the first on. The others cut.
+    virtual int getNumPlanesInShader() const { return 0; }
     virtual bool drawsWholeVolume() const { return false; }
     virtual bool castsRays() const { return false; }
+    /// Whether the shader interpolates the colours of voxels instead of their values.
+    virtual bool classifiesFirst() const { return false; }
     virtual bool drawsFrontToBack() const { return false; }
     /// Of the intensity textures of the pass, in texels.
     virtual bxInt3 getTextureSize() const;
@@ -50,7 +53,7 @@ public:
     /// The nodes have changed.
     void setVisibilityOutdated() { _visibility.setOutdated(); }
 
-    bool getFilterIntensityTextures() const;
+    virtual bool getFilterIntensityTextures() const;
     bool getUseParentGradientImage() const;
     bool getReduceGradientImagePrecision() const;
 

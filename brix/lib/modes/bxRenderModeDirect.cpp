@@ -7,7 +7,8 @@ bool bxRenderModeDirect::beginFrame(bool)
 {
     const bxRGBAColorTableTextureProvider& provider = *_renderer.findColorTableProvider();
     const auto classification = std::make_tuple(
-        provider.getColorTableId(), provider.sliceDistance(), provider.usesAlphaCorrection(), _renderer.isSlabMode());
+        provider.getColorTableId(), provider.sliceDistance(), provider.usesAlphaCorrection(),
+        _renderer.showsWholeSteps());
     if (std::exchange(_classification, classification) != classification) {
         _renderer.freeNodeGeometry();
     }

@@ -68,18 +68,26 @@ const bxShaderInputList& bxRenderModeIlluminated::getShaderInputList() const
     return _renderer.getShaderInputList();
 }
 
-bool bxRenderModeIlluminated::handlesClipPlanesInShader() const
+int bxRenderModeIlluminated::getNumPlanesInShader() const
 {
-    const bxTaggedObjectsProperties& objects = getSettings().taggedObjectsProperties;
-    return bxDecide(
-        getSettings().optimizationSettings.handlesClipPlanesInShader,
-        objects.clipPlaneEffect != objects.CLIP_EFFECT_OFF);
+    const bxTriState choice = getSettings().optimizationSettings.handlesClipPlanesInShader;
+    const int count = int(_renderer.getView().clipPlanes.size());
+    return choice == BRIX_AUTO ? std::min(count, int(hasClipEffect())) : choice == BRIX_ON ? count : 0;
 }
 
 bool bxRenderModeIlluminated::hasClipEffect() const
 {
     const bxTaggedObjectsProperties& objects = getSettings().taggedObjectsProperties;
     return objects.enabled && objects.clipPlaneEffect != objects.CLIP_EFFECT_OFF;
+}
+
+bool bxRenderModeIlluminated::drawsOtherVolumes() const
+{
+    const std::vector<bxTransformedVolumePointer>& transformed = _renderer.getTransformedVolumes();
+    return std::any_of(std::begin(_units.secondary), std::end(_units.secondary), [](int unit) { return unit >= 0; }) ||
+           std::any_of(transformed.begin(), transformed.end(), [](const bxTransformedVolumePointer& volume) {
+               return volume->textureUnit() >= 0;
+           });
 }
 
 bool bxRenderModeIlluminated::canCastRays() const
@@ -101,6 +109,19 @@ bool bxRenderModeIlluminated::canDrawWholeVolume() const
         }
     }
     return true;
+}
+
+bool bxRenderModeIlluminated::classifiesFirst() const
+{
+    return getSettings().filterVolumeData == FilterLinearPreClass && _renderer.getVolumeData()->getNumChannels() == 1 &&
+           _renderer.findColorTableProvider()->colorTable()->is1D();
+}
+
+bool bxRenderModeIlluminated::getFilterIntensityTextures() const
+{
+    // Gradients that are computed for each sample are differences of interpolated values.
+    const bool computesGradients = _requiresGradients && !requiresGradientTextures();
+    return bxRenderMode::getFilterIntensityTextures() && (!classifiesFirst() || computesGradients);
 }
 
 bool bxRenderModeIlluminated::usesGradientTextures() const
@@ -131,7 +152,7 @@ bool bxRenderModeIlluminated::beginFrame(bool allowWholeVolume)
     needs.voxelCoordinates = hasClipEffect();
     _units = _allocator.assign(needs);
     _castsRays &= !needs.sceneDepth || _units.sceneDepth >= 0;
-    _peeling.beginFrame(_units.depthPeel >= 0 ? settings.depthPeelLayers : nullptr);
+    _peeling.beginFrame(_units.depthPeel >= 0 ? settings.depthPeelLayers : nullptr, drawsOtherVolumes());
 
     _drawsFrontToBack = settings.debugSettings.frontToBackRendering && isBlended && _units.depthPeel < 0 &&
                         bxGetGLInteger(GL_ALPHA_BITS) > 0;
@@ -159,9 +180,8 @@ void bxRenderModeIlluminated::chooseTagShaders()
     const bxVolumeRenderSettings& settings = getSettings();
     const bxMaskVolumeProperties& mask = settings.maskVolumeProperties;
     // Then a sample's tag need not be one of its node's.
-    const bool changesTags =
-        settings.taggedObjectsProperties.clipPlaneEffect != bxTaggedObjectsProperties::CLIP_EFFECT_OFF ||
-        _peeling.getProperties().tagMode != bxDepthPeelProperties::Off || (mask.mask && mask.tagMode != mask.Off);
+    const bool changesTags = hasClipEffect() || _peeling.getProperties().tagMode != bxDepthPeelProperties::Off ||
+                             (mask.mask && mask.tagMode != mask.Off);
     _allowsEmptyTagImages = bxDecide(settings.optimizationSettings.allowEmptyTagImages, !changesTags);
     _usesGeneralEffectShader = !bxDecide(
         settings.optimizationSettings.allowSpecializedPerTagEffectShaders, !changesTags && !settings.filterTagData);
@@ -275,8 +295,9 @@ void bxRenderModeIlluminated::bindFrameTextures(int depth)
     const bxVolumeData& volume = *_renderer.getVolumeData();
     for (const bxColorTableProviderPointer& table : _renderer.getColorTables()) {
         if (table->textureUnit() >= 0) {
-            bxBaseTexture* texture =
-                _renderer.isSlabMode() ? table->texture() : table->textureForNodeHeight(volume.getMaxDepth() - depth);
+            bxBaseTexture* texture = _renderer.showsWholeSteps()
+                                         ? table->texture()
+                                         : table->textureForNodeHeight(volume.getMaxDepth() - depth);
             bindFrameTexture(*texture, table->textureUnit());
         }
     }
@@ -348,6 +369,9 @@ bool bxRenderModeIlluminated::prepareNodeTexture(Node& node, bxPointer<bxTexture
     fill(bxMultiTexture::Intensity, bxNodeData::Intensity, _units.intensity, [&] {
         return _factory.createIntensityTexture(node);
     });
+    if (textures[bxMultiTexture::Intensity].isInUse()) {
+        textures[bxMultiTexture::Intensity].texture->setFilterTexture(getFilterIntensityTextures());
+    }
     fill(bxMultiTexture::Gradient, bxNodeData::Gradient, _units.gradient, [&] {
         return _factory.createGradientTexture(node, gradientFormat);
     });

@@ -27,10 +27,12 @@ public:
     void drawRayCastNode(const Node* node, const bxFloatBox& box, const bxSliceStack& slices) override;
 
     bool requiresGradientTextures() const override { return _units.gradient >= 0; }
-    bool handlesClipPlanesInShader() const override;
+    int getNumPlanesInShader() const override;
     bool drawsWholeVolume() const override { return _drawsWholeVolume; }
     bool castsRays() const override { return _castsRays; }
+    bool classifiesFirst() const override;
     bool drawsFrontToBack() const override { return _drawsFrontToBack; }
+    bool getFilterIntensityTextures() const override;
     bxInt3 getTextureSize() const override;
 
     std::string getRenderModeInfo() const override;
@@ -42,6 +44,8 @@ public:
     const bxShaderInputList& getShaderInputList() const;
     bool requiresGradients() const { return _requiresGradients; }
     bool needsVoxelCoordinates() const { return _castsRays || hasClipEffect(); }
+    /// Whether the frame has secondary or transformed volumes.
+    bool drawsOtherVolumes() const;
     const bxDepthPeeling& getDepthPeeling() const { return _peeling; }
 
 private:

@@ -38,7 +38,12 @@ bxShaderFeatures::bxShaderFeatures(const bxRenderModeIlluminated& mode, const bx
         .set("maximum", blendMode == _settings.MIP)
         .set("minimum", blendMode == _settings.MinIP);
     _text.set("summing", blendMode == _settings.Add || blendMode == _settings.ReverseSubtract);
+    _text.set(
+        "hidesAmongOthers",
+        blendMode != _settings.Blend && mode.drawsOtherVolumes() && !_text.get("modifiesColor").empty());
+    _text.set("onlyBrightens", blendMode == _settings.MIP || !_text.get("summing").empty());
     _text.set("rayCasting", mode.castsRays()).set("hasVoxelCoord", mode.needsVoxelCoordinates());
+    _text.set("drop", mode.castsRays() ? "continue" : "discard").set("otherVolumes", mode.drawsOtherVolumes());
 
     const bxDebugSettings& debug = _settings.debugSettings;
     _text.set("readTexture", debug.dummyShaderReadTexture).set("readTable", debug.dummyShaderReadLut);
@@ -70,6 +75,7 @@ void bxShaderFeatures::describeSelection()
     _text.set("mask", mask)
         .set("maskColor", mask && properties.modifyRGBA)
         .set("maskTag", properties.tagMode == properties.SetAsTagValue);
+    _text.set("modifiesColor", !_text.get("maskColor").empty() || !_text.get("depthColor").empty());
     _text.set("binaryMask", properties.binary).set("maskThreshold", properties.binaryThreshold);
 }
 
@@ -114,8 +120,7 @@ void bxShaderFeatures::describeClassification()
     const bxVolumeData& volume = *renderer.getVolumeData();
     const bxRGBAColorTable& table = *renderer.findColorTableProvider()->colorTable();
     const bool hasColors = volume.getNumChannels() == 4;
-    preClassification = _settings.filterVolumeData == FilterLinearPreClass && !hasColors && table.is1D() &&
-                        !renderer.getIlluminationAllowed();
+    preClassification = _mode.classifiesFirst();
     _text.set("rgbaVolume", hasColors).set("preClassification", preClassification).set("tableHasRows", !table.is1D());
     describeLookUp(_text, volume.getNumBytesPerChannel(), volume.getValueMask(), table);
 

@@ -42,7 +42,8 @@ void bxShaderIlluminatedGLSL::writeEffects(bxShaderCodeStreams& code) const
 {
     const bxShaderFeatures& features = *_features;
     bxShaderTextValues text = features.getTextValues();
-    text.set("hasRayClipPlanes", getNumRayClipPlanes() > 0).set("rayClipPlanes", getNumRayClipPlanes());
+    const int numRayClipPlanes = int(getRayClipPlanes().size());
+    text.set("hasRayClipPlanes", numRayClipPlanes > 0).set("rayClipPlanes", numRayClipPlanes);
     // Pieces that write to the same place run in this order.
     const std::pair<bool, const char*> pieces[] = {
         {_mode.castsRays(), "bxShaderGLSLRayCaster.glsl"},
@@ -114,10 +115,9 @@ void bxShaderIlluminatedGLSL::appendFetchCode(
     code.appendFile("bxShaderGLSLSecondaryVolumeShader.glsl", text);
 }
 
-int bxShaderIlluminatedGLSL::getNumRayClipPlanes() const
+std::vector<SMLPlane> bxShaderIlluminatedGLSL::getRayClipPlanes() const
 {
-    const bxVastcubeRenderer& renderer = _mode.getRenderer();
-    return _mode.castsRays() && renderer.cullsClipPlanes() ? int(renderer.getView().clipPlanes.size()) : 0;
+    return _mode.castsRays() ? _mode.getRenderer().getCuttingPlanes() : std::vector<SMLPlane>();
 }
 
 // The values
@@ -140,11 +140,11 @@ void bxShaderIlluminatedGLSL::setUniforms()
         glGetFloatv(GL_VIEWPORT, viewport);
         glUniform4fv(getUniform("brixViewport"), 1, viewport);
     }
-    for (int i = 0; i < getNumRayClipPlanes(); ++i) {
-        const SMLPlane& plane = _mode.getRenderer().getView().clipPlanes[i];
+    int planeIndex = 0;
+    for (const SMLPlane& plane : getRayClipPlanes()) {
         glUniform4f(
-            getUniform("brixClipPlanes[" + std::to_string(i) + "]"), plane.normal.x, plane.normal.y, plane.normal.z,
-            plane.d);
+            getUniform("brixClipPlanes[" + std::to_string(planeIndex++) + "]"), plane.normal.x, plane.normal.y,
+            plane.normal.z, plane.d);
     }
     const bxShaderInputList& inputs = _mode.getShaderInputList();
     for (int i = inputs.elementCount() - 1; i >= 0; --i) {

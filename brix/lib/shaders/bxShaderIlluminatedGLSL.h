@@ -3,6 +3,7 @@
 #include "bxBoxSlicer.h"
 #include "bxShaderFeatures.h"
 #include "bxShaderGLSL.h"
+#include "SMLPlane.h"
 
 #include <optional>
 
@@ -27,7 +28,7 @@ private:
         bxShaderCodeStreams& code, const bxSecondaryVolumeSettings& settings, const std::string& position,
         int numChannels, int numBytesPerChannel, int maxValue) const;
     /// Those that the ray caster must apply itself.
-    int getNumRayClipPlanes() const;
+    std::vector<SMLPlane> getRayClipPlanes() const;
 
     const bxRenderModeIlluminated& _mode;
     std::optional<bxShaderFeatures> _features;

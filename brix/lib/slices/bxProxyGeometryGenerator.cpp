@@ -62,7 +62,7 @@ void bxProxyGeometryGenerator::drawBox(const Node* node, const bxFloatBox& box, 
         drawPlaneSections(node, box);
         return;
     }
-    const bxBoxSlicer slicer(box, _renderer.getView().viewDirection);
+    const bxBoxSlicer slicer(box, _renderer.getSliceNormal());
     const bxSliceStack slices = getSlices(slicer, levelScale);
     if (_renderer.getRenderMode().castsRays()) {
         _renderer.getRenderMode().drawRayCastNode(node, box, slices);
@@ -73,15 +73,15 @@ void bxProxyGeometryGenerator::drawBox(const Node* node, const bxFloatBox& box, 
 
 bxSliceStack bxProxyGeometryGenerator::getSlices(const bxBoxSlicer& slicer, int levelScale) const
 {
-    const bxRenderView& view = _renderer.getView();
     bxSliceStack slices;
-    slices.normal = view.viewDirection;
+    slices.normal = _renderer.getSliceNormal();
     slices.origin = exactDot(slices.normal, _viewingPosition);
     slices.step = double(_renderer.getSliceDistance()) * levelScale;
     double reach = 1e15; // as far as doubles count in ones
     if (_renderer.isSlabMode()) {
         const auto getPlace = [&](const SMLPlane& plane) { return exactDot(slices.normal, plane.normal) * plane.d; };
-        const double a = getPlace(view.clipPlanes.rbegin()[0]), b = getPlace(view.clipPlanes.rbegin()[1]);
+        const std::vector<SMLPlane>& planes = _renderer.getView().clipPlanes;
+        const double a = getPlace(planes.rbegin()[0]), b = getPlace(planes.rbegin()[1]);
         slices.origin = (a + b) / 2;
         slices.step = 1;
         reach = std::min(std::floor(std::abs(b - a) / 2), reach);

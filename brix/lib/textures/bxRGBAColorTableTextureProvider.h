@@ -35,7 +35,7 @@ public:
 
     // For the renderer, which sets these in every frame
 
-    /// Among the leaves, in voxels.
+    /// Among the leaves, in steps.
     void setSliceDistance(float distance);
     float sliceDistance() const { return _sliceDistance; }
     /// Greater heights get the table of this one.

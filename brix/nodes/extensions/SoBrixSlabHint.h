@@ -4,7 +4,8 @@
 
 #include <Inventor/fields/SoSFBool.h>
 
-/// Says that the last two clip planes bound a slab facing the viewer, which then gets one slice for each voxel.
+/// Says that the last two clip planes bound a slab, which then gets one slice for each voxel unless it is seen from the
+/// side.
 class SoBrixSlabHint : public SoBrixExtension
 {
     using inherited = SoBrixExtension;

@@ -34,6 +34,10 @@ SoBrixTagObjectStyle::SoBrixTagObjectStyle()
     for (size_t i = 0; i < _sensors.size(); ++i) {
         _sensors[i].setFunction(changedCB);
         _sensors[i].setData(this);
+        // A script goes from object to object without waiting for the delay queue.
+        if (watched[i] != &numObjects && watched[i] != &perObjectParameters) {
+            _sensors[i].setPriority(0);
+        }
         _sensors[i].attach(watched[i]);
     }
 }
@@ -89,10 +93,6 @@ void SoBrixTagObjectStyle::resizeList()
 void SoBrixTagObjectStyle::showCurrentObject()
 {
     for (size_t i = 0; i < _parameters.size() && isCurrentObjectListed(); ++i) {
-        // An edit that still waits is newer than the list.
-        if (_sensors[i].isScheduled()) {
-            continue;
-        }
         _sensors[i].detach();
         brixSetIfOther(*_parameters[i], perObjectParameters[currentObject.getValue()][int(i)]);
         _sensors[i].attach(_parameters[i]);

@@ -12,7 +12,7 @@
 
 /// Weighs the lighting effects for each tag, and lets the first clip plane change tags instead of cutting.
 ///
-/// parameter1 to parameter4 show and edit one entry of the list. They follow from the delay queue.
+/// parameter1 to parameter4 show and edit one entry of the list.
 class SoBrixTagObjectStyle : public SoBrixExtension
 {
     using inherited = SoBrixExtension;

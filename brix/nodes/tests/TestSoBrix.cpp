@@ -380,6 +380,7 @@ TEST(SoBrix, TwoViewersOfTwoVolumesComeToRest)
     stage.connect("second", *stage.image);
     const Picture sharp = stage.draw();
     stage.set("volume", "incrementalUpdate TRUE interactiveSamplingRate 0.05");
+    stage.set("second", "interactiveSamplingRate 0.05");
     SoGLRenderAction viewers[] = {SoGLRenderAction({}), SoGLRenderAction({})};
     std::vector<Picture> frames;
     SoNodeSensor redraw([](void*, SoSensor*) {}, nullptr);
@@ -529,6 +530,12 @@ TEST(SoBrix, TheParameterFieldsEditOneEntryOfTheList)
         SoDB::getSensorManager()->processDelayQueue(true);
     };
     const auto& list = stage.field<SoMFVec4f>("style", "perObjectParameters");
+    for (const char* change : {"currentObject 2", "parameter1 .2", "currentObject 5", "parameter1 .5"}) {
+        stage.set("style", change);
+    }
+    edit("currentObject 0");
+    EXPECT_EQ(list[2], SbVec4f(0.2f, 0, 0, 0));
+    EXPECT_EQ(list[5], SbVec4f(0.5f, 0, 0, 0));
     edit("perObjectParameters [1 0 0 0, 0 0 .5 0] numObjects 3 currentObject 1");
     EXPECT_EQ(stage.field<SoSFFloat>("style", "parameter3").getValue(), 0.5f);
     edit("parameter2 1");

@@ -51,9 +51,7 @@ void setupDrawPlanes(SoState* state, bxVolumeRenderSettings& settings)
 void setupModelView(SoState* state, bxVolumeRenderSettings& settings)
 {
     SbMatrix matrix = SoModelMatrixElement::get(state);
-    if (!settings.slabMode) {
-        matrix.multRight(SoViewingMatrixElement::get(state));
-    }
+    matrix.multRight(SoViewingMatrixElement::get(state));
     std::copy_n(matrix.transpose()[0], 16, settings.modelViewMatrix);
 }
 
@@ -113,7 +111,7 @@ void SoBrixVolRenBase::setupRenderSettings(SoAction* action, RenderSettings& set
     if (permitClipping.getValue()) {
         setupClipPlanes(state, settings);
     }
-    if (isFrame && drawOnPlanes.getValue()) {
+    if (drawOnPlanes.getValue()) {
         setupDrawPlanes(state, settings);
     }
     getSubVolume(state, settings.subVolume, settings.subVolume + 3);

@@ -9,13 +9,11 @@ uniform vec4 depthColor;
     // Depth Peeling, do a second depth test with shadow hardware
 @if rayCasting
     vec4 myDepthCoord = brixWindow * depthFactor;
-    if (shadow2D(depthTexture, myDepthCoord.xyz).x < 0.5) continue;
-    if (shadow2D(brixNextDepthTexture, myDepthCoord.xyz).x >= 0.5) continue;
 @else
     vec4 myDepthCoord = gl_FragCoord * depthFactor;
-    if (shadow2D(depthTexture, myDepthCoord.xyz).x < 0.5) discard;
-    if (shadow2D(brixNextDepthTexture, myDepthCoord.xyz).x >= 0.5) discard;
 @end
+    if (shadow2D(depthTexture, myDepthCoord.xyz).x < 0.5) ${drop};
+    if (shadow2D(brixNextDepthTexture, myDepthCoord.xyz).x >= 0.5) ${drop};
 
 @if depthTag
 @place tagEffect
@@ -24,5 +22,5 @@ uniform vec4 depthColor;
 
 @if depthColor
 @place colorEffect
-    brixColor *= depthColor;
+    brixShare *= depthColor;
 @end

@@ -23,6 +23,12 @@ varying vec3 maskTextureCoord;
 @if binaryMask
     myMaskValue = myMaskValue < float(${maskThreshold}) ? 0. : 1.;
 @end
+@if maskColor
+    vec4 myMaskColor = mix(maskOutsideColor, maskInsideColor, myMaskValue);
+@if !otherVolumes
+    if (myMaskColor.a <= 0.) ${drop};
+@end
+@end
 
 @if maskTag
 @place tagEffect
@@ -31,5 +37,5 @@ varying vec3 maskTextureCoord;
 
 @if maskColor
 @place colorEffect
-    brixColor *= mix(maskOutsideColor, maskInsideColor, myMaskValue);
+    brixShare *= myMaskColor;
 @end

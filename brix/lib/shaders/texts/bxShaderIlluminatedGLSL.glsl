@@ -66,8 +66,13 @@ void main()
     vec4 brixColor;
 @ Must set brixColor, not multiplied by its alpha.
 @insert classification
-@ May change brixColor.
+@if modifiesColor
+    vec4 brixShare = vec4(1.);
+@ May change brixShare, the factors of the colour.
 @insert colorEffect
+    // Without any opacity the sample is not there, whatever the blend mode.
+    brixColor *= brixShare.a > 0. ? brixShare : vec4(0.);
+@end
     vec4 brixResult = brixColor;
 @if useGradients
     // ambient light
@@ -81,6 +86,16 @@ void main()
 @ May combine other volumes into brixResult.
 @insert otherVolumes
     brixResult = min(brixResult, 1.);
+@if hidesAmongOthers
+    if (brixShare.a <= 0. && brixResult == vec4(0.)) ${drop};
+@end
+@ What changes no pixel must not hide what lies behind it either.
+@if onlyBrightens
+    if (max(brixResult.r, max(brixResult.g, brixResult.b)) <= 0.) ${drop};
+@end
+@if minimum
+    if (min(brixResult.r, min(brixResult.g, brixResult.b)) >= 1.) ${drop};
+@end
 @if rayCasting
 @ Collects brixResult, closes the loop and must set gl_FragColor.
 @insert loopEnd

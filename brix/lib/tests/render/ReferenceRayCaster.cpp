@@ -89,8 +89,10 @@ private:
     /// The distances from the eye at which the ray is sampled, farthest first.
     std::vector<double> getSampleDistances(const Vec& origin, const Vec& direction) const;
     bool isShown(const Vec& place) const;
-    /// Inside the layers' geometry or not, if there are layers.
-    Color shade(const Vec& place, bool isInsideLayers) const;
+    /// The tag behind the first clip plane is another one, and the plane does not cut.
+    bool hasClipEffect() const;
+    /// Inside the layers' geometry or not, if there are layers. Null where none of the volumes is.
+    std::optional<Color> shade(const Vec& place, bool isInsideLayers) const;
     double sampleOther(const Grid& grid, const Vec& place, int width, int channel = 0) const;
     double getMaskShare(const Vec& place) const;
     Color getVoxel(int x, int y, int z) const;
@@ -110,6 +112,8 @@ private:
     Vec _normal = {};
     double _firstPlane = 0;
     double _step = 1;
+    /// The length of table opacity that a sample stands for.
+    double _opacityStep = 1;
     std::vector<RoundedTable> _tables;
     std::vector<Color> _gradients;
     /// From the rise over one voxel to that over one side of the shortest.
@@ -123,10 +127,9 @@ RayCaster::RayCaster(const Scene& scene, const ReferenceMethod& method)
       _t(_settings.currentTimePoint < scene.volume.numTimePoints ? _settings.currentTimePoint : 0)
 {
     placeSlices();
-    const double opacityStep = _settings.correctAlpha ? _step : 1;
-    _tables.emplace_back(scene.table, opacityStep, method.classifiesFirst);
+    _tables.emplace_back(scene.table, _opacityStep, method.classifiesFirst);
     for (const OtherVolume& other : scene.others) {
-        _tables.emplace_back(other.table, opacityStep, false);
+        _tables.emplace_back(other.table, _opacityStep, false);
     }
 
     const Vec& size = scene.voxelSize;
@@ -155,25 +158,30 @@ Vec RayCaster::toGradientSpace(const Vec& eyeDirection) const
 void RayCaster::placeSlices()
 {
     const auto depth = [&](const Vec& voxel) { return _scene.toEyeSpace({})[2] - _scene.toEyeSpace(voxel)[2]; };
-    _normal = unit({depth({1, 0, 0}), depth({0, 1, 0}), depth({0, 0, 1})});
+    const Vec depthPerVoxel = {depth({1, 0, 0}), depth({0, 1, 0}), depth({0, 0, 1})};
+    const Vec ray = unit(_scene.toVoxels({0, 0, -1}) - _scene.toVoxels({}));
+    const float(*lastPlane)[4] = _settings.clipPlanes + std::max(_settings.numClipPlanes - 1, 0);
+    _normal = unit(depthPerVoxel);
     if (_method.axisParallel) {
-        const Vec ray = _scene.toVoxels({0, 0, -1}) - _scene.toVoxels({});
         const auto axis =
             std::max_element(ray.begin(), ray.end(), [](double a, double b) { return std::abs(a) < std::abs(b); }) -
             ray.begin();
         _normal = {};
         _normal[axis] = 1;
         _firstPlane = 0.5;
-    } else if (_settings.slabMode) {
+    } else if (_settings.slabMode && std::abs(dot(toVec(*lastPlane), ray)) > 0.7) {
+        _normal = toVec(*lastPlane);
         for (int i = _settings.numClipPlanes - 2; i < _settings.numClipPlanes; ++i) {
             _firstPlane += dot(_normal, toVec(_settings.clipPlanes[i])) * _settings.clipPlanes[i][3] / 2;
         }
     } else {
-        const Vec& size = _scene.voxelSize;
-        const Vec stretched = scaledBy(_normal, size) * (1 / std::min({size[0], size[1], size[2]}));
-        _step = 1 / (_settings.renderQuality.samplingRate *
-                     (_settings.correctAnisotropy ? std::sqrt(dot(stretched, stretched)) : 1));
+        // The table's opacity is that of a voxel, or of its shortest side in the world.
+        const auto& [x, y, z] = _scene.voxelSize;
+        const double lengthOfVoxel =
+            _settings.correctAnisotropy ? std::sqrt(dot(depthPerVoxel, depthPerVoxel)) / std::min({x, y, z}) : 1;
+        _step = 1 / (_settings.renderQuality.samplingRate * lengthOfVoxel);
         _firstPlane = dot(_normal, _scene.toVoxels({}) - Vec{0.5, 0.5, 0.5} * _scene.padSize);
+        _opacityStep = _settings.correctAlpha && _settings.numDrawPlanes == 0 ? _step * lengthOfVoxel : 1;
     }
 }
 
@@ -261,7 +269,7 @@ Color RayCaster::classify(const Vec& place, double tag) const
     const auto classified = [&](int x, int y, int z) { return lookUp(getVoxel(x, y, z)); };
     const bxFilterMode filter = _settings.filterVolumeData;
     if (_method.classifiesFirst) {
-        return interpolate(place, filter == FilterLinear || filter == FilterCubic ? 2 : 1, classified);
+        return interpolate(place, filter == FilterNearest ? 1 : 2, classified);
     }
     if (filter == FilterLinearPreClass) {
         return interpolate(place, 2, classified);
@@ -334,7 +342,13 @@ void RayCaster::combineOthers(Color& result, const Vec& place) const
     }
 }
 
-Color RayCaster::shade(const Vec& place, bool isInsideLayers) const
+bool RayCaster::hasClipEffect() const
+{
+    const bxTaggedObjectsProperties& objects = _settings.taggedObjectsProperties;
+    return objects.enabled && objects.clipPlaneEffect != objects.CLIP_EFFECT_OFF && _settings.numClipPlanes > 0;
+}
+
+std::optional<Color> RayCaster::shade(const Vec& place, bool isInsideLayers) const
 {
     double tag = _scene.tags ? sampleOther(_scene.tags, place, 1) : 0;
     Color factors = {1, 1, 1, 1};
@@ -354,15 +368,14 @@ Color RayCaster::shade(const Vec& place, bool isInsideLayers) const
         applySides(_scene.layerProperties, isInsideLayers);
     }
     const bxTaggedObjectsProperties& objects = _settings.taggedObjectsProperties;
-    if (objects.clipPlaneEffect != objects.CLIP_EFFECT_OFF &&
-        dot(toVec(_settings.clipPlanes[0]), place) < _settings.clipPlanes[0][3]) {
+    if (hasClipEffect() && dot(toVec(_settings.clipPlanes[0]), place) < _settings.clipPlanes[0][3]) {
         tag = objects.clipPlaneEffectValue + (objects.clipPlaneEffect == objects.CLIP_EFFECT_ADD_OFFSET ? tag : 0);
     }
 
     Color color =
         classify(place, _settings.scaleTagDataToLutHeight ? std::max(0.0, tag / 255 * _scene.table.height - 0.5) : tag);
     for (int channel = 0; channel < 4; ++channel) {
-        color[channel] *= factors[channel];
+        color[channel] *= factors[3] > 0 ? factors[channel] : 0;
     }
     if (_isLit && color[3] > 0) {
         color = illuminate(color, place, int(std::lround(tag)));
@@ -371,7 +384,7 @@ Color RayCaster::shade(const Vec& place, bool isInsideLayers) const
         color[channel] *= color[3];
     }
     combineOthers(color, place);
-    return color;
+    return factors[3] > 0 || color != Color{} ? std::optional(color) : std::nullopt;
 }
 
 bool RayCaster::isShown(const Vec& place) const
@@ -382,9 +395,7 @@ bool RayCaster::isShown(const Vec& place) const
             return false;
         }
     }
-    const bool isClipped =
-        _settings.taggedObjectsProperties.clipPlaneEffect == bxTaggedObjectsProperties::CLIP_EFFECT_OFF;
-    for (int i = 0; isClipped && i < _settings.numClipPlanes; ++i) {
+    for (int i = hasClipEffect(); i < _settings.numClipPlanes; ++i) {
         if (dot(toVec(_settings.clipPlanes[i]), place) < _settings.clipPlanes[i][3]) {
             return false;
         }
@@ -446,7 +457,9 @@ Color RayCaster::castRay(int x, int y) const
         const double depth = _scene.getWindowDepth(distance);
         passLayersBehind(depth);
         if (!_scene.wall || !_settings.zbuffer || depth <= _scene.wall(x, y)) {
-            blend(pixel, shade(origin + direction * distance, numLayersInFront % 2));
+            if (const std::optional<Color> color = shade(origin + direction * distance, numLayersInFront % 2)) {
+                blend(pixel, *color);
+            }
         }
     }
     passLayersBehind(0);

@@ -32,6 +32,19 @@ void solidOnTheFly(Scene& scene)
     scene.settings.gradientQuality = GradientQualityHighest;
 }
 
+void bright(Scene& scene)
+{
+    scene.settings.blendMode = Settings::MIP;
+    scene.table = Table(4096, 1, [](double v, int) { return Color{v, std::sqrt(v), 0.3 * v, 1}; });
+}
+
+void dark(Scene& scene)
+{
+    bright(scene);
+    scene.settings.blendMode = Settings::MinIP;
+    scene.background = {1, 1, 1, 1};
+}
+
 /// Ten bits, and a table with a row for each tag. Neighbouring rows differ much.
 void rows(Scene& scene)
 {
@@ -219,17 +232,19 @@ void addScaledTags(Scene& scene)
     scene.settings.scaleTagDataToLutHeight = true;
 }
 
-void addSlab(Scene& scene)
+/// The angle is that between the slab's normal and the line of sight.
+void addSlab(Scene& scene, double angle)
 {
-    const Vec ahead = scene.toVoxels({0, 0, -1}) - scene.toVoxels({});
-    addClipPlane(scene, ahead, Vec{35, 30, 22} - ahead * 3.4);
-    addClipPlane(scene, ahead * -1, Vec{35, 30, 22} + ahead * 3.4);
+    const Vec across = scene.toVoxels({std::sin(angle), 0, -std::cos(angle)}) - scene.toVoxels({});
+    addClipPlane(scene, across, Vec{35, 30, 22} - across * 3.4);
+    addClipPlane(scene, across * -1, Vec{35, 30, 22} + across * 3.4);
     scene.settings.slabMode = true;
 }
 
 void addDrawPlanes(Scene& scene)
 {
     scene.table = Table(1024, 256, [](double v, int row) { return Color{v, row % 2 * 0.8, 1 - v, 0.6}; });
+    scene.settings.renderQuality.samplingRate = 3;
     const Vec normals[] = {{1, 0, 0},    {0, 1, 0},    {0.1, 0.2, 1}, {1, 1, 0.1},
                            {-1, 1, 0.3}, {0.2, 1, -1}, {1, 0.3, 1},   {-1, 0.1, 0.4}};
     for (const Vec& normal : normals) {
@@ -279,6 +294,8 @@ const Effect effects[] = {
     {"Light0", solid, [](Scene& s) { addLight(s, 0); }},
     {"Light1", solid, [](Scene& s) { addLight(s, 1); }, GLSL | ARB},
     {"Light2", solid, [](Scene& s) { addLight(s, 2); }, GLSL | ARB},
+    {"LightOnClassifiedVoxels", solid,
+     [](Scene& s) { addLight(s, 0), s.settings.filterVolumeData = FilterLinearPreClass; }, GLSL | ARB},
     {"LightsOnTheFly", solidOnTheFly, [](Scene& s) { addLight(s, 0), addLight(s, 1), addLight(s, 2); }, Bricks | ARB},
     {"LightMirroredInPerspective", solid,
      [](Scene& s) { addLight(s, 1), s.camera.mirrored = s.camera.perspective = true; }, GLSL},
@@ -315,6 +332,16 @@ const Effect effects[] = {
      [](Scene& s) { addWeights(s), s.settings.taggedObjectsProperties.interpolateParameters = true; }, GLSL},
     {"ClipSetsTag", tagged, [](Scene& s) { addClipEffect(s, Objects::CLIP_EFFECT_SET_TO_TAG, 255); }, Bricks | ARB},
     {"ClipSetsTag0", tagged, [](Scene& s) { addClipEffect(s, Objects::CLIP_EFFECT_SET_TO_TAG, 0); }, GLSL},
+    {"ClipSetsTagWhileOthersCut", tagged,
+     [](Scene& s) {
+         addClipEffect(s, Objects::CLIP_EFFECT_SET_TO_TAG, 255), addClipPlane(s, {1, 0.3, -0.5}, {30, 30, 22});
+     },
+     Bricks | ARB},
+    {"ClipEffectSwitchedOff", tagged,
+     [](Scene& s) {
+         addClipEffect(s, Objects::CLIP_EFFECT_SET_TO_TAG, 255), s.settings.taggedObjectsProperties.enabled = false;
+     },
+     Bricks | ARB},
     {"ClipAddsOffset", tagged, [](Scene& s) { addClipEffect(s, Objects::CLIP_EFFECT_ADD_OFFSET, 7); }, Bricks | ARB},
     {"BinaryMask", plain, [](Scene& s) { addMask(s); }},
     {"BlendingMask", plain,
@@ -323,6 +350,13 @@ const Effect effects[] = {
          mask.binary = false, mask.interpolate = true;
      },
      GLSL | ARB},
+    {"MaskInMIP", bright, [](Scene& s) { addMask(s).outsideAlpha = 0; }},
+    {"MaskInMinIP", dark, [](Scene& s) { addMask(s).outsideAlpha = 0; }, GLSL | ARB},
+    {"MaskInMIPWithAnotherVolume", bright,
+     [](Scene& s) {
+         addMask(s).outsideAlpha = 0, addTransformed(s, {-10.5, 3.2, -8}, 2.1, {37, 33, 30});
+     },
+     Bricks},
     {"MaskAsTag", tagged, [](Scene& s) { addMask(s, true); }, GLSL | ARB},
     {"StretchedMask", plain,
      [](Scene& s) {
@@ -337,6 +371,14 @@ const Effect effects[] = {
     {"DepthPeeling", plain, [](Scene& s) { addLayers(s); }},
     {"DepthPeelingWithoutZBuffer", plain,
      [](Scene& s) { s.camera.perspective = true, addLayers(s), s.settings.zbuffer = false; }, Bricks | ARB},
+    {"DepthPeelingInMIP", bright,
+     [](Scene& s) { addLayers(s), s.layerProperties.outsideAlpha = 0, s.layerProperties.drawLayers = false; },
+     Bricks | ARB},
+    {"DepthPeelingCutsNoOtherVolume", solid,
+     [](Scene& s) {
+         addLayers(s), s.layerProperties.outsideAlpha = 0, addTransformed(s, {-10.5, 3.2, -8}, 2.1, {37, 33, 30});
+     },
+     Bricks},
     {"DepthPeelingAsTag", tagged, [](Scene& s) { addLayers(s, true), s.layerProperties.drawLayers = false; },
      GLSL | ARB},
     {"Secondary", solid, [](Scene& s) { addOther(s, s.volume.size, 4095); }, Bricks},
@@ -370,7 +412,9 @@ const Effect effects[] = {
          addClipPlane(s, {1, 0.3, -0.5}, {30, 30, 22}), addClipPlane(s, {0, -1, 0}, {0, 44.2, 0});
      },
      AnyPath},
-    {"Slab", plain, addSlab, AnyShader | Legacy3D},
+    {"Slab", plain, [](Scene& s) { addSlab(s, 0); }, AnyShader | Legacy3D},
+    {"SlabObliquely", plain, [](Scene& s) { addSlab(s, 0.5); }, Bricks | ARB},
+    {"SlabFromTheSide", plain, [](Scene& s) { addSlab(s, 1.4); }, Bricks | ARB},
     {"DrawPlanes", tagged, addDrawPlanes, GLSL | ARB | WholeSlices},
     {"DrawPlanesInPerspective", tagged,
      [](Scene& s) { addDrawPlanes(s), s.camera.perspective = true, s.camera.distance = 80; }, GLSL},

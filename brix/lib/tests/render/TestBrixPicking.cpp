@@ -62,6 +62,12 @@ double findBorder(const Scene& scene, const Vec& start, const Vec& direction, bo
     return t;
 }
 
+/// The mask leaves it no opacity.
+bool isHidden(const Scene& scene, uint32_t maskValue)
+{
+    return maskValue <= 127 && scene.settings.maskVolumeProperties.outsideAlpha == 0;
+}
+
 /// Value, tag, mask value and colour.
 std::array<uint32_t, 4> readAt(const Scene& scene, const Vec& place)
 {
@@ -79,7 +85,8 @@ std::array<uint32_t, 4> readAt(const Scene& scene, const Vec& place)
     const float* entry = &scene.table.entries[4 * ((tag + (mask > 127)) * 256 + value / 16)];
     uint32_t color = 0;
     for (int channel = 0; channel < 4; ++channel) {
-        color |= uint32_t(entry[channel] * 255) / (channel == 3 && mask <= 127 ? 2 : 1) << 8 * channel;
+        const float factor = channel == 3 && mask <= 127 ? scene.settings.maskVolumeProperties.outsideAlpha : 1;
+        color |= uint32_t(uint32_t(entry[channel] * 255) * factor) << 8 * channel;
     }
     return {value, tag, mask, color};
 }
@@ -97,6 +104,7 @@ TEST(BrixPicking, randomPicksEqualAWalkThroughThePlainArrays)
     int numHits = 0, numMisses = 0;
     for (int pick = 0; pick < 1000; ++pick) {
         stage.scene.settings.blendMode = Settings::BlendModeConstants(pick % 3);
+        stage.scene.settings.maskVolumeProperties.outsideAlpha = pick % 2 ? 0.5f : 0;
         stage.apply();
         const Vec start = {within(-30, 100), within(-30, 90), within(-20, 65)};
         const Vec towards = Vec{within(-5, 75), within(-5, 65), within(-5, 50)} - start, direction = unit(towards);
@@ -127,7 +135,7 @@ TEST(BrixPicking, randomPicksEqualAWalkThroughThePlainArrays)
             const bool isBetter[] = {
                 !best && expected[3] >> 24 > 102, !best || expected[0] > best->value,
                 !best || expected[0] < best->value};
-            best = isBetter[pick % 3] ? &voxel : best;
+            best = isBetter[pick % 3] && !isHidden(scene, expected[2]) ? &voxel : best;
         }
         ASSERT_EQ(isHit, best != nullptr) << pick;
         EXPECT_TRUE(!best || chosen.position == best->position) << pick;
@@ -157,6 +165,22 @@ TEST(BrixPicking, raysThatCannotHitGiveFalse)
     stage.apply();
     EXPECT_FALSE(renderer.pickVolume(-9, 30, 20, 1, 0, 0, 0, voxel, result));
     EXPECT_EQ(result.voxels.size(), 70u);
+}
+
+TEST(BrixPicking, aVolumeOnPlanesIsPickedOnThem)
+{
+    Stage stage(plainScene());
+    stage.scene.table = Table(4096, 1, [](double, int) { return Color{1, 1, 1, 0.01}; });
+    stage.loadTables();
+    addPlane(stage.scene.settings.drawPlanes, stage.scene.settings.numDrawPlanes, {1, 0, 0}, {50.7, 0, 0});
+    addPlane(stage.scene.settings.drawPlanes, stage.scene.settings.numDrawPlanes, {1, 0, 0}, {40.3, 0, 0});
+    stage.apply();
+    bxPickVoxel voxel;
+    bxPickResult result;
+    ASSERT_TRUE(stage.renderer.pickVolume(-9, 30.5f, 20.5f, 1, 0, 0, 0.2f, voxel, result));
+    EXPECT_FLOAT_EQ(voxel.position.x, 40.3f);
+    EXPECT_EQ(result.voxels.size(), 2u);
+    EXPECT_FALSE(stage.renderer.pickVolume(50, -9, 20.5f, 0, 1, 0, 0.2f, voxel, result));
 }
 
 TEST(BrixPicking, timeAndUPointAreCheckedForEachVolume)
