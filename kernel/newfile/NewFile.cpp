@@ -45,7 +45,8 @@ int create(const std::string& name, mode_t mode, Leftover leftover)
         }
         // Before it had its lock, another program may have taken it for a leftover.
         struct stat info;
-        if (file >= 0 && (flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) && isNamed(file, name, info)) {
+        if (file >= 0 && (flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) &&
+            (isNamed(file, name, info) || info.st_nlink > 0)) {
             return file;
         }
         if (file >= 0) {

@@ -29,8 +29,9 @@ uint64_t decodedSize(const Uint8* at, const Uint8* end)
     while (at + 1 < end) {
         const int code = *at++;
         if (code < 128) { // so many bytes and one more, as they are
-            size += uint64_t(std::min<ptrdiff_t>(code + 1, end - at));
-            at += code + 1;
+            const ptrdiff_t count = std::min<ptrdiff_t>(code + 1, end - at);
+            size += uint64_t(count);
+            at += count;
         } else if (code > 128) { // the next byte over and over
             size += uint64_t(257 - code);
             ++at;
