@@ -112,6 +112,7 @@ void ORVAPathBrowserControl::setRootDir(const QString& path)
 {
     if (takeRoot(path)) {
         setupListItems();
+        _listView->scrollToTop();
         // A copy: a command may set another root.
         emit pathDblClicked(QString(_rootDir));
     }

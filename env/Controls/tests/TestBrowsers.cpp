@@ -345,20 +345,37 @@ void TestBrowsers::projectsAndDirectories()
 void TestBrowsers::anotherFolderStartsAtItsTop()
 {
     for (int i = 0; i < 200; ++i) {
-        _folder->addImage(QString("%1/%2").arg(i % 2 ? "one" : "two").arg(i), "Patient " + QByteArray::number(i), 1, 1);
+        _folder->addImage(QString("%1/%2/IM").arg(i % 2 ? "one" : "two").arg(i), "Patient", 1 + i % 4, i);
     }
     open();
-    const QScrollBar* const bar = tree()->verticalScrollBar();
-    const auto valueAfter = [&](const auto& action) {
-        action();
+    auto* const paths = qobject_cast<ORVAPathBrowserControl*>(_panel->control("paths"));
+    _browser->setPathBrowser(paths);
+    const auto scrolledViews = [&] {
         QCoreApplication::processEvents();
-        return bar->value();
+        QStringList scrolled;
+        const QAbstractItemView* const views[] = {FieldPanel::part<Q3ListView>(paths), tree(), table()};
+        for (const QAbstractItemView* view : views) {
+            scrolled += view->verticalScrollBar()->value() > 0 ? "yes" : "no";
+        }
+        return scrolled.join(' ');
     };
-    valueAfter([&] { _browser->setRootDir(_folder->path("one")); });
-    const int bottom = valueAfter([&] { tree()->scrollToBottom(); });
-    QVERIFY(bottom > 0);
-    QCOMPARE(valueAfter([&] { _browser->reload(); }), bottom);
-    QCOMPARE(valueAfter([&] { _browser->setRootDir(_folder->path("two")); }), 0);
+    const auto scrollAll = [&] {
+        tree()->selectOnly(image("one/1/IM")->parent());
+        QCoreApplication::processEvents();
+        FieldPanel::part<Q3ListView>(paths)->scrollToBottom();
+        tree()->scrollToBottom();
+        table()->scrollToBottom();
+        return scrolledViews();
+    };
+    paths->setRootDir(_folder->path("one"));
+    QCOMPARE(scrollAll(), "yes yes yes");
+    tree()->selectOnly(image("one/3/IM")->parent()); // the other series
+    QCOMPARE(scrolledViews(), "yes yes no");
+    scrollAll();
+    _browser->reload();
+    QCOMPARE(scrolledViews(), "yes yes no");
+    paths->setRootDir(_folder->path("two"));
+    QCOMPARE(scrolledViews(), "no no no");
 }
 
 void TestBrowsers::thePathBrowserLeads()
