@@ -123,6 +123,10 @@ QVariant numberFromScript(double number)
 JavaScriptHandle::JavaScriptHandle(JavaScriptObjects* objects, QObject* target)
     : _objects(objects), _target(target), _address(target), _class(&ScriptClass::of(target))
 {
+    // A deleted object's handle may wait for the collector while another object stands at that address.
+    if (JavaScriptHandle* const former = _objects->_handles.value(target)) {
+        former->_objects = nullptr;
+    }
     _objects->_handles.insert(target, this);
     ScriptClass::referenced(target);
 }

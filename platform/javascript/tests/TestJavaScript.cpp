@@ -10,6 +10,7 @@ private slots:
     void scriptsShareTheirNames_data();
     void scriptsShareTheirNames();
     void scriptsMayDeleteTheirInterpreter();
+    void objectsMayFollowOthersAtTheirAddress();
     void aValueThatContainsItselfIsRefusedAtOnce();
 };
 
@@ -80,6 +81,22 @@ void TestJavaScript::scriptsMayDeleteTheirInterpreter()
         QStringLiteral("function f() { test.objectName = 'a'; test.objectName += 'b'; }"), QStringLiteral("a.js"));
     js->call(QStringLiteral("f"), {});
     QCOMPARE(objectName(), QStringLiteral("ab"));
+}
+
+void TestJavaScript::objectsMayFollowOthersAtTheirAddress()
+{
+    // The handles wait for the collector until the interpreter ends.
+    for (int round = 0; round < 20; ++round) {
+        JavaScriptInterpreter js;
+        js.run(QStringLiteral("var kept = []; function keep(o) { kept.push(o); return o.objectName; }"), QString());
+        alignas(QObject) char place[sizeof(QObject)];
+        for (int i = 0; i < 50; ++i) {
+            auto* const object = new (place) QObject;
+            object->setObjectName(QString::number(i));
+            QCOMPARE(js.call(QStringLiteral("keep"), {QVariant::fromValue(object)}).toInt(), i);
+            object->~QObject();
+        }
+    }
 }
 
 void TestJavaScript::aValueThatContainsItselfIsRefusedAtOnce()
