@@ -22,11 +22,17 @@ QString functionOfCommand(ORVATree* command, ORVAModule* module, int windowId)
     return text;
 }
 
+/// New in all languages: the function is called without telling which one it is in.
+QString newFunctionName(int windowId)
+{
+    static int counter = 0;
+    return QStringLiteral("__tmpScriptHandler%1_%2").arg(windowId).arg(counter++);
+}
+
 /// Defines the function that `define` returns the text of, unless this very code has one.
 template <class Define>
 QString temporaryFunction(
-    const QString& language, ORVATree* command, const QString& code, ORVAModule* module, int windowId, int& counter,
-    Define define)
+    const QString& language, ORVATree* command, const QString& code, ORVAModule* module, int windowId, Define define)
 {
     ORVAScriptContext* const scripts = module->scriptContext();
     const QString file = command ? command->getFile() : QStringLiteral("@@internalcode");
@@ -34,7 +40,7 @@ QString temporaryFunction(
     const QString key = QStringLiteral("%1\n%2\n%3\n%4").arg(language, file, QString::number(line), code);
     QString name = scripts->temporaryFunction(key);
     if (name.isEmpty()) {
-        name = QStringLiteral("__tmpScriptHandler%1_%2").arg(windowId).arg(counter++);
+        name = newFunctionName(windowId);
         scripts->evaluate(language, define(name), file, line);
         scripts->setTemporaryFunction(key, name);
     }
@@ -124,20 +130,16 @@ void ORVAScriptSignalHandler::callScript(ORVATree* command, ORVATree* scope, ORV
 QString ORVAScriptSignalHandler::addTmpJavaScriptMethod(
     ORVATree* command, const QString& code, ORVAModule* module, int windowId)
 {
-    static int counter = 0;
-    return temporaryFunction(
-        QStringLiteral("js"), command, code, module, windowId, counter, [&code](const QString& name) {
-            // A comment at the code's end would swallow the brace.
-            const bool mayEndInComment = code.section(QLatin1Char('\n'), -1).contains(QLatin1String("//"));
-            return QStringLiteral("function %1() {\n%2 };\n")
-                .arg(name, mayEndInComment ? code + QLatin1Char('\n') : code);
-        });
+    return temporaryFunction(QStringLiteral("js"), command, code, module, windowId, [&code](const QString& name) {
+        // A comment at the code's end would swallow the brace.
+        const bool mayEndInComment = code.section(QLatin1Char('\n'), -1).contains(QLatin1String("//"));
+        return QStringLiteral("function %1() {\n%2 };\n").arg(name, mayEndInComment ? code + QLatin1Char('\n') : code);
+    });
 }
 
 QString
 ORVAScriptSignalHandler::addTmpPythonMethod(ORVATree* command, const QString& code, ORVAModule* module, int windowId)
 {
-    static int counter = 0;
     QString line = code;
     const int lineBreak = code.indexOf(QLatin1Char('\n'));
     if (lineBreak >= 0) {
@@ -147,9 +149,9 @@ ORVAScriptSignalHandler::addTmpPythonMethod(ORVATree* command, const QString& co
                                           "first line of code";
         }
     }
-    return temporaryFunction(
-        QStringLiteral("py"), command, line, module, windowId, counter,
-        [&line](const QString& name) { return QStringLiteral("def %1(*args):\n %2\n").arg(name, line.trimmed()); });
+    return temporaryFunction(QStringLiteral("py"), command, line, module, windowId, [&line](const QString& name) {
+        return QStringLiteral("def %1(*args):\n %2\n").arg(name, line.trimmed());
+    });
 }
 
 bool ORVAScriptSignalHandler::findCompleteSignal(

@@ -95,6 +95,7 @@ private slots:
     void errorsLeadToTheirLine();
     void inlineCodeIsPlacedInItsDefinition_data() { languages(); }
     void inlineCodeIsPlacedInItsDefinition();
+    void inlineCodeRunsInItsLanguage();
     void signalsAreConnectedAndDisconnected_data() { languages(); }
     void signalsAreConnectedAndDisconnected();
     void modulesMayVanishAtAnyMoment_data();
@@ -347,6 +348,23 @@ void TestScripts::inlineCodeIsPlacedInItsDefinition()
     const QString messages = QStringList(ORVADiagnosis::self()->messages().mid(before)).join(QLatin1Char('\n'));
     QVERIFY2(messages.contains(module->odlTree()->getFile() + QStringLiteral("$3\"")), qPrintable(messages));
     QVERIFY2(messages.contains(QStringLiteral("defined")), qPrintable(messages));
+}
+
+void TestScripts::inlineCodeRunsInItsLanguage()
+{
+    // Each line is a command of its own. The file makes Python the module's first language.
+    const QString listeners = QStringLiteral("\nFieldListener a { command = \"js: ctx.b.value += 1\" }"
+                                             "\nFieldListener a { command = \"py: ctx.c.value += 1\" }")
+                                  .repeated(50);
+    ORVAModule* const module = _environment->createModule(
+        QStringLiteral(
+            "scriptOnly = yes Commands { source = \"%1\" %2 } "
+            "Interface { Parameters { Field a { type = string } Field b { type = int } Field c { type = int } } }")
+            .arg(_environment->write(QStringLiteral("first.py"), QStringLiteral("a = 1\n")), listeners));
+    module->field(QStringLiteral("a"))->setStringValue(QStringLiteral("new"));
+    QCOMPARE(module->field(QStringLiteral("b"))->stringValue(), QStringLiteral("50"));
+    QCOMPARE(module->field(QStringLiteral("c"))->stringValue(), QStringLiteral("50"));
+    QVERIFY(!NetworkEnvironment::takeMessages().contains(QStringLiteral("Error")));
 }
 
 void TestScripts::signalsAreConnectedAndDisconnected()
