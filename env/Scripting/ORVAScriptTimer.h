@@ -9,7 +9,8 @@
 
 class ORVAModule;
 
-/// Calls a script function of a module after a delay, once or again and again. It is a child of the module.
+/// Calls a script function of a module after a delay, once or again and again. It is a child of the module, and goes on
+/// when the window closes in which it was started.
 class ORVANETWORK_EXPORT ORVAScriptTimer : public QObject
 {
     Q_OBJECT
@@ -19,8 +20,6 @@ public:
         QObject* parent, double seconds, bool repeat, ORVAModule* module, int windowId, const QString& function,
         const QList<QVariant>& arguments);
     ~ORVAScriptTimer() override;
-
-    int windowId() const { return _windowId; }
 
 public slots:
     /// Stops the timer; the object goes once control is back in the event loop.

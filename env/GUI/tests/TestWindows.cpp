@@ -48,7 +48,7 @@ private slots:
     void windowsAreDragged();
     void windowsStandBesideControls();
     void emptyWindowsSaySo();
-    void timersEndWithTheirWindow();
+    void timersOutliveTheirWindow();
     void windowsWithoutModuleCanBeClosed();
 
 private:
@@ -375,21 +375,23 @@ void TestWindows::emptyWindowsSaySo()
     QCOMPARE(label->text(), QStringLiteral("No content specified"));
 }
 
-void TestWindows::timersEndWithTheirWindow()
+void TestWindows::timersOutliveTheirWindow()
 {
     ORVAWindowControl* window = show(
         QStringLiteral("initCommand = \"js: ctx.callLater(0.05, 'count')\" ") + smallWindow,
         ORVAModule::ParameterWindowFlags,
-        QStringLiteral("Interface { Parameters { Field count { type = Int } } } Commands { source = %1 }")
-            .arg(_environment->write(
-                QStringLiteral("count.js"),
-                QStringLiteral("function count() { ctx.field('count').setStringValue('1'); }"))));
+        QStringLiteral("Window Other { %1 } Interface { Parameters { Field count { type = Int } } } "
+                       "Commands { source = %2 }")
+            .arg(
+                smallWindow,
+                _environment->write(
+                    QStringLiteral("count.js"),
+                    QStringLiteral("function count() { ctx.field('count').value = ctx.hasControl('x') ? 2 : 1; }"))));
     ORVAModule* module = window->module();
     window->close();
     destroyClosedWindows();
-    module->callLater(0.1, QStringLiteral("count"));
-    QTest::qWait(70);
-    QCOMPARE(module->field(QStringLiteral("count"))->stringValue(), QStringLiteral("0"));
+    // The next window is not the one that the timer knew.
+    module->showWindow(QStringLiteral("Other"));
     QTRY_COMPARE(module->field(QStringLiteral("count"))->stringValue(), QStringLiteral("1"));
 }
 

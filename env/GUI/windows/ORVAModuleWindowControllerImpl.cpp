@@ -80,11 +80,8 @@ int ORVAModuleWindowControllerImpl::setCurrentWindowID(int windowId)
 
 int ORVAModuleWindowControllerImpl::newWindowID()
 {
-    int highest = 0;
-    for (const auto& controls : _dictionaries) {
-        highest = qMax(highest, controls.windowId());
-    }
-    return highest + 1;
+    // Never that of a closed window, whose timers may still run.
+    return ++_lastWindowID;
 }
 
 void ORVAModuleWindowControllerImpl::deleteWindowID(int windowId)

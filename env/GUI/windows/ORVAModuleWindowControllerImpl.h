@@ -52,6 +52,7 @@ private:
 
     std::vector<std::shared_ptr<ORVAWindowInfo>> _infos;
     int _currentWindowID = 0;
+    int _lastWindowID = 0;
     std::vector<ORVAWidgetControlDict> _dictionaries;
     ORVAModule* _module;
 };

@@ -10,7 +10,6 @@
 #include "ORVANetwork.h"
 #include "ORVAODLParser.h"
 #include "ORVAPrefs.h"
-#include "ORVAScriptTimer.h"
 
 #include <QApplication>
 #include <QCursor>
@@ -371,12 +370,6 @@ int ORVAModule::newWindowID()
 
 void ORVAModule::deleteWindowID(int windowId)
 {
-    // The next window may get this id.
-    for (ORVAScriptTimer* timer : findChildren<ORVAScriptTimer*>(QString(), Qt::FindDirectChildrenOnly)) {
-        if (timer->windowId() == windowId) {
-            timer->kill();
-        }
-    }
     if (_windowController) {
         _windowController->deleteWindowID(windowId);
     }
