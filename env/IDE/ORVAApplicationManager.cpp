@@ -2,6 +2,7 @@
 
 #include "ORVADiagnosis.h"
 #include "ORVAMacroModule.h"
+#include "ORVAScriptContextFactory.h"
 
 #include <QDir>
 
@@ -71,6 +72,9 @@ bool ORVAApplicationManager::run(ORVAMacroModule* macro, Command command, const 
     macro->setRunningApplication(command == &ORVAModule::runApplicationCommand);
     ORVADiagnosis::self()->clearErrorState();
     (macro->*command)(arguments, QDir::currentPath());
+    if (failures == failuresOfBatchJobs) {
+        emit ORVAScriptContextFactory::self()->scriptsEnding();
+    }
     return !ORVADiagnosis::self()->hadErrorFrom(failures) || fail(tr("The command of %1 failed").arg(name));
 }
 

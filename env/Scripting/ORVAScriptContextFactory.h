@@ -53,6 +53,10 @@ public:
     static void objectReferencedCB(QObject* object);
     static void objectDereferencedCB(QObject* object);
 
+signals:
+    /// A batch job has done its work: languages that have threads wait for them here.
+    void scriptsEnding();
+
 public slots:
     void processDeletionQueue();
 

@@ -1,5 +1,6 @@
 #include "PythonInterpreter.h"
 
+#include "PythonLock.h"
 #include "PythonObjects.h"
 #include "PythonScope.h"
 #include "PythonSetup.h"
@@ -9,15 +10,19 @@
 #include <csignal>
 #include <dlfcn.h>
 #include <pthread.h>
+#include <QAbstractEventDispatcher>
+#include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
 #include <QScopedValueRollback>
+#include <QTimer>
 
 PythonInterpreter* PythonInterpreter::_self = nullptr;
 
 namespace {
 
 constexpr int depthForReports = 200;
+constexpr int threadInterval = 20; // ms
 PythonInterpreter::Files* _files = nullptr;
 
 PyObject* writeOutput(PyObject*, PyObject* text)
@@ -62,6 +67,19 @@ PyObject* requestHelp(PyObject*, PyObject* object)
     Py_RETURN_FALSE;
 }
 
+/// An exception that ended a thread.
+PyObject* reportLater(PyObject*, PyObject* error)
+{
+    const std::shared_ptr<PyObject> kept = PythonValue::share(error);
+    const auto report = [kept] {
+        const PythonLock lock;
+        PyErr_SetObject(reinterpret_cast<PyObject*>(Py_TYPE(kept.get())), kept.get());
+        PythonInterpreter::self()->handleError();
+    };
+    QMetaObject::invokeMethod(PythonInterpreter::self(), report, Qt::QueuedConnection);
+    Py_RETURN_NONE;
+}
+
 /// Python looks for signals between two steps of a script, on the thread that runs it.
 class StoppablePython : public ScriptWatch::Engine
 {
@@ -93,10 +111,15 @@ PyObject* askUser(PyObject*, PyObject*)
 }
 
 PyMethodDef _functions[] = {
-    {"_write_output", writeOutput, METH_O, nullptr}, {"_write_error", writeError, METH_O, nullptr},
-    {"_read_source", readSource, METH_O, nullptr},   {"_file_exists", fileExists, METH_O, nullptr},
-    {"_is_folder", isFolder, METH_O, nullptr},       {"_request_help", requestHelp, METH_O, nullptr},
-    {"_ask_user", askUser, METH_VARARGS, nullptr},   {}};
+    {"_write_output", writeOutput, METH_O, nullptr},
+    {"_write_error", writeError, METH_O, nullptr},
+    {"_read_source", readSource, METH_O, nullptr},
+    {"_file_exists", fileExists, METH_O, nullptr},
+    {"_is_folder", isFolder, METH_O, nullptr},
+    {"_request_help", requestHelp, METH_O, nullptr},
+    {"_ask_user", askUser, METH_VARARGS, nullptr},
+    {"_report_later", reportLater, METH_O, nullptr},
+    {}};
 
 /// Compiled modules expect Python's symbols to be everybody's, but a plug-in is loaded with symbols of its own.
 /// Gives the library's file.
@@ -168,10 +191,36 @@ void PythonInterpreter::init(const QString& home)
     _self->runModule(QStringLiteral("_orvane"), QString::fromUtf8(pythonSetupSource));
     sigaction(SIGINT, &interruption, nullptr);
     static StoppablePython stoppable;
+
+    // From here on whoever needs the interpreter takes it.
+    PyEval_SaveThread();
+    if (auto* const dispatcher = QAbstractEventDispatcher::instance()) {
+        connect(dispatcher, &QAbstractEventDispatcher::aboutToBlock, _self, &PythonCall::rest);
+    }
+    // The end of the process must find no thread in a script.
+    qAddPostRoutine([] { PyGILState_Ensure(); });
+}
+
+void PythonInterpreter::waitForThreads()
+{
+    const auto areThreadsLeft = [] {
+        const PythonLock lock;
+        const PythonReference left(PyObject_CallMethod(PyImport_AddModule("_orvane"), "_are_threads_left", nullptr));
+        self()->handleError();
+        return left.get() == Py_True;
+    };
+    QTimer alarm;
+    alarm.start(threadInterval);
+    while (areThreadsLeft()) {
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
+    // Their last words.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::MetaCall);
 }
 
 void PythonInterpreter::runModule(const QString& name, const QString& code)
 {
+    const PythonLock lock;
     PyObject* const module = PyImport_AddModule(name.toUtf8().constData());
     PyObject* const names = module ? PyModule_GetDict(module) : nullptr;
     if (names) {
@@ -184,11 +233,13 @@ void PythonInterpreter::runModule(const QString& name, const QString& code)
 
 void PythonInterpreter::addObject(const QString& module, const QString& name, QObject* object)
 {
+    const PythonLock lock;
     PyObject* const target = PyImport_AddModule(module.toUtf8().constData());
     const PythonReference value(PythonObjects::fromObject(object));
     if (target && value) {
         PyObject_SetAttrString(target, name.toUtf8().constData(), value.get());
         connect(object, &QObject::destroyed, this, [target, name] {
+            const PythonLock lock;
             PyObject_DelAttrString(target, name.toUtf8().constData());
             PyErr_Clear();
         });
@@ -198,6 +249,7 @@ void PythonInterpreter::addObject(const QString& module, const QString& name, QO
 
 void PythonInterpreter::setSearchPath(const QStringList& paths, Files* files)
 {
+    const PythonLock lock;
     _files = files;
     const PythonReference list(PythonValue::fromVariant(paths));
     PyObject* const setup = PyImport_AddModule("_orvane");
@@ -207,6 +259,7 @@ void PythonInterpreter::setSearchPath(const QStringList& paths, Files* files)
 
 void PythonInterpreter::handleError()
 {
+    const PythonLock lock;
     if (!PyErr_Occurred()) {
         return;
     }

@@ -8,7 +8,10 @@
 #include <QStringList>
 #include <QVariant>
 
-/// The program's one Python interpreter. It lives until the process ends; GUI thread only.
+/// The program's one Python interpreter. It lives until the process ends.
+///
+/// GUI thread only. Scripts may start threads of Python's own, which run while the GUI thread is not in Python, and
+/// stop with the application object. What they write is signalled from the event loop.
 class PYTHONINTERPRETER_EXPORT PythonInterpreter : public QObject
 {
     Q_OBJECT
@@ -35,6 +38,9 @@ public:
     void runModule(const QString& name, const QString& code);
     /// Writes Python's pending error, if any, with its traceback to standard error. Ends nothing on SystemExit.
     void handleError();
+    /// Lets the threads that scripts have started come to their end, as Python does before it ends, and the event loop
+    /// run meanwhile.
+    void waitForThreads();
     /// Whether what comes on standard error now is such an error, and not a warning or a script's own text.
     bool isReportingError() const { return _isReportingError; }
 

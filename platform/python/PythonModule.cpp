@@ -1,6 +1,7 @@
 #include "PythonModule.h"
 
 #include "PythonInterpreter.h"
+#include "PythonLock.h"
 #include "PythonRelay.h"
 #include "PythonValue.h"
 
@@ -28,6 +29,7 @@ PythonReference compileInteractively(PyObject* tree, PyObject* file)
 
 PythonModule::PythonModule(const QString& name) : _name(name)
 {
+    const PythonLock lock;
     PythonReference module = PythonReference::borrowed(PyImport_AddModule(name.toUtf8().constData()));
     if (module) {
         _scope = std::make_shared<PythonScope>(std::move(module));
@@ -38,16 +40,19 @@ PythonModule::PythonModule(const QString& name) : _name(name)
 
 PythonModule::~PythonModule()
 {
+    const PythonLock lock;
     if (_scope) {
         _scope->retire();
     }
     const PythonReference name(PythonValue::fromString(_name));
     setupCall("_forget", "O", name.get());
     PythonInterpreter::self()->handleError();
+    _scope.reset();
 }
 
 void PythonModule::setImportPath(const QStringList& paths)
 {
+    const PythonLock lock;
     const PythonReference list(PythonValue::fromVariant(paths));
     setupCall("_set_import_path", "OO", _scope->module(), list.get());
     PythonInterpreter::self()->handleError();
@@ -55,6 +60,7 @@ void PythonModule::setImportPath(const QStringList& paths)
 
 bool PythonModule::run(const QString& code, const QString& location, Code kind)
 {
+    const PythonLock lock;
     const PythonScope::Run run(_scope);
     const PythonReference file(PythonValue::fromString(location));
     PyCompilerFlags flags = _PyCompilerFlags_INIT;
@@ -73,6 +79,7 @@ bool PythonModule::run(const QString& code, const QString& location, Code kind)
 
 QVariant PythonModule::call(const QString& function, const QList<QVariant>& arguments)
 {
+    const PythonLock lock;
     const PythonScope::Run run(_scope);
     const PythonReference target = _scope->find(function);
     if (!target) {
@@ -89,12 +96,14 @@ QVariant PythonModule::call(const QString& function, const QList<QVariant>& argu
 
 bool PythonModule::hasFunction(const QString& name)
 {
+    const PythonLock lock;
     const PythonReference found = _scope->find(name);
     return found && PyCallable_Check(found.get());
 }
 
 bool PythonModule::addSignalHandler(QObject* sender, const char* signal, const QString& function)
 {
+    const PythonLock lock;
     const ScriptMethod* const found = ScriptClass::of(sender).findSignal(signal);
     if (!found || !hasFunction(function)) {
         return false;
@@ -105,6 +114,7 @@ bool PythonModule::addSignalHandler(QObject* sender, const char* signal, const Q
 
 QVariant PythonModule::variable(const QString& name)
 {
+    const PythonLock lock;
     const PythonReference found = _scope->find(name);
     QVariant value;
     if (found && !PythonValue::toVariant(found.get(), value)) {
@@ -115,6 +125,7 @@ QVariant PythonModule::variable(const QString& name)
 
 void PythonModule::setVariable(const QString& name, const QVariant& value)
 {
+    const PythonLock lock;
     const PythonReference key(PythonValue::fromString(name));
     const PythonReference converted(PythonValue::fromVariant(value));
     if (converted) {
@@ -125,6 +136,7 @@ void PythonModule::setVariable(const QString& name, const QVariant& value)
 
 QStringList PythonModule::names(const QString& object, Names kind)
 {
+    const PythonLock lock;
     static const char* const kinds[] = {"classes", "functions", "variables", "all", "signatures"};
     const PythonReference name(PythonValue::fromString(object));
     const PythonReference names =
@@ -138,6 +150,7 @@ QStringList PythonModule::names(const QString& object, Names kind)
 
 QString PythonModule::sourceOf(const QString& name, int& line)
 {
+    const PythonLock lock;
     line = 0;
     const PythonReference text(PythonValue::fromString(name));
     const PythonReference place = setupCall("_source", "OO", _scope->module(), text.get());

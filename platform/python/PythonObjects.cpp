@@ -1,5 +1,7 @@
 #include "PythonObjects.h"
 
+#include "PythonInterpreter.h"
+#include "PythonLock.h"
 #include "PythonRelay.h"
 #include "PythonValue.h"
 #include "ScriptClass.h"
@@ -9,6 +11,7 @@
 #include <memory>
 #include <new>
 #include <QPointer>
+#include <QThread>
 #include <QVarLengthArray>
 #include <structmember.h>
 
@@ -74,8 +77,8 @@ PyTypeObject* _unknownType = nullptr;
 /// Each wrapper removes itself.
 QHash<QObject*, ObjectWrapper*> _wrappers;
 /// Wrappers that scripts were given lately stay a while, by their objects' addresses: signals bring the same objects
-/// again and again.
-std::array<PythonReference, 32> _recent;
+/// again and again. They last longer than the static objects.
+std::array<PythonReference, 32>& _recent = *new std::array<PythonReference, 32>;
 
 template <class Type> Type* as(PyObject* object)
 {
@@ -87,9 +90,22 @@ void setError(PyObject* type, const QString& text)
     PyErr_SetString(type, text.toUtf8().constData());
 }
 
-/// Null, with an error, when the object is gone.
+bool isObjectsThread()
+{
+    return QThread::currentThread() == PythonInterpreter::self()->thread();
+}
+
+/// Null, with an error, when the object is gone or can't be used here.
 QObject* living(const ObjectWrapper* wrapper)
 {
+    if (!isObjectsThread()) {
+        PyErr_Format(
+            PyExc_RuntimeError,
+            "%s can be used in the main thread only, for instance in a function that it calls with "
+            "ctx.callWithInterval()",
+            wrapper->members->members->name());
+        return nullptr;
+    }
     QObject* const object = wrapper->target;
     if (!object) {
         PyErr_Format(PyExc_RuntimeError, "this %s was deleted", wrapper->members->members->name());
@@ -118,8 +134,14 @@ void deleteObject(PyObject* self)
     const QPointer<QObject> target = std::move(wrapper->target);
     wrapper->target.~QPointer();
     freeWrapper(self);
-    if (target) {
+    if (!target) {
+        return;
+    }
+    if (isObjectsThread()) {
         ScriptClass::dereferenced(target);
+    } else {
+        QMetaObject::invokeMethod(
+            PythonInterpreter::self(), [target] { ScriptClass::dereferenced(target); }, Qt::QueuedConnection);
     }
 }
 
@@ -128,6 +150,11 @@ PyObject* newBoundMember(ObjectWrapper* object, ScriptClass::Member member);
 PyObject* getAttribute(PyObject* self, PyObject* name)
 {
     auto* const wrapper = as<ObjectWrapper>(self);
+    // What is known of the classes belongs to the objects' thread, too.
+    if (!isObjectsThread()) {
+        const bool isPythons = PythonValue::toString(name).startsWith(QLatin1String("__"));
+        return isPythons || living(wrapper) ? PyObject_GenericGetAttr(self, name) : nullptr;
+    }
     const ScriptClass::Member member = wrapper->members->find(name);
     switch (member.kind) {
     case ScriptClass::Kind::Method:
@@ -167,7 +194,10 @@ int setAttribute(PyObject* self, PyObject* name, PyObject* value)
     }
     const ScriptClass::Member member = wrapper->members->find(name);
     if (value && member.kind == ScriptClass::Kind::Property) {
-        const QString error = wrapper->members->members->write(object, member, converted);
+        const QString error = [&] {
+            const PythonCall call;
+            return wrapper->members->members->write(object, member, converted);
+        }();
         if (error.isEmpty()) {
             return PyErr_Occurred() ? -1 : 0;
         }
@@ -227,7 +257,10 @@ PyObject* callMember(PyObject* self, PyObject* const* arguments, size_t flags, P
     // The call may delete the object, which the class outlives.
     const ScriptClass* const members = bound->object->members->members;
     QVariant result;
-    const QString error = members->call(object, bound->member, values.constData(), count, result);
+    const QString error = [&] {
+        const PythonCall call;
+        return members->call(object, bound->member, values.constData(), count, result);
+    }();
     if (!error.isEmpty()) {
         setError(PyExc_TypeError, error);
         return nullptr;

@@ -1,6 +1,7 @@
 #include "PythonRelay.h"
 
 #include "PythonInterpreter.h"
+#include "PythonLock.h"
 #include "PythonValue.h"
 
 #include <frameobject.h>
@@ -63,6 +64,9 @@ PythonRelay::PythonRelay(
 
 PythonRelay::~PythonRelay()
 {
+    const PythonLock lock;
+    _function = {};
+    _name = {};
     if (const std::shared_ptr<PythonScope> scope = _scope.lock()) {
         scope->removeRelay(this);
     }
@@ -104,6 +108,7 @@ PythonReference PythonRelay::call(PyObject* function, const QVariant* arguments,
 
 void PythonRelay::receive(const QVariant* arguments, int count)
 {
+    const PythonLock lock;
     const PythonScope::Run run(_scope.lock());
     const PythonScope* const scope = run.scope();
     if (!scope && !_function) {

@@ -1,7 +1,7 @@
 #include "PythonSetup.h"
 
 const char* const pythonSetupSource = R"py(
-import builtins, signal, sys
+import _thread, builtins, signal, sys
 from importlib.machinery import (BYTECODE_SUFFIXES, EXTENSION_SUFFIXES, ExtensionFileLoader, FileFinder, ModuleSpec,
                                  PathFinder, SourceFileLoader, SourcelessFileLoader)
 
@@ -19,6 +19,16 @@ class _Stream:
 sys.stdout = _Stream(_write_output)
 sys.stderr = _Stream(_write_error)
 if not hasattr(sys, 'argv'): sys.argv = ['']
+
+# --- threads ---
+
+# The module "threading" takes its hook from here when a script imports it.
+_thread._excepthook = lambda args: args.exc_type is SystemExit or _report_later(args.exc_value)
+
+def _are_threads_left():
+    threading = sys.modules.get('threading')
+    return threading is not None and any(
+        not thread.daemon and thread is not threading.main_thread() for thread in threading.enumerate())
 
 signal.signal(_ask_signal, _ask_user)
 signal.siginterrupt(_ask_signal, False)

@@ -4,11 +4,11 @@
 #include "ORVAMessage.h"
 #include "ORVAPrefs.h"
 #include "ORVAScriptContext.h"
+#include "ORVAScriptContextFactory.h"
 #include "ORVAUtils.h"
 #include "PythonInterpreter.h"
 
 #include <QRegularExpression>
-#include <QTimer>
 
 ORVAPythonGlobal* ORVAPythonGlobal::_self = nullptr;
 
@@ -16,6 +16,8 @@ namespace {
 
 constexpr int warningType = 1;
 constexpr int debuggerInterval = 1000; // ms
+/// Threads write the parts of a line one after another.
+constexpr int flushDelay = 50; // ms
 
 const char* const helpSource = R"py(
 import builtins, _orvane
@@ -54,6 +56,13 @@ ORVAPythonGlobal::ORVAPythonGlobal(const QList<QObject*>& globalObjects)
     connect(python, &PythonInterpreter::standardOutput, this, &ORVAPythonGlobal::stdOut);
     connect(python, &PythonInterpreter::standardError, this, &ORVAPythonGlobal::stdErr);
     connect(python, &PythonInterpreter::helpRequested, this, &ORVAPythonGlobal::helpRequest);
+    _flushTimer.setSingleShot(true);
+    _flushTimer.setInterval(flushDelay);
+    connect(&_flushTimer, &QTimer::timeout, this, &ORVAPythonGlobal::flush);
+    connect(ORVAScriptContextFactory::self(), &ORVAScriptContextFactory::scriptsEnding, this, [this, python] {
+        python->waitForThreads();
+        flush();
+    });
     setSearchPath();
     python->runModule(QStringLiteral("__orvaneDocHelper"), QString::fromUtf8(helpSource));
 
@@ -86,6 +95,9 @@ void ORVAPythonGlobal::stdOut(const QString& text)
         _output.remove(0, end + 1);
         orvaInfo().escaped(line);
     }
+    if (!_output.isEmpty()) {
+        _flushTimer.start();
+    }
 }
 
 void ORVAPythonGlobal::flush()
@@ -93,15 +105,25 @@ void ORVAPythonGlobal::flush()
     if (!_output.isEmpty()) {
         stdOut(QStringLiteral("\n"));
     }
+    if (!_errors.isEmpty()) {
+        stdErr(QStringLiteral("\n"));
+    }
 }
 
 void ORVAPythonGlobal::stdErr(const QString& text)
 {
+    if (!_output.isEmpty()) {
+        // It was written before.
+        stdOut(QStringLiteral("\n"));
+    }
     _errors += text;
     for (int end = _errors.indexOf(QLatin1Char('\n')); end >= 0; end = _errors.indexOf(QLatin1Char('\n'))) {
         const QString line = _errors.left(end);
         _errors.remove(0, end + 1);
         readErrorLine(line);
+    }
+    if (!_errors.isEmpty()) {
+        _flushTimer.start();
     }
 }
 

@@ -3,6 +3,7 @@
 #include "ORVAPythonImporter.h"
 
 #include <QObject>
+#include <QTimer>
 
 /// What all modules' Python has in common: the module "stelmar" with the global objects, the search path, and the way
 /// of Python's output into the messages. Made with the first context, it lives until the process ends.
@@ -14,7 +15,8 @@ public:
     static void init(const QList<QObject*>& globalObjects);
     static ORVAPythonGlobal* self() { return _self; }
 
-    /// Prints the last line of output also when it isn't finished.
+    /// Prints the last line of output also when it isn't finished. Once control is back in the event loop this happens
+    /// by itself.
     void flush();
 
 public slots:
@@ -33,6 +35,7 @@ private:
     static ORVAPythonGlobal* _self;
 
     ORVAPythonImporter _importer;
+    QTimer _flushTimer;
     QString _output;
     QString _errors;
     QString _tracebackTitle;

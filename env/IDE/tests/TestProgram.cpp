@@ -47,6 +47,9 @@ def run(arguments, directory):
         say("%d alive" % sum(map(is_alive, modules)))
     if "late" in arguments:
         ctx.callLater(0, "fail")
+    if "thread" in arguments:
+        import threading
+        threading.Thread(target=lambda: print("in a thread", arguments[1:]) or int(*arguments[1:])).start()
     if "exit" in arguments:
         ORVA.exit(7)
 
@@ -176,6 +179,8 @@ void TestProgram::optionsDoWhatTheySay_data()
     QTest::newRow("-runapp Probe raise") << true << 1 << "ValueError: as wanted";
     QTest::newRow("-runappbatch Probe churn") << false << 0 << "\n1 alive";
     QTest::newRow("-runappbatch Probe warn") << false << 0 << "UserWarning: mind the gap";
+    QTest::newRow("-console -runappbatch Probe thread") << false << 0 << "in a thread []";
+    QTest::newRow("-runappbatch Probe thread x") << false << 1 << "ValueError: invalid literal";
     QTest::newRow("-runapp Probe warn") << true << 0 << "closing\n";
     QTest::newRow("-runapp Probe late") << true << 0 << "in a running application";
     QTest::newRow("-console -runappbatch Broken") << false << 1 << "gone.js :file does not exist";

@@ -2,7 +2,9 @@
 #include "PythonModule.h"
 
 #include <csignal>
+#include <QEventLoop>
 #include <QTest>
+#include <QTimer>
 
 class TestPython : public QObject
 {
@@ -10,6 +12,20 @@ class TestPython : public QObject
 
 private slots:
     void scriptsReachObjects();
+    void threadsRunWhileTheEventLoopWaits();
+
+public:
+    Q_INVOKABLE void waitForText()
+    {
+        _text.clear();
+        QEventLoop loop;
+        connect(PythonInterpreter::self(), &PythonInterpreter::standardOutput, &loop, &QEventLoop::quit);
+        QTimer::singleShot(5000, &loop, &QEventLoop::quit);
+        loop.exec();
+    }
+
+private:
+    QString _text;
 };
 
 void TestPython::scriptsReachObjects()
@@ -17,10 +33,9 @@ void TestPython::scriptsReachObjects()
     std::signal(SIGINT, SIG_DFL);
     PythonInterpreter::init(QString());
     QVERIFY2(std::signal(SIGINT, SIG_DFL) == SIG_DFL, "Ctrl+C must still end the program");
-    QString output;
-    connect(
-        PythonInterpreter::self(), &PythonInterpreter::standardOutput, this, [&](const QString& t) { output += t; });
-    connect(PythonInterpreter::self(), &PythonInterpreter::standardError, this, [&](const QString& t) { output += t; });
+    for (const auto signal : {&PythonInterpreter::standardOutput, &PythonInterpreter::standardError}) {
+        connect(PythonInterpreter::self(), signal, this, [this](const QString& text) { _text += text; });
+    }
     PythonModule module(QStringLiteral("ORVA_0"));
     module.setVariable(QStringLiteral("ctx"), QVariant::fromValue<QObject*>(this));
     module.run(
@@ -29,10 +44,31 @@ void TestPython::scriptsReachObjects()
     QCOMPARE(objectName(), QStringLiteral("xxx"));
     QCOMPARE(module.call(QStringLiteral("f"), {3}), QVariant(4));
     QCOMPARE(
-        output,
-        QStringLiteral(
-            "TestPython(xxx) True\nTraceback (most recent call last):\n  File \"a.py$10\", line 4, in <module>\n"
-            "ZeroDivisionError: division by zero\n"));
+        _text, QStringLiteral(
+                   "TestPython(xxx) True\nTraceback (most recent call last):\n  File \"a.py$10\", line 4, in <module>\n"
+                   "ZeroDivisionError: division by zero\n"));
+}
+
+void TestPython::threadsRunWhileTheEventLoopWaits()
+{
+    PythonModule module(QStringLiteral("ORVA_1"));
+    module.setVariable(QStringLiteral("test"), QVariant::fromValue<QObject*>(this));
+    const auto run = [&module](const char* code) {
+        module.run(QString::fromLatin1(code), QStringLiteral("threads.py"), PythonModule::Code::File);
+    };
+    run("import threading, time\n"
+        "def work(last):\n  for i in range(20): time.sleep(0.001)\n  last()\n"
+        "def start(last): threading.Thread(target=work, args=[last]).start()\n"
+        "start(lambda: print('in between'))");
+    waitForText();
+    QVERIFY(_text.startsWith(QStringLiteral("in between")));
+    run("start(lambda: print('in a call'))\ntest.waitForText()");
+    QVERIFY(_text.startsWith(QStringLiteral("in a call")));
+    _text.clear();
+    run("start(lambda: 1 / 0)\nstart(lambda: test.objectName)");
+    PythonInterpreter::self()->waitForThreads();
+    QVERIFY2(_text.contains(QStringLiteral("ZeroDivisionError")), qPrintable(_text));
+    QVERIFY2(_text.contains(QStringLiteral("in the main thread only")), qPrintable(_text));
 }
 
 QTEST_GUILESS_MAIN(TestPython)
