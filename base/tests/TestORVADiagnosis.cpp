@@ -129,14 +129,19 @@ void TestORVADiagnosis::messagesAreFormatted_data()
         << 1 << QByteArrayList{"ORVA", "ORVASemanticWarning:", "", "m", "", "/gone/a.script"} << 3
         << "<font color=red>SemanticWarning:</font> <b>a.script</b>(3) <b><font color = red>m</font></b>" << false
         << true;
-    QTest::newRow("kernel warning")
-        << 1 << QByteArrayList{"KX", "Function=", "f<T>", "a<b", "none", source} << 7
-        << "<font color=red>KX Warning</font>: :" + link +
-               ": Line <b>7</b>: Function <b>f&lt;T&gt;</b>: Message <b>a&lt;b</b>: Handling <b>none</b>"
-        << false << false;
+    QTest::newRow("kernel warning") << 1 << QByteArrayList{"KX", "Function=", "f<T>", "a<b", "none", source} << 7
+                                    << QString(
+                                           "<font color=red>KX Warning</font>: <b>a&lt;b</b> none <a href=\"unfold:") +
+                                           QUrl::toPercentEncoding(link + "(7) f&lt;T&gt;") + "\">...</a>"
+                                    << false << false;
+    QTest::newRow("kernel error with a code and a trace")
+        << 2 << QByteArrayList{"KX", "Function=", "f()", "KX Error 3:BadThing", "It has no image.\ntrace", ""} << -1
+        << QString("<font color=red>KX Error</font>: <b>It has no image.</b> <a href=\"unfold:") +
+               QUrl::toPercentEncoding("KX Error 3:BadThing<br>f()<br>trace") + "\">...</a>"
+        << true << false;
     QTest::newRow("kernel error with nothing but a text")
-        << 2 << QByteArrayList{"KX", "", "", "m", "", "/gone/x.cpp"} << -1
-        << "<font color=red>KX Error</font>: :/gone/x.cpp: Message <b>m</b>" << true << false;
+        << 2 << QByteArrayList{"KX", "", "", "m", "", ""} << -1 << "<font color=red>KX Error</font>: <b>m</b>" << true
+        << false;
     QTest::newRow("kernel's standard error") << 32 << QByteArrayList{"KX", "", "", "a<b\n", "", ""} << 0
                                              << "<font color=red>KX Cerr</font>: a&lt;b" << true << false;
 }
@@ -198,7 +203,7 @@ void TestORVADiagnosis::allOutputsHaveOneOrder()
     QVERIFY(contentOf(plainLog).endsWith(printed));
     QCOMPARE(printed.count('\n'), signalled.size());
     QVERIFY(printed.contains(" Warning:  TestORVADiagnosis.cpp("));
-    for (const char* end : {") environment 3.299\n", ") toolkit 0.299\n", ": Message kernel 299\n"}) {
+    for (const char* end : {") environment 3.299\n", ") toolkit 0.299\n", ": kernel 299\n"}) {
         QVERIFY2(printed.contains(end), end);
     }
     _diagnosis->setNewLogfile(QString(), false);

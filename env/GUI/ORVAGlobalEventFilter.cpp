@@ -18,7 +18,9 @@
 #include <QMetaMethod>
 #include <QMouseEvent>
 #include <QPaintEvent>
+#include <QPlainTextEdit>
 #include <QShortcutEvent>
+#include <QTextEdit>
 #include <QThread>
 #include <QWheelEvent>
 
@@ -142,6 +144,15 @@ bool isUse(QEvent::Type type)
 {
     return (isMouseEvent(type) && type != QEvent::MouseMove) || type == QEvent::KeyPress ||
            type == QEvent::KeyRelease || type == QEvent::Wheel || type == QEvent::Drop;
+}
+
+/// Only texts that can be edited keep these keys from the menus by themselves.
+bool isKeyOfText(const QObject* watched, const QKeyEvent* key)
+{
+    static const QKeySequence::StandardKey keys[] = {
+        QKeySequence::Copy, QKeySequence::Cut, QKeySequence::Paste, QKeySequence::SelectAll};
+    return (qobject_cast<const QTextEdit*>(watched) || qobject_cast<const QPlainTextEdit*>(watched)) &&
+           std::any_of(std::begin(keys), std::end(keys), [key](auto standard) { return key->matches(standard); });
 }
 
 /// Timers of these fire after the computation: what they run may change the network.
@@ -268,7 +279,13 @@ int ORVAGlobalEventFilter::breakCheck(void** object)
     _breakCheckSeen = true;
     if (!_shouldBreak) {
         _passTimersAndPaints = false;
+        const bool takesLong = secondsSinceAwake() > firstFeedback;
+        if (takesLong) {
+            emit progressed();
+        }
         processGuarded();
+        // While a mouse button is down, as on a slider, no event tells of the key.
+        _shouldBreak = _shouldBreak || (takesLong && _mouseButtonDown && _stopKey.isPressed());
     }
     if (object) {
         *object = takeBreakObject();
@@ -276,13 +293,18 @@ int ORVAGlobalEventFilter::breakCheck(void** object)
     return _shouldBreak ? 1 : 0;
 }
 
-void ORVAGlobalEventFilter::progress(const char* source, const char* status)
+float ORVAGlobalEventFilter::secondsSinceAwake()
 {
     if (_loopWasIdle) {
         _loopWasIdle = false;
         _sinceAwake.restart();
     }
-    const float now = static_cast<float>(_sinceAwake.elapsed()) / 1000;
+    return static_cast<float>(_sinceAwake.elapsed()) / 1000;
+}
+
+void ORVAGlobalEventFilter::progress(const char* source, const char* status)
+{
+    const float now = secondsSinceAwake();
     const float sinceFeedback = now - _lastFeedbackTime;
     if (sinceFeedback < 0) {
         _lastFeedbackTime = now;
@@ -432,6 +454,11 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
         }
     }
 
+    if (type == QEvent::ShortcutOverride && isKeyOfText(watched, static_cast<QKeyEvent*>(event))) {
+        event->accept();
+        return true;
+    }
+
     if (type == QEvent::KeyPress && watched->isWidgetType() &&
         static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save) && handleSaveKey(static_cast<QWidget*>(watched))) {
         return true;
@@ -531,6 +558,11 @@ bool ORVAGlobalEventFilter::holdWhileComputing(QObject* watched, QEvent* event)
     case QEvent::KeyPress:
     case QEvent::KeyRelease: {
         const auto* key = static_cast<QKeyEvent*>(event);
+        if (key->type() == QEvent::KeyPress && key->key() == Qt::Key_Escape) {
+            // It is for the computation, and must not close a window afterwards.
+            _shouldBreak = true;
+            return true;
+        }
         hold(
             watched, new QKeyEvent(
                          key->type(), key->key(), key->modifiers(), key->nativeScanCode(), key->nativeVirtualKey(),

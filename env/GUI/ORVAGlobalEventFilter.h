@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAGUICoreExport.h"
+#include "ScriptStopKey.h"
 
 #include <memory>
 #include <QCursor>
@@ -20,7 +21,7 @@ class QWidget;
 ///
 /// Kernel computations run on the GUI thread. Through the kernel's callbacks this object keeps the screen alive
 /// meanwhile, holds back what the user does until the computation has ended, and lets a click on a stop button (an
-/// ORVAPushButton, or a widget whose object name contains "ORVANE_BREAK") end it.
+/// ORVAPushButton, or a widget whose object name contains "ORVANE_BREAK") or the Escape key end it.
 class ORVAGUICORE_EXPORT ORVAGlobalEventFilter : public QObject
 {
     Q_OBJECT
@@ -79,6 +80,7 @@ private:
     static void progressCB(void* filter, const char* source, const char* status);
     static int breakCheckCB(void* filter, void** object);
 
+    float secondsSinceAwake();
     void processGuarded();
     bool isForNewDialog(const QObject* watched) const;
     bool holdWhileComputing(QObject* watched, QEvent* event);
@@ -117,6 +119,7 @@ private:
     int _waitCursorIndex = 0;
     QVector<QCursor> _waitCursors;
     bool _shouldBreak = false;
+    ScriptStopKey _stopKey;
     bool _mouseButtonDown = false;
     bool _breakCheckSeen = false;
     bool _passTimersAndPaints = false;

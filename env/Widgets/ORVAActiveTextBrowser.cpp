@@ -7,13 +7,14 @@
 
 #include <QCursor>
 #include <QDir>
+#include <QKeyEvent>
 #include <QRegularExpression>
-#include <QShortcut>
 #include <QWhatsThis>
 
 namespace {
 
 const QString externalFile = QStringLiteral("extfile:");
+const QString unfolding = QStringLiteral("unfold:");
 
 /// The text behind the prefix, with its "%20" and the like decoded; scripts may hold single "%" as well.
 QString decoded(const QString& link, int prefixLength)
@@ -55,9 +56,25 @@ ORVAActiveTextBrowser::ORVAActiveTextBrowser(QWidget* parent) : QTextBrowser(par
     setOpenLinks(false);
     connect(this, &QTextBrowser::anchorClicked, this, &ORVAActiveTextBrowser::linkClicked);
     connect(this, &QTextBrowser::sourceChanged, this, [this] { _showsOwnText = false; });
-    auto* const search = new QShortcut(QKeySequence(Qt::CTRL + Qt::Key_F), this);
-    search->setContext(Qt::WidgetShortcut);
-    connect(search, &QShortcut::activated, this, [this] { showSearchDialog(); });
+}
+
+bool ORVAActiveTextBrowser::event(QEvent* event)
+{
+    // A menu of the window may have that key, too.
+    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Find)) {
+        event->accept();
+        return true;
+    }
+    return QTextBrowser::event(event);
+}
+
+void ORVAActiveTextBrowser::keyPressEvent(QKeyEvent* event)
+{
+    if (event->matches(QKeySequence::Find)) {
+        showSearchDialog();
+    } else {
+        QTextBrowser::keyPressEvent(event);
+    }
 }
 
 QSize ORVAActiveTextBrowser::sizeHint() const
@@ -93,9 +110,15 @@ void ORVAActiveTextBrowser::showSearchDialog()
 void ORVAActiveTextBrowser::linkClicked(const QUrl& url)
 {
     // The click selected the link.
-    QTextCursor cursor = textCursor();
-    cursor.setPosition(cursor.selectionStart() + 1);
-    follow(cursor.charFormat().anchorHref(), url);
+    QTextCursor clicked = textCursor();
+    QTextCursor cursor = clicked;
+    cursor.setPosition(clicked.selectionStart() + 1);
+    const QString link = cursor.charFormat().anchorHref();
+    if (link.startsWith(unfolding)) {
+        clicked.insertHtml(decoded(link, unfolding.size()));
+    } else {
+        follow(link, url);
+    }
 }
 
 void ORVAActiveTextBrowser::setSource(const QUrl& url)

@@ -7,7 +7,8 @@
 /// Shows rich text whose links do things.
 ///
 /// "orva_COMMAND:FILE" opens a file with one of the configured programs, "extfile:FILE" and addresses as the system
-/// does, "js:" and "usercmd:" tell whoever listens, "whatsthis:" shows its text; other links are followed in the
+/// does, "js:" and "usercmd:" tell whoever listens, "whatsthis:" shows its text, and
+/// "unfold:" puts its own in the link's place; other links are followed in the
 /// browser. Files that did not come with the modules can't run anything. Ctrl+F searches.
 class ORVAWIDGETS_EXPORT ORVAActiveTextBrowser : public QTextBrowser
 {
@@ -34,6 +35,8 @@ public slots:
     void setSource(const QUrl& url) override;
 
 protected:
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     /// Shows a file or an anchor here.
     virtual void navigate(const QUrl& url);
 

@@ -202,6 +202,8 @@ void ORVADiagnosisConsole::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_Plus && event->modifiers().testFlag(Qt::ControlModifier)) {
         showPopupMenu();
+    } else if (event->matches(QKeySequence::Cut)) {
+        runCommand(Qt::Key_U);
     } else if (!runCommand(event->key())) {
         ORVAActiveTextBrowser::keyPressEvent(event);
         return;

@@ -16,6 +16,12 @@ namespace {
 
 bool isUnloadingLibrary = false;
 
+void reportFailure(const char* function, int errorCode, const char* reason)
+{
+    kx::KXErrorOutput.printAndNotify(
+        KX_FATAL, "KX", "Function=", function, reason, "", __FILE__, __LINE__, nullptr, nullptr, errorCode);
+}
+
 /// Runs what a flat function does. What a module throws is reported and becomes the fallback.
 template <class Result, class Work>
 Result guarded(const char* function, Result fallback, Work work, int errorCode = KX_UNKNOWN_EXCEPTION)
@@ -23,9 +29,9 @@ Result guarded(const char* function, Result fallback, Work work, int errorCode =
     try {
         return work();
     } catch (const std::exception& error) {
-        KXPrintAndNotifyFatal(function, errorCode, error.what(), __FILE__, __LINE__);
+        reportFailure(function, errorCode, error.what());
     } catch (...) {
-        KXPrintAndNotifyFatal(function, errorCode, "An exception left the module.", __FILE__, __LINE__);
+        reportFailure(function, errorCode, "An exception left the module.");
     }
     return fallback;
 }

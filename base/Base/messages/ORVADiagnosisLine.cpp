@@ -11,12 +11,16 @@
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
+#include <QUrl>
 #include <unordered_map>
 
 namespace {
 
 /// Order of the texts that come with a message.
 enum MessagePart { LibraryPart, LabelPart, FunctionPart, TextPart, HandlingPart, FilePart, TimePart };
+
+/// Ends a line: details that a click shows.
+const std::string_view unfoldingLink = " <a href=\"unfold:";
 
 void append(std::string& text, std::initializer_list<std::string_view> parts)
 {
@@ -186,7 +190,7 @@ void ORVADiagnosisLine::appendPlainText(std::string& text, std::string_view html
     static const std::pair<std::string_view, char> entities[] = {
         {"&lt;", '<'}, {"&gt;", '>'}, {"&quot;", '"'}, {"&nbsp;", ' '}, {"&amp;", '&'}};
     const size_t start = text.size();
-    orvaAppendWithoutTags(text, html);
+    orvaAppendWithoutTags(text, html.substr(0, html.find(unfoldingLink)));
     for (size_t at = text.find('&', start); at != text.npos; at = text.find('&', at + 1)) {
         const auto* entity = std::find_if(std::begin(entities), std::end(entities), [&](const auto& known) {
             return text.compare(at, known.first.size(), known.first) == 0;
@@ -235,18 +239,30 @@ void ORVADiagnosisLine::addKernelMessage(int messageType, int line, const char* 
         html += htmlEscaped(message);
         return;
     }
+    // Behind the first line there may be a dump and a trace.
+    const std::string_view handling = parts[HandlingPart];
+    const size_t end = std::min(handling.find('\n'), handling.size());
+    std::string_view note = handling.substr(0, end);
+    std::string details;
+    if (startsWith(message, "KX Error ") && !note.empty()) {
+        // Only a code and its name.
+        append(details, {htmlEscaped(message), "<br>"});
+        message = std::exchange(note, std::string_view());
+    }
+    append(html, {"<b>", htmlEscaped(message), "</b>"});
+    if (!note.empty()) {
+        append(html, {" ", htmlEscaped(note)});
+    }
+
     if (*parts[FilePart]) {
         const auto place = sourcePlace(parts, line);
-        append(html, {":", place->link.empty() ? place->file : place->link});
+        append(details, {place->link.empty() ? place->file : place->link});
+        append(details, {line < 0 ? "" : "(" + std::to_string(line) + ")", " "});
     }
-    if (line >= 0) {
-        append(html, {": Line <b>", std::to_string(line), "</b>"});
-    }
-    if (*parts[FunctionPart]) {
-        append(html, {": Function <b>", htmlEscaped(parts[FunctionPart]), "</b>"});
-    }
-    append(html, {": Message <b>", htmlEscaped(message), "</b>"});
-    if (*parts[HandlingPart]) {
-        append(html, {": Handling <b>", htmlEscaped(parts[HandlingPart]), "</b>"});
+    append(details, {htmlEscaped(parts[FunctionPart]), htmlEscaped(handling.substr(end))});
+    replaceAll(details, "\n", "<br>");
+    if (details.find_first_not_of(' ') != details.npos) {
+        const QByteArray link = QUrl::toPercentEncoding(QString::fromStdString(details));
+        append(html, {unfoldingLink, {link.constData(), size_t(link.size())}, "\">...</a>"});
     }
 }

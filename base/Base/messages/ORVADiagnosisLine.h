@@ -17,7 +17,7 @@ struct ORVADiagnosisLine
     /// The arguments are those of ORVADiagnosis::handleError.
     ORVADiagnosisLine(int messageType, int line, const char* const* parts);
 
-    /// The line for the console and the plain log, with its line feed.
+    /// The line for the console and the plain log, with its line feed and without the details that a click would show.
     static void appendPlainText(std::string& text, std::string_view html);
 
 private:

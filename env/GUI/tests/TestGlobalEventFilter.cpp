@@ -9,6 +9,7 @@
 #include <QDialog>
 #include <QLineEdit>
 #include <QSignalSpy>
+#include <QTextEdit>
 #include <QTimer>
 
 /// The panel of a kernel module that computes for a minute unless it is stopped.
@@ -23,6 +24,7 @@ private slots:
 
     void inputWaitsForTheComputation();
     void buttonsStopTheComputation();
+    void textsKeepTheirKeys();
     void progressIsShown();
     void workThatMayChangeTheNetworkWaits();
     void dialogsOfTheComputationGetTheirAnswer();
@@ -155,16 +157,37 @@ void TestGlobalEventFilter::buttonsStopTheComputation()
     marked.setObjectName(QStringLiteral("xORVANE_BREAK"));
     QWidget other;
     other.setObjectName(QStringLiteral("orvane_break"));
-    compute(
-        {[&] { QTest::mouseClick(&other, Qt::LeftButton); }, [&] { type(Qt::Key_Escape); },
-         [&] { QTest::mouseClick(&marked, Qt::LeftButton); }});
-    QCOMPARE(status(), QStringLiteral("stopped"));
-    QTest::qWait(1);
+    const std::pair<const char*, Step> ends[] = {
+        {"button", [&] { QTest::mouseClick(&marked, Qt::LeftButton); }}, {"key", [&] { type(Qt::Key_Escape); }}};
+    for (const auto& [name, end] : ends) {
+        _module->field(QStringLiteral("status"))->setStringValue(QString());
+        compute({[&] { QTest::mouseClick(&other, Qt::LeftButton); }, end});
+        QVERIFY2(status() == QLatin1String("stopped"), name);
+        QTest::qWait(1);
+    }
 
     // The next computation is not stopped by the last one's button.
     _module->field(QStringLiteral("seconds"))->setStringValue(QStringLiteral("0.05"));
     compute({});
     QCOMPARE(status(), QStringLiteral("done"));
+}
+
+void TestGlobalEventFilter::textsKeepTheirKeys()
+{
+    QAction action(nullptr);
+    action.setShortcut(QKeySequence::SelectAll);
+    _window->widget()->addAction(&action);
+    QSignalSpy triggered(&action, &QAction::triggered);
+    auto* const text = new QTextEdit(QStringLiteral("words"), _window->widget());
+    text->setReadOnly(true);
+    text->show();
+    text->setFocus();
+    type(Qt::Key_A, Qt::ControlModifier);
+    QCOMPARE(text->textCursor().selectedText(), QStringLiteral("words"));
+    QCOMPARE(triggered.size(), 0);
+    text->clearFocus();
+    type(Qt::Key_A, Qt::ControlModifier);
+    QCOMPARE(triggered.size(), 1);
 }
 
 void TestGlobalEventFilter::progressIsShown()

@@ -2,6 +2,7 @@
 
 #include "kxErrorOutput.h"
 #include "kxHost.h"
+#include "kxModuleError.h"
 #include "kxTileCopy.h"
 #include "kxTraceBuffer.h"
 #include "kxWorkers.h"
@@ -137,7 +138,7 @@ int ImageRequest::calculateProperties(BaseOp& module, int output)
     image.setPageExt(model ? model->getPageExt() : ImageVector(128, 128, 1, 1, 1, 1));
     image._isFirstPage = true;
     image.setUpToDate();
-    module.calcOutImageProps(output);
+    callModule(module, [&] { module.calcOutImageProps(output); });
     if (!isAsItWas(module, inputs)) {
         return KX_OPERATION_INTERRUPTED;
     }
@@ -286,7 +287,10 @@ public:
     Page& page() { return *_page; }
 
     /// The one part of the work that may happen on another thread.
-    void run(const ThreadInfo& thread) { _module.calcOutSubImage(&_out, _output, _inputs.data(), thread); }
+    void run(const ThreadInfo& thread)
+    {
+        callModule(_module, [&] { _module.calcOutSubImage(&_out, _output, _inputs.data(), thread); });
+    }
 
 private:
     BaseOp& _module;
@@ -390,7 +394,8 @@ int ImageRequest::runJobs(
         share(step, module.getThreadSupport(), [&](size_t job, const ThreadInfo& thread) {
             jobs[first + job].run(thread);
         });
-        if (image._generation != generation) {
+        // A module that was told to stop has left its pages unfinished.
+        if (image._generation != generation || Host::getDefaultHost().wasStopTold()) {
             return KX_OPERATION_INTERRUPTED;
         }
         for (size_t job = first; job < first + step; ++job) {
@@ -535,6 +540,9 @@ int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, con
                     return code ? code : KX_OPERATION_INTERRUPTED;
                 }
                 jobs[0].run(ThreadInfo());
+                if (Host::getDefaultHost().wasStopTold()) {
+                    return KX_OPERATION_INTERRUPTED;
+                }
             }
             return KX_OK;
         });

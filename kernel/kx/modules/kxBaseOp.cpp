@@ -3,6 +3,7 @@
 #include "kxErrorOutput.h"
 #include "kxHost.h"
 #include "kxImageRequest.h"
+#include "kxModuleError.h"
 #include "kxNotifications.h"
 #include "kxNotify.h"
 #include "kxTraceBuffer.h"
@@ -134,7 +135,7 @@ void BaseOp::endLoadFields()
         return;
     }
     ModuleUse use(*this);
-    activateAttachments();
+    callModule(*this, [this] { activateAttachments(); });
 }
 
 int BaseOp::handleInput(int /*input*/, int /*state*/) const
@@ -195,7 +196,7 @@ void BaseOp::hear(Field& field, bool isAnnounced)
     }
     ModuleUse use(*this);
     Counted handling(_handling);
-    handleNotification(&field);
+    callModule(*this, [&] { handleNotification(&field); });
 }
 
 void BaseOp::hearInput(Field& field, bool isAnnounced)

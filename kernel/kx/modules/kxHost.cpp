@@ -131,12 +131,17 @@ bool Host::askHost()
 
 bool Host::isStopAsked()
 {
+    if (_wasStopTold || (_requestDepth > 0 && !isKernelThread())) {
+        return _wasStopTold;
+    }
     const Clock::time_point now = Clock::now();
     if (now < _nextStopCheck) {
         return false;
     }
     _nextStopCheck = now + callInterval;
-    return askHost();
+    const bool isStop = askHost();
+    _wasStopTold = isStop && _requestDepth > 0;
+    return isStop;
 }
 
 NotifyField* Host::takePressedField()
@@ -196,6 +201,7 @@ Host::Request::Request(bool isForVolume)
         return;
     }
     host._isVolumeRequested = isForVolume;
+    host._wasStopTold = false;
     host._nextCall = Clock::now() + firstCallAfter;
     host._cacheUseBefore = PageCache::get().getSize();
 }
@@ -203,7 +209,11 @@ Host::Request::Request(bool isForVolume)
 Host::Request::~Request()
 {
     Host& host = getDefaultHost();
-    if (--host._requestDepth || PageCache::get().getSize() == host._cacheUseBefore) {
+    if (--host._requestDepth) {
+        return;
+    }
+    host._wasStopTold = false;
+    if (PageCache::get().getSize() == host._cacheUseBefore) {
         return;
     }
     try {

@@ -3,6 +3,7 @@
 #include "KXExport.h"
 #include "kxTypeDefs.h"
 
+#include <atomic>
 #include <chrono>
 #include <deque>
 #include <string>
@@ -51,8 +52,10 @@ public:
     void setBreakCheckCB(void* user, BreakCheckCB callback);
     void updateProgress(const char* source, const char* status) const;
 
-    /// Asks the host, but not more often than it can bear.
+    /// Asks the host, but not more often than it can bear. Other threads than the kernel's hear what it was told last.
     bool isStopAsked();
+    /// Whether isStopAsked() has said so during the outermost request that runs now.
+    bool wasStopTold() const { return _wasStopTold; }
     NotifyField* takePressedField();
 
     /// All work of the kernel happens on one thread: the one that called this, else the first that asked for an image.
@@ -93,6 +96,7 @@ private:
     std::deque<void*> _pressedFields;
     bool _isClosed = false;
     int _requestDepth = 0;
+    std::atomic<bool> _wasStopTold{false};
     bool _isVolumeRequested = false;
     Clock::time_point _nextCall;
     Clock::time_point _nextStopCheck;

@@ -1,4 +1,5 @@
 #include "kxBaseOp.h"
+#include "kxErrorOutput.h"
 #include "KXHandles.h"
 #include "kxHost.h"
 #include "kxValueCast.h"
@@ -328,7 +329,14 @@ TEST(KXImages, faultsStayWhereTheyAreAndHeal)
     }
     faulty.set("fault", "ThrowInPage");
     EXPECT_EQ(KXGetImageState(last.field("output0")), 0);
+    std::string message;
+    const auto listen = [](void* text, const char*, const kx::ErrorOutputInfos& infos) {
+        *static_cast<std::string*>(text) = infos.message;
+    };
+    kx::KXErrorOutput.addErrorOutputCB(&message, listen);
     tile<short>(last.field("output0"), ImageVector(0), ImageVector(1), 2, 16);
+    kx::KXErrorOutput.removeErrorOutputCB(&message, listen);
+    EXPECT_EQ(message, "TestFaulty: This module throws in its pages.");
     faulty.set("fault", "None");
     EXPECT_EQ(voxel(last.field("output0"), 3), 0);
 
@@ -371,6 +379,34 @@ TEST(KXImages, aFaultOnAnotherThreadReachesTheCaller)
     module.isFaulty = false;
     tile<short>(output, ImageVector(0), {100, 80, 10, 1, 1, 1}, 2);
     KXSetMaxNumThreads(1);
+}
+
+TEST(KXImages, aPageThatAModuleLeftUnfinishedIsNotKept)
+{
+    class Long : public kx::BaseOp
+    {
+    public:
+        Long() : BaseOp(1, 1) {}
+        void calcOutSubImage(kx::SubImg* out, int, kx::SubImg* in) override
+        {
+            while (isLong) {
+                if (shouldTerminate()) {
+                    return;
+                }
+            }
+            std::memcpy(out->getData(), in->getData(), size_t(out->getNumVoxels()) * size_t(out->getVoxelByteSize()));
+        }
+        bool isLong = true;
+    } module;
+    KXModuleHandle source("TestFormula");
+    void* const output = static_cast<kx::Field*>(module.getOutputField(0));
+    KXFieldConnectFrom(static_cast<kx::Field*>(module.getInputField(0)), source.field("output0"));
+    {
+        const HostBreak stop([] { return 1; });
+        tile<short>(output, ImageVector(0), ImageVector(1), 2, 59);
+    }
+    module.isLong = false;
+    EXPECT_EQ(voxel(output, 3), 3);
 }
 
 TEST(KXImages, aCycleIsAnErrorAndNothingMore)
