@@ -162,14 +162,18 @@ bool ORVACompleter::handleKeyEvent(QKeyEvent* event)
     if (!_wasShown || !popup()->isVisible()) {
         return false;
     }
-    const bool chooses = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (chooses && !popup()->currentIndex().isValid()) {
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!popup()->currentIndex().isValid() && (isReturn || event->key() == Qt::Key_Tab)) {
         hidePopup();
+        // The popup opens by itself, so a line may end while it is there.
+        if (isReturn) {
+            return false;
+        }
         insertCompletion(completionModel()->index(0, 0));
         event->accept();
         return true;
     }
-    if (chooses || event->key() == Qt::Key_Escape || event->key() == Qt::Key_Tab || event->key() == Qt::Key_Backtab) {
+    if (isReturn || event->key() == Qt::Key_Escape || event->key() == Qt::Key_Tab || event->key() == Qt::Key_Backtab) {
         // The base class takes the keys that the edit ignores.
         event->ignore();
         return true;

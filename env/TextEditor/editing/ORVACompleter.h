@@ -10,6 +10,8 @@ class QTextEdit;
 
 /// The popup that offers completions at the cursor of a text edit, and inserts the chosen one. A child of that edit.
 ///
+/// Tab takes the first row. Return takes a row only when the user has moved to it.
+///
 /// The edit sets a list, calls offer(), and lets handleKeyEvent() see each key first.
 class ORVATEXTEDITOR_EXPORT ORVACompleter : public QCompleter
 {

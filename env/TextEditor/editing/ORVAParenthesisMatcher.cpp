@@ -73,7 +73,10 @@ void ORVAParenthesisMatcher::match(QTextEdit* edit)
 {
     QTextCursor cursor = edit->textCursor();
     cursor.clearSelection();
-    QList<QTextEdit::ExtraSelection> marks{{cursor, _currentLineFormat}};
+    QList<QTextEdit::ExtraSelection> marks;
+    if (cursor.block().length() <= longestColouredLine) {
+        marks.append({cursor, _currentLineFormat});
+    }
     if (const MatchType type = match(&cursor); type != NoMatch) {
         for (const int position : {cursor.selectionStart(), cursor.selectionEnd() - 1}) {
             cursor.setPosition(position);

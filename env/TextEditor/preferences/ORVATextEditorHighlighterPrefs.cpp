@@ -18,7 +18,7 @@ const HighlightType highlightTypes[ORVATextEditorHighlighterPrefs::typeCount] = 
     {"Call", "Call", Qt::darkRed, false},
     {"Comment", "Comment", Qt::darkGreen, false},
     {"Declaration", "Declaration", Qt::black, true},
-    {"Identifier", "Identifier", Qt::darkGray, false},
+    {"Identifier", "Identifier", Qt::black, false},
     {"Keyword", "Keyword", Qt::darkYellow, false},
     {"ODLBraces", "ODL Braces", Qt::black, false},
     {"ODLPreprocessor", "ODL Preprocessor", Qt::darkGreen, false},

@@ -157,7 +157,8 @@ void addStartingWith(QStringList& result, const QString& prefix, const QStringLi
     }
 }
 
-QStringList pathCandidates(const QString& language, const QString& path, const QString& prefix, ORVAModule* module)
+QStringList pathCandidates(
+    const QString& language, const QString& path, const QString& prefix, ORVAModule* module, const QStringList& names)
 {
     QStringList result;
     if (path.isEmpty() && prefix.isEmpty()) {
@@ -168,16 +169,22 @@ QStringList pathCandidates(const QString& language, const QString& path, const Q
     if (!path.isEmpty()) {
         return result;
     }
+    const QStringList& builtins =
+        isPython(language) ? ORVAPythonTokenizer::builtinList() : ORVAQSATokenizer::builtinList();
+    for (const QString& name : names) {
+        if (!result.contains(name) && !builtins.contains(name)) {
+            result += name;
+        }
+    }
     const ORVATextEditorPreferences& preferences = ORVATextEditorPreferences::current();
     if (isPython(language)) {
         addStartingWith(result, prefix, preferences.pythonPrefs().extraCompletions);
         addStartingWith(result, prefix, ORVAPythonTokenizer::keywordList(), " ");
-        addStartingWith(result, prefix, ORVAPythonTokenizer::builtinList(), "([+])");
     } else {
         addStartingWith(result, prefix, preferences.qsaPrefs().extraCompletions);
         addStartingWith(result, prefix, ORVAQSATokenizer::keywordList());
-        addStartingWith(result, prefix, ORVAQSATokenizer::builtinList(), "([+])");
     }
+    addStartingWith(result, prefix, builtins, "([+])");
     return result;
 }
 
@@ -318,7 +325,8 @@ ORVAScriptCompletionContext ORVAScriptLanguageCompletion::analyseContext(
 }
 
 void ORVAScriptLanguageCompletion::updateCompleter(
-    const QString& language, ORVACompleter* completer, const ORVAScriptCompletionContext& context, ORVAModule* module)
+    const QString& language, ORVACompleter* completer, const ORVAScriptCompletionContext& context, ORVAModule* module,
+    const QStringList& names)
 {
     const ORVATextEditorPythonPrefs& python = ORVATextEditorPreferences::current().pythonPrefs();
     const int dot = context.word.lastIndexOf(QLatin1Char('.'));
@@ -329,7 +337,7 @@ void ORVAScriptLanguageCompletion::updateCompleter(
     case Kind::ObjectPath:
         prefix = context.word.mid(dot + 1);
         if (dot != 0) {
-            candidates = pathCandidates(language, context.word.left(std::max(dot, 0)), prefix, module);
+            candidates = pathCandidates(language, context.word.left(std::max(dot, 0)), prefix, module, names);
         }
         break;
     case Kind::CallSignature:
@@ -363,7 +371,7 @@ void ORVAScriptLanguageCompletion::updateCompleter(
         completer->hidePopup();
         return;
     }
-    // Return takes the first row, and must not turn a whole word into a longer one.
+    // Tab takes the first row, and must not turn a whole word into a longer one.
     if (const int whole = candidates.indexOf(prefix); whole > 0) {
         candidates.move(whole, 0);
     }

@@ -50,10 +50,10 @@ public:
     static ORVAScriptCompletionContext
     analyseContext(const QString& language, int state, const QTextCursor& text, int offset, ORVAModule* module);
 
-    /// Shows or hides the popup.
+    /// Shows or hides the popup. The names are further ones that a word may become.
     static void updateCompleter(
         const QString& language, ORVACompleter* completer, const ORVAScriptCompletionContext& context,
-        ORVAModule* module);
+        ORVAModule* module, const QStringList& names = QStringList());
     static void
     showContextHelp(const QString& language, const ORVAScriptCompletionContext& context, ORVAModule* module);
     /// Runs a menu with entries for help above those of the standard menu, which it takes. The widget must have a slot

@@ -2,9 +2,11 @@
 
 #include "ORVACompleter.h"
 #include "ORVAFlagGuard.h"
+#include "ORVATextBlockUserData.h"
 #include "ORVATextDocumentViewGUI.h"
 
 #include <QKeyEvent>
+#include <QSet>
 
 ORVAScriptLanguageTextEdit::ORVAScriptLanguageTextEdit(ORVATextDocumentViewGUI* view, const QString& language)
     : ORVATextEditBase(view), _language(language)
@@ -56,12 +58,40 @@ ORVAScriptCompletionContext ORVAScriptLanguageTextEdit::analyseUpTo(QTextCursor 
         _language, end.block().previous().userState(), end, column, module);
 }
 
+QStringList ORVAScriptLanguageTextEdit::namesInText(const QString& prefix) const
+{
+    QSet<QString> names;
+    for (QTextBlock line = document()->begin(); line.isValid(); line = line.next()) {
+        const auto* const data = static_cast<const ORVATextBlockUserData*>(line.userData());
+        if (!data || data->names.isEmpty()) {
+            continue;
+        }
+        const QString text = line.text();
+        const int cursor = line == textCursor().block() ? textCursor().positionInBlock() : -1;
+        for (const ORVANameInfo& name : data->names) {
+            const QStringRef word = text.midRef(name.position, name.length);
+            const bool isTyped = name.position < cursor && cursor <= name.position + name.length;
+            if (!isTyped && word.startsWith(prefix, Qt::CaseInsensitive)) {
+                names += word.toString();
+            }
+        }
+    }
+    QStringList sorted = names.values();
+    sorted.sort();
+    return sorted;
+}
+
 void ORVAScriptLanguageTextEdit::handleAutoCompletion()
 {
-    if (ORVAModule* module = view()->ensureAssociatedModule()) {
-        ORVAScriptLanguageCompletion::updateCompleter(
-            _language, completer(), analyseUpTo(textCursor(), module), module);
+    ORVAModule* const module = view()->ensureAssociatedModule();
+    if (!module) {
+        return;
     }
+    const ORVAScriptCompletionContext context = analyseUpTo(textCursor(), module);
+    const bool isName = context.kind == ORVAScriptCompletionKind::ObjectPath && !context.word.isEmpty() &&
+                        !context.word.contains(QLatin1Char('.'));
+    ORVAScriptLanguageCompletion::updateCompleter(
+        _language, completer(), context, module, isName ? namesInText(context.word) : QStringList());
 }
 
 void ORVAScriptLanguageTextEdit::showContextHelp()

@@ -30,6 +30,8 @@ protected:
 private:
     /// Of the line from its start to there.
     ORVAScriptCompletionContext analyseUpTo(QTextCursor end, ORVAModule* module) const;
+    /// Sorted, without the one that is being typed.
+    QStringList namesInText(const QString& prefix) const;
 
     QString _language;
     bool _inKeyPress = false;

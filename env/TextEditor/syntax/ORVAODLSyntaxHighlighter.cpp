@@ -2,7 +2,6 @@
 
 #include "ORVALineTokenizer.h"
 #include "ORVAODLTokenizer.h"
-#include "ORVATextEditorPreferences.h"
 
 ORVAODLSyntaxHighlighter::ORVAODLSyntaxHighlighter(QTextDocument* document) : ORVASyntaxHighlighterBase(document) {}
 
@@ -14,7 +13,6 @@ bool ORVAODLSyntaxHighlighter::isInString(int state)
 void ORVAODLSyntaxHighlighter::highlightBlock(const QString& text, ORVATextBlockUserData* data)
 {
     using Types = ORVATextEditorHighlighterPrefs;
-    const ORVATextEditorPreferences& preferences = ORVATextEditorPreferences::current();
     ORVALineTokenizer<ORVAODLTokenizer> tokenizer(text, previousBlockState());
     const auto isBraceNext = [&tokenizer] {
         const bool isBrace = tokenizer.nextToken() == ORVAODLTokenizer::OpenBrace;
@@ -52,7 +50,7 @@ void ORVAODLSyntaxHighlighter::highlightBlock(const QString& text, ORVATextBlock
         default:
             break;
         }
-        setFormat(start, length, preferences.highlightFormat(type));
+        colour(start, length, type);
     }
     setCurrentBlockState(tokenizer.getStateAsInt());
 }

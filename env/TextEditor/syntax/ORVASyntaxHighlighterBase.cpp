@@ -3,6 +3,8 @@
 #include "ORVAScriptLanguageTokenizer.h"
 #include "ORVATextEditorPreferences.h"
 
+#include <QTextLayout>
+
 ORVASyntaxHighlighterBase::ORVASyntaxHighlighterBase(QTextDocument* document) : QSyntaxHighlighter(document) {}
 
 void ORVASyntaxHighlighterBase::highlightBlock(const QString& text)
@@ -10,12 +12,15 @@ void ORVASyntaxHighlighterBase::highlightBlock(const QString& text)
     auto* data = static_cast<ORVATextBlockUserData*>(currentBlockUserData());
     if (data) {
         data->parentheses.clear();
+        data->names.clear();
     } else {
         setCurrentBlockUserData(data = new ORVATextBlockUserData);
     }
     if (QStringView(text).trimmed().isEmpty()) {
         setCurrentBlockState(previousBlockState());
     } else {
+        // Else each blink of the cursor would measure all letters of the line anew.
+        currentBlock().layout()->setCacheEnabled(text.size() > longestColouredLine);
         highlightBlock(text, data);
     }
 }
@@ -29,32 +34,38 @@ void ORVASyntaxHighlighterBase::addBracket(ORVATextBlockUserData* data, char cha
     }
 }
 
+void ORVASyntaxHighlighterBase::colour(
+    int start, int length, ORVATextEditorHighlighterPrefs::ORVATextEditorHighlightType type)
+{
+    if (currentBlock().length() <= longestColouredLine) {
+        setFormat(start, length, ORVATextEditorPreferences::current().highlightFormat(type));
+    }
+}
+
 void ORVASyntaxHighlighterBase::highlightScript(
     ORVAScriptLanguageTokenizer& tokenizer, std::string_view functionKeyword, ORVATextBlockUserData* data)
 {
     using Tokenizer = ORVAScriptLanguageTokenizer;
     using Types = ORVATextEditorHighlighterPrefs;
-    const ORVATextEditorPreferences& preferences = ORVATextEditorPreferences::current();
 
     bool declarationPending = false;
     for (int token = tokenizer.nextToken(); token != Tokenizer::EndOfInput; token = tokenizer.nextToken()) {
         const int start = tokenizer.getTokenStartPos();
         const int length = tokenizer.getTokenLength();
-        const auto colour = [&](Types::ORVATextEditorHighlightType type) {
-            setFormat(start, length, preferences.highlightFormat(type));
-        };
+        const auto colourToken = [&](Types::ORVATextEditorHighlightType type) { colour(start, length, type); };
         switch (token) {
         case Tokenizer::Identifier:
+            data->names.append({start, length});
             if (std::exchange(declarationPending, false)) {
-                colour(Types::Declaration);
+                colourToken(Types::Declaration);
             } else {
                 const bool isCall = tokenizer.nextToken() == Tokenizer::Delimiter && tokenizer.firstCharacter() == '(';
                 tokenizer.putBack();
-                colour(isCall ? Types::Call : Types::Identifier);
+                colourToken(isCall ? Types::Call : Types::Identifier);
             }
             break;
         case Tokenizer::Keyword:
-            colour(Types::Keyword);
+            colourToken(Types::Keyword);
             declarationPending = tokenizer.tokenText() == functionKeyword || tokenizer.tokenText() == "class";
             break;
         case Tokenizer::Delimiter:
@@ -62,13 +73,13 @@ void ORVASyntaxHighlighterBase::highlightScript(
             addBracket(data, tokenizer.firstCharacter(), start);
             break;
         case Tokenizer::String:
-            colour(Types::String);
+            colourToken(Types::String);
             break;
         case Tokenizer::Number:
-            colour(Types::Number);
+            colourToken(Types::Number);
             break;
         case Tokenizer::Comment:
-            colour(Types::Comment);
+            colourToken(Types::Comment);
             break;
         default:
             break;

@@ -2,6 +2,7 @@
 
 #include "ORVATextBlockUserData.h"
 #include "ORVATextEditorExport.h"
+#include "ORVATextEditorHighlighterPrefs.h"
 
 #include <QSyntaxHighlighter>
 
@@ -22,6 +23,8 @@ protected:
     /// For lines that are not blank. Sets formats and block state, and fills the empty list of brackets.
     virtual void highlightBlock(const QString& text, ORVATextBlockUserData* data) = 0;
 
+    /// Lines of many thousand characters stay without colours, which would take the layout minutes.
+    void colour(int start, int length, ORVATextEditorHighlighterPrefs::ORVATextEditorHighlightType type);
     /// All of that for a script language, whose tokenizer stands at the line's start. The name behind "class" or behind
     /// the function keyword is a declaration.
     void highlightScript(

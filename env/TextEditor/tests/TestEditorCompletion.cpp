@@ -108,44 +108,57 @@ void TestEditorCompletion::completing_data()
     QTest::addColumn<QString>("keys");
     QTest::addColumn<QString>("after");
     QTest::newRow("group and field.script") << "Window { ^^ }"
-                                            << "Slid\n|ga\n"
+                                            << "Slid\t|ga\t"
                                             << "Window { Slider gain^^ {} }";
     QTest::newRow("inner field.script") << "Window { Field ^^ {} }"
-                                        << "con\n|hei\n"
+                                        << "con\t|hei\t"
                                         << "Window { Field cone.height^^ {} }";
     QTest::newRow("tag and function.script") << "Window { Button { ^^ } }"
-                                             << "comma\n|mea\n"
+                                             << "comma\t|mea\t"
                                              << "Window { Button { command = measure^^ } }";
     QTest::newRow("braces.script") << "^^"
-                                   << "interf\n"
+                                   << "interf\t"
                                    << "Interface {^^}";
     QTest::newRow("file.script") << "Commands { ^^ }"
-                                 << "sour\n|\n|Probe.p\n"
+                                 << "sour\t|\t|Probe.p\t"
                                  << "Commands { source = $(LOCAL)/Probe.py^^ }";
     QTest::newRow("directive.script") << "^^"
-                                      << "#ifd\n|LI\n"
+                                      << "#ifd\t|LI\t"
                                       << "#ifdef LINUX^^ { }";
     QTest::newRow("middle of a word.script") << "Window { Field cone.he^^g {} }"
-                                             << "i\n"
+                                             << "i\t"
                                              << "Window { Field cone.height^^ {} }";
     QTest::newRow("field.py") << "^^"
-                              << "ctx.field(\"ga\n).stringV\n"
+                              << "ctx.field(\"ga\t).stringV\t"
                               << "ctx.field(\"gain\").stringValue^^";
     QTest::newRow("quoted.py") << "ctx.field('^^')"
-                               << "co\n|hei\n"
+                               << "co\t|hei\t"
                                << "ctx.field(\"cone.height\"^^)";
     QTest::newRow("module.py") << "^^"
-                               << "ctx.module('\n"
+                               << "ctx.module('\t"
                                << "ctx.module(\"cone\"^^";
     QTest::newRow("builtin.py") << "^^"
-                                << "isinst\n"
+                                << "isinst\t"
                                 << "isinstance(^^)";
     QTest::newRow("import.py") << "^^"
-                               << "import tomll\n"
+                               << "import tomll\t"
                                << "import tomllib^^";
     QTest::newRow("signature.py") << "^^"
-                                  << "measure(|\n"
+                                  << "measure(|\t"
                                   << "measure(^^";
+    QTest::newRow("own name.py") << "weight = 3\n^^"
+                                 << "wei\t"
+                                 << "weight = 3\nweight^^";
+    // Nobody chose a row.
+    QTest::newRow("line end.py") << "^^"
+                                 << "b = y\n"
+                                 << "b = y\n^^";
+    QTest::newRow("line end.js") << "^^"
+                                 << "let c = a\n"
+                                 << "let c = a\n^^";
+    QTest::newRow("line end.script") << "^^"
+                                     << "interf\n"
+                                     << "interf\n^^";
 }
 
 void TestEditorCompletion::completing()
@@ -303,7 +316,7 @@ void TestEditorCompletion::consoleEvaluates()
     QVERIFY(console);
     type(console, "ctx.field(\"");
     QVERIFY(offers(console).contains("height"));
-    type(console, "hei\n).value = 41.5 + 1\n");
+    type(console, "hei\t).value = 41.5 + 1\n");
     QCOMPARE(_module->field("height")->stringValue(), "42.5");
 
     QApplication::clipboard()->setText(pasted);

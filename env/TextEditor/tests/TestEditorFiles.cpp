@@ -8,6 +8,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDockWidget>
+#include <QMenuBar>
 
 #include <csignal>
 #include <sys/resource.h>
@@ -77,6 +78,7 @@ private slots:
     void replaceAll();
     void findingGoesRound();
     void settingsComeBack();
+    void menusHaveOneLetterForEachEntry();
 };
 
 void TestEditorFiles::bytesSurvive_data()
@@ -337,6 +339,22 @@ void TestEditorFiles::settingsComeBack()
     const ORVATextEditBase* const edit = open("colours.py", "pass");
     QCOMPARE(edit->font().pointSize(), 17);
     QCOMPARE(edit->document()->firstBlock().layout()->formats().value(0).format.foreground().color(), Qt::magenta);
+}
+
+void TestEditorFiles::menusHaveOneLetterForEachEntry()
+{
+    QList<QWidget*> menus{editor().menuBar()};
+    for (QMenu* menu : editor().menuBar()->findChildren<QMenu*>()) {
+        menus += menu;
+    }
+    for (const QWidget* menu : menus) {
+        QString letters;
+        for (const QAction* action : menu->actions()) {
+            const QString key = QKeySequence::mnemonic(action->text()).toString();
+            QVERIFY2(key.isEmpty() || !letters.contains(key), qPrintable(action->text()));
+            letters += key + ' ';
+        }
+    }
 }
 
 EDITOR_TEST_MAIN(TestEditorFiles)

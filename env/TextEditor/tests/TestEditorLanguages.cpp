@@ -66,6 +66,7 @@ private slots:
     void pythonIsReadAsPythonReadsIt();
     void colours_data();
     void colours();
+    void longLinesHaveNoColours();
     void javaScriptFilesEndWithAllClosed();
     void outlines();
     void scopes_data();
@@ -149,6 +150,18 @@ void TestEditorLanguages::colours()
     highlighters[language]()->rehighlight();
     QTEST(coloursOf(document).join('\n'), "letters");
     QCOMPARE(document.lastBlock().userState(), 0);
+}
+
+void TestEditorLanguages::longLinesHaveNoColours()
+{
+    QTextDocument document(QString("f(a);").repeated(3000) + "/*\n*/ f(a)");
+    (new ORVAQSASyntaxHighlighter(&document))->rehighlight();
+    QCOMPARE(coloursOf(document).first().trimmed(), "");
+    QCOMPARE(coloursOf(document).last(), "cc l i ");
+    QTextCursor cursor(&document);
+    cursor.setPosition(1);
+    QCOMPARE(ORVAParenthesisMatcher(nullptr).match(&cursor), ORVAParenthesisMatcher::Match);
+    QCOMPARE(cursor.selectedText(), "(a)");
 }
 
 void TestEditorLanguages::javaScriptFilesEndWithAllClosed()

@@ -60,7 +60,7 @@ void ORVATextEditor::createFileMenu()
         menu, {"&Open...", keys("Ctrl+O"), "Open an existing file", "fileopen.png"}, this,
         qOverload<>(&ORVATextEditor::open));
     _closeAction = addEntry(
-        menu, {"Cl&ose", {}, "Close the active document"}, _workspace, &ORVATabbedWorkspace::closeActiveWindow);
+        menu, {"C&lose", {}, "Close the active document"}, _workspace, &ORVATabbedWorkspace::closeActiveWindow);
     _documentActions += _closeAction;
     menu->addSeparator();
     _documentActions += addEntry(
@@ -128,7 +128,7 @@ void ORVATextEditor::createWindowMenu()
 
 void ORVATextEditor::createExtrasMenu()
 {
-    QMenu* const menu = menuBar()->addMenu(tr("&Extras"));
+    QMenu* const menu = menuBar()->addMenu(tr("E&xtras"));
     _moduleMenu = menu->addMenu(tr("Attached Module..."));
     _createAction = addEntry(_moduleMenu, {"Create"}, this, &ORVATextEditor::createAttachedModule);
     _gotoAction = addEntry(_moduleMenu, {"Goto"}, this, &ORVATextEditor::gotoAttachedModule);
