@@ -27,17 +27,15 @@ struct RayCell
 /// Per value: the premultiplied colour, and the opacity below 0.
 using RayColors = std::array<Float4, 256>;
 
-/// Every step-th voxel, which stands for all up to the next.
 struct RayVolume
 {
     const std::uint8_t* voxels;
     const std::uint16_t* mask; ///< may be null
     std::uint16_t hidingBits;
     std::array<unsigned, 3> size;
-    unsigned step;
 };
 
-/// As the camera's ray, but in sampled voxels.
+/// As the camera's ray.
 struct FastRay
 {
     Float4 first{};
@@ -73,8 +71,8 @@ FastRay prepareRay(const RayVolume& volume, const gnRayCamera::Ray& exact)
 {
     FastRay ray;
     for (int axis = 0; axis < 3; ++axis) {
-        ray.first[axis] = float(exact.first[axis] / volume.step);
-        ray.step[axis] = float(exact.step[axis] / volume.step);
+        ray.first[axis] = float(exact.first[axis]);
+        ray.step[axis] = float(exact.step[axis]);
     }
     ray.begin = int(exact.begin);
     ray.end = int(exact.end);
@@ -83,7 +81,7 @@ FastRay prepareRay(const RayVolume& volume, const gnRayCamera::Ray& exact)
         const Int4 voxel = voxelAt(ray, sample);
         bool outside = false;
         for (int axis = 0; axis < 3; ++axis) {
-            outside |= unsigned(voxel[axis]) > (volume.size[axis] - 1) / volume.step;
+            outside |= unsigned(voxel[axis]) >= volume.size[axis];
         }
         return outside;
     };
@@ -100,7 +98,7 @@ template <bool mip> void takeSample(const RayVolume& volume, const RayColors& co
 {
     const Int4 voxel = voxelAt(ray, sample);
     const std::size_t row = unsigned(voxel[1]) + volume.size[1] * std::size_t(unsigned(voxel[2]));
-    const std::size_t index = (unsigned(voxel[0]) + volume.size[0] * row) * volume.step;
+    const std::size_t index = unsigned(voxel[0]) + volume.size[0] * row;
     if (volume.mask && volume.mask[index] & volume.hidingBits) {
         return;
     }
@@ -301,10 +299,9 @@ void gnFSVR::render(short color, short mip, short interpolate)
     }
     const gnMask* mask = _params.getMaskVolume();
     const bool isMasked = mask && mask->hasSize(_size[0], _size[1], _size[2]);
-    const RayVolume volume{
-        _voxels, isMasked ? mask->getMaskData() : nullptr, _params.getMaskMask(), _size, std::max(_step, 1u)};
+    const RayVolume volume{_voxels, isMasked ? mask->getMaskData() : nullptr, _params.getMaskMask(), _size};
     const int viewport[2] = {int(_width), int(_height)};
-    const std::optional<gnRayCamera> camera = gnRayCamera::find(gnBBox(drawn), volume.step, viewport);
+    const std::optional<gnRayCamera> camera = gnRayCamera::find(gnBBox(drawn), std::max(_step, 1u), viewport);
     if (!camera) {
         return;
     }

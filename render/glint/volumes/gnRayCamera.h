@@ -8,8 +8,8 @@
 
 /// How OpenGL's camera sees a volume: a ray for each cell of an array that lies over the volume in the picture.
 ///
-/// All rays take their samples on the same planes, which face the eye. These lie so close that no ray passes a voxel;
-/// from straight ahead that gives one sample a voxel.
+/// All rays take their samples on the same planes, which face the eye. With a step of 1 these lie so close that no ray
+/// passes a voxel; from straight ahead that gives one sample a voxel.
 class gnRayCamera
 {
 public:
@@ -34,8 +34,7 @@ public:
         double end = 0;
     };
 
-    /// Of the voxels in the box, without its maxima, every step-th along each axis is to be met. Nothing when no pixel
-    /// is covered.
+    /// The box holds the voxels that are to be seen, without its maxima. Nothing when no pixel is covered.
     static std::optional<gnRayCamera> find(const gnBBox& box, unsigned step, const int viewport[2]);
 
     int getCells(int axis) const { return _cells[axis]; }

@@ -8,6 +8,7 @@
 #include "gnView.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <chrono>
 #include <climits>
 #include <cmath>
@@ -252,7 +253,7 @@ void gnTextureBrick::copyLights(std::vector<std::uint8_t>& lights) const
         std::cos(longitude) * std::cos(latitude), std::sin(longitude) * std::cos(latitude), -std::sin(latitude)};
     float sizes[3];
     for (int axis = 0; axis < 3; ++axis) {
-        sizes[axis] = _params.getVoxelSize()[axis] * float(_downScale[axis]);
+        sizes[axis] = std::max(_params.getVoxelSize()[axis] * float(_downScale[axis]), FLT_MIN);
     }
     const float smallest = std::min({sizes[0], sizes[1], sizes[2]});
     const auto rowAt = [this](int y, int z) {
