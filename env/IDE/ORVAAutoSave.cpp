@@ -2,6 +2,7 @@
 
 #include "ORVABasics.h"
 #include "ORVACoreServices.h"
+#include "ORVAFile.h"
 #include "ORVAMessage.h"
 #include "ORVANetwork.h"
 #include "ORVANetworkWindow.h"
@@ -115,7 +116,7 @@ bool ORVAAutoSave::writeNote(const QString& copy)
 bool ORVAAutoSave::saveCopy(const QString& copy, bool needsNote)
 {
     // The note comes first, so that the next start finds every copy.
-    if ((!writeNote(copy) && needsNote) || !_network->saveToFile(copy)) {
+    if ((!writeNote(copy) && needsNote) || !ORVAFile::removeLink(copy) || !_network->saveToFile(copy)) {
         return false;
     }
     if (!_copy.isEmpty() && _copy != copy) {

@@ -46,6 +46,12 @@ QString turnedRound(const QString& author)
     return blank < 0 ? author : author.mid(blank) + QStringLiteral(", ") + author.left(blank).trimmed();
 }
 
+/// A definition's author decides about its words, not about the page.
+QString htmlValue(const ORVATree* module, const char* tag)
+{
+    return orvaTagValue(module, tag).trimmed().toHtmlEscaped();
+}
+
 QString link(const QString& address, const QString& text)
 {
     return orvaHtmlLink(address, text) + QLatin1Char(' ');
@@ -179,15 +185,19 @@ bool ORVAHTMLExport::exportToHTML(
         genreSource->fillMap(_p->modules, ORVATree::moduleNames(), false, false);
     } else {
         for (auto module = modules->begin(); module != modules->end(); ++module) {
-            if (!orvaIsBelowDirectory(module.value()->getFile(), pathPrefix)) {
-                continue;
+            if (orvaIsBelowDirectory(module.value()->getFile(), pathPrefix)) {
+                _p->modules.insert(module.key(), module.value());
             }
-            if (module.key().contains(QLatin1Char('/'))) {
-                orvaSemanticWarning(module.value()) << "no documentation for a name with a \"/\"";
-                ok = false;
-                continue;
-            }
-            _p->modules.insert(module.key(), module.value());
+        }
+    }
+    // Their pages would leave the folder.
+    for (auto module = _p->modules.begin(); module != _p->modules.end();) {
+        if (module.key().contains(QLatin1Char('/'))) {
+            orvaSemanticWarning(module.value()) << "no documentation for a name with a \"/\"";
+            ok = false;
+            module = _p->modules.erase(module);
+        } else {
+            ++module;
         }
     }
     _p->keptDefinitions.assign(_p->modules.cbegin(), _p->modules.cend());
@@ -361,7 +371,7 @@ QString ORVAHTMLExport::Private::relativePath(const QString& file) const
 // Name and address of a file; what is missing leads to a page that says so.
 QStringList ORVAHTMLExport::Private::fileItems(const QString& file) const
 {
-    return ORVAFile::exists(file) ? QStringList{fileNameOf(file), relativePath(file)}
+    return ORVAFile::exists(file) ? QStringList{fileNameOf(file).toHtmlEscaped(), relativePath(file)}
                                   : QStringList{QString(), noDocumentation};
 }
 
@@ -391,7 +401,7 @@ QString ORVAHTMLExport::Private::seeAlsoLinks(const QString& value) const
     for (const QString& name : words(value)) {
         const QString page = name + frameEnding;
         const bool exists = modules.contains(name) && (exportAll || target.exists(page));
-        result += QLatin1Char(' ') + (exists ? link(encoded(page), name) : name + QLatin1Char(' '));
+        result += QLatin1Char(' ') + (exists ? link(encoded(page), name) : name.toHtmlEscaped() + QLatin1Char(' '));
     }
     return result;
 }
@@ -403,7 +413,7 @@ QString ORVAHTMLExport::Private::authorLinks(const ORVATree* module) const
     QString result;
     for (const QString& author : authorsOf(module)) {
         if (!author.contains(blank)) {
-            result += author + QLatin1Char(' ');
+            result += author.toHtmlEscaped() + QLatin1Char(' ');
             continue;
         }
         const QString key = turnedRound(author);
@@ -420,24 +430,23 @@ ORVAHTMLExport::Private::bannerValue(const QString& placeholder, const ORVATree*
     using Value = QStringList (*)(const Private&, const ORVATree*);
     static const QHash<QString, Value> values{
         {QStringLiteral("$(ALGORITHMS)"),
-         [](const Private&, const ORVATree* m) { return QStringList(orvaTagValue(m, "algorithms").trimmed()); }},
+         [](const Private&, const ORVATree* m) { return QStringList(htmlValue(m, "algorithms")); }},
         {QStringLiteral("$(AUTHOR)"),
          [](const Private& p, const ORVATree* m) {
-             return QStringList{orvaTagValue(m, "author").trimmed(), p.authorLinks(m)};
+             return QStringList{htmlValue(m, "author"), p.authorLinks(m)};
          }},
         {QStringLiteral("$(BODYDATE)"), [](const Private& p, const ORVATree*) { return p.date; }},
         {QStringLiteral("$(BOOKS)"), [](const Private& p, const ORVATree*) { return p.books; }},
         {QStringLiteral("$(COMMENT)"),
-         [](const Private&, const ORVATree* m) { return QStringList(orvaTagValue(m, "comment")); }},
-        {QStringLiteral("$(DLL)"),
-         [](const Private&, const ORVATree* m) { return QStringList(orvaTagValue(m, "dll")); }},
+         [](const Private&, const ORVATree* m) { return QStringList(htmlValue(m, "comment")); }},
+        {QStringLiteral("$(DLL)"), [](const Private&, const ORVATree* m) { return QStringList(htmlValue(m, "dll")); }},
         {QStringLiteral("$(EXAMPLE)"),
          [](const Private& p, const ORVATree* m) { return p.fileItems(orvaTagValue(m, "exampleNetwork")); }},
         {QStringLiteral("$(FIELDS)"),
          [](const Private&, const ORVATree* m) { return QStringList(ORVAModuleDescription(m).toHtml()); }},
         {QStringLiteral("$(GENRE)"),
          [](const Private&, const ORVATree* m) {
-             const QString genre = orvaTagValue(m, "genre");
+             const QString genre = htmlValue(m, "genre");
              return genre.isEmpty() ? QStringList{QString(), noDocumentation} : QStringList(genre);
          }},
         {QStringLiteral("$(KEYWORDS)"),
@@ -447,7 +456,7 @@ ORVAHTMLExport::Private::bannerValue(const QString& placeholder, const ORVATree*
              for (const QString& word : words(keywords)) {
                  links += link(QStringLiteral("keyword.html#") + encoded(word.toLower()), word);
              }
-             return QStringList{keywords, links};
+             return QStringList{keywords.toHtmlEscaped(), links};
          }},
         {QStringLiteral("$(MACRODEF)"),
          [](const Private& p, const ORVATree* m) { return p.fileItems(orvaTagValue(m, "externalDefinition")); }},
@@ -461,19 +470,21 @@ ORVAHTMLExport::Private::bannerValue(const QString& placeholder, const ORVATree*
         {QStringLiteral("$(MODULEDEF)"),
          [](const Private& p, const ORVATree* m) {
              return QStringList{
-                 fileNameOf(m->getFile()), p.relativePath(m->getFile()), ORVAODLParser::dirname(m->getFile())};
+                 fileNameOf(m->getFile()).toHtmlEscaped(), p.relativePath(m->getFile()),
+                 ORVAODLParser::dirname(m->getFile()).toHtmlEscaped()};
          }},
-        {QStringLiteral("$(MODULENAME)"), [](const Private&, const ORVATree* m) { return QStringList(m->getValue()); }},
+        {QStringLiteral("$(MODULENAME)"),
+         [](const Private&, const ORVATree* m) { return QStringList(m->getValue().toHtmlEscaped()); }},
         {QStringLiteral("$(MODULETYPE)"), [](const Private&, const ORVATree* m) { return QStringList(m->getName()); }},
         {QStringLiteral("$(SEEALSO)"),
          [](const Private& p, const ORVATree* m) {
              const QString value = orvaTagValue(m, "seeAlso");
-             return QStringList{p.seeAlsoLinks(value), value};
+             return QStringList{p.seeAlsoLinks(value), value.toHtmlEscaped()};
          }},
         {QStringLiteral("$(STATUS)"),
-         [](const Private&, const ORVATree* m) { return QStringList(orvaTagValue(m, "status")); }},
+         [](const Private&, const ORVATree* m) { return QStringList(htmlValue(m, "status")); }},
         {QStringLiteral("$(VERSION)"),
-         [](const Private&, const ORVATree* m) { return QStringList(orvaTagValue(m, "version")); }},
+         [](const Private&, const ORVATree* m) { return QStringList(htmlValue(m, "version")); }},
     };
     const Value value = values.value(placeholder);
     return value ? std::optional(value(*this, module)) : std::nullopt;
@@ -498,10 +509,10 @@ bool ORVAHTMLExport::Private::writeModuleDocs(const QString& name, const ORVATre
             return placeholder.styled({encoded(bannerFile)});
         }
         if (placeholder.name == QLatin1String("$(FILE2)")) {
-            return placeholder.styled({page});
+            return placeholder.styled({page.toHtmlEscaped()});
         }
         if (placeholder.name == QLatin1String("$(MODULENAME)")) {
-            return placeholder.styled({name});
+            return placeholder.styled({name.toHtmlEscaped()});
         }
         return std::nullopt;
     });
@@ -698,7 +709,7 @@ ORVAHTMLExport::Private::fillListItem(const QString& text, const ORVATree* modul
         const QStringRef rest = text.midRef(at);
         for (const auto& [name, value] : values) {
             if (rest.startsWith(name)) {
-                result += text.midRef(done, at - done) + value(module, key, length);
+                result += text.midRef(done, at - done) + value(module, key, length).toHtmlEscaped();
                 done = at + name.size();
                 break;
             }

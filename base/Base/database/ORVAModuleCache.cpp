@@ -158,7 +158,8 @@ void ORVAModuleCache::write(const QString& modulePath) const
     root->addTree(QStringLiteral("ModuleCacheStamp"), stamp.toString(ORVAModuleDatabase::DATE_TIME_FORMAT));
     root->insert(modules);
 
-    if (QFileInfo(modulePath).isWritable() && root->writeToBinaryFile(modulePath + ending, modulePath)) {
+    if (QFileInfo(modulePath).isWritable() && ORVAFile::removeLink(modulePath + ending) &&
+        root->writeToBinaryFile(modulePath + ending, modulePath)) {
         return;
     }
     const QString users = usersCacheFile(modulePath);

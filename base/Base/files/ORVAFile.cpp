@@ -144,6 +144,11 @@ QString ORVAFile::splitOffLine(const QString& location, int& line)
     return hasLine ? location.left(mark) : location;
 }
 
+bool ORVAFile::removeLink(const QString& path)
+{
+    return !QFileInfo(path).isSymLink() || QFile::remove(path);
+}
+
 bool ORVAFile::isNormalFile(const QString& path)
 {
     return QFileInfo::exists(path);

@@ -50,6 +50,9 @@ public:
     static bool exists(const QString& path);
     /// The file of "FILE$LINE"; the line is -1 without one. A file that has that whole name wins.
     static QString splitOffLine(const QString& location, int& line);
+    /// Makes way for a file of the program's own in a folder that others may write to: a link that they put there would
+    /// lead the writer elsewhere. False when it stays.
+    static bool removeLink(const QString& path);
     /// Exists on disk.
     static bool isNormalFile(const QString& path);
     static bool isReadable(const QString& path);

@@ -41,7 +41,7 @@ void addUserGenres(ORVATree* genres, const ORVATreeMap& known, const ORVATree* u
         } else if (ORVATree* extended = known.value(name.mid(1))) {
             extended->mergeTreeWithTagName(genre, genreTag);
         } else {
-            orvaSemanticWarning(genre) << "can't find global genre: " << name.mid(1);
+            orvaSemanticWarning(genre) << "can't find global genre: " << name.mid(1).toHtmlEscaped();
         }
     }
 }
@@ -59,7 +59,7 @@ bool insertIntoGenres(ORVATree* module, const ORVATreeMap& genres, const ORVATre
             found->insert(module);
             inserted = true;
         } else {
-            orvaSemanticWarning(genre) << "You used an invalid genre " << name;
+            orvaSemanticWarning(genre) << "You used an invalid genre " << name.toHtmlEscaped();
             orvaSemanticWarning(globalGenres) << "Have a look into this file for existing genres";
         }
     }

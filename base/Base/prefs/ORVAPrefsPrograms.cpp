@@ -418,6 +418,10 @@ QString ORVAPrefs::createHtmlDocs(const QString& moduleName, bool internal)
         ORVAReference::update();
     }
 
+    if (module && module->getValue().contains(QLatin1Char('/'))) {
+        orvaSemanticError(module) << "no documentation for a name with a \"/\"";
+        return {};
+    }
     const QString page = target + QLatin1Char('/') +
                          (module ? module->getValue() + QStringLiteral("Frame.html") : QStringLiteral("index.html"));
     // A read-only installation has brought its documentation along.

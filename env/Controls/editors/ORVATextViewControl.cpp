@@ -69,7 +69,8 @@ void ORVATextViewControl::setup(QWidget* parent)
     _widget = _view;
     _view->setShowLineNumbers(isOn("showLineNumbers", false));
 
-    const int format = ORVAEnumResolve::textFormat(findLocal(QStringLiteral("textFormat")), Qt::AutoText);
+    // The text may come from any file: it only has markup where the panel asks for it.
+    const int format = ORVAEnumResolve::textFormat(findLocal(QStringLiteral("textFormat")), Qt::PlainText);
     if (setupHighlighter()) {
         _view->setTextFormat(Qt::PlainText);
     } else if (format != ORVAEnumResolve::LogText) {

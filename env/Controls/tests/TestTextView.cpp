@@ -44,9 +44,13 @@ void TestTextView::applyWritesWhatWasTyped_data()
                            << "a b\n\tc"
                            << "a\u00a0b\n\tcx";
     QTest::newRow("looks rich") << ""
-                                << "<b>bold</b>"
-                                << "bold"
-                                << "boldx</span>";
+                                << "<img src='/dev/zero'>"
+                                << "<img src='/dev/zero'>"
+                                << "<img src='/dev/zero'>x";
+    QTest::newRow("may be rich") << "textFormat = Auto"
+                                 << "<b>bold</b>"
+                                 << "bold"
+                                 << "boldx</span>";
     QTest::newRow("told plain") << "textFormat = Plain"
                                 << "<b>bold</b>"
                                 << "<b>bold</b>"

@@ -31,6 +31,11 @@ void TestORVAAutoSave::workIsKeptBesideTheNetwork()
     network.setFilename(file);
     QVERIFY(!ORVAAutoSave::isNewer(file));
 
+    // Somebody else has put a link to one of the user's files there.
+    const QString own = _environment->path(QStringLiteral("own"));
+    QVERIFY(QFile(own).open(QIODevice::WriteOnly));
+    QVERIFY(QFile::link(own, ORVAAutoSave::copyOf(file)));
+
     ORVAAutoSave autoSave(&network);
     network.createModule(QStringLiteral("TestScale"));
     // File systems keep times in steps.
@@ -39,6 +44,7 @@ void TestORVAAutoSave::workIsKeptBesideTheNetwork()
     QVERIFY(saved.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFileDevice::FileModificationTime));
     saved.close();
     autoSave.saveNow();
+    QCOMPARE(QFileInfo(own).size(), 0);
     QVERIFY(ORVAAutoSave::isNewer(file));
     QCOMPARE(network.filename(), file);
     ORVANetwork recovered;

@@ -159,6 +159,11 @@ private slots:
             KXModule Soft { class = ImageSmooth  DLL = KXImageFilters  seeAlso = "Outer ImageSmooth"  keywords = soft }
             MacroModule Outer { externalDefinition = $(LOCAL)/Outer.script }
             MacroModule Written { scriptOnly = yes })");
+        write(
+            "my modules/Sly.def",
+            "MacroModule Sly { comment = \"<script>c\" author = \"<script>a\" genre = \"<script>g\" "
+            "seeAlso = \"<script>s\" status = \"<script>\" "
+            "documentation = \"http:><script>d\" scriptOnly = yes }");
         write("my modules/html/Written.html", "By hand.");
         write("my modules/Outer.py", "def init(): ctx.log('Outer runs')");
         write("my modules/Outer.orva", R"(
@@ -184,6 +189,12 @@ private slots:
         QVERIFY(ORVADiagnosis::self()->messages().filter("Outer runs").isEmpty());
         QVERIFY(rowsOf(path("my modules/html/SoftFields.html")).contains("sigma|Double|1|"));
         QVERIFY(pageText(path("my modules/html/WrittenFrame.html")).contains("\"Written.html\""));
+
+        const QFileInfoList pages = QDir(path("my modules/html")).entryInfoList({"*.html"});
+        QVERIFY(pageText(path("my modules/html/SlyBanner.html")).contains("&lt;script&gt;a"));
+        for (const QFileInfo& page : pages) {
+            QVERIFY2(!pageText(page.filePath()).contains("<script>"), qPrintable(page.fileName()));
+        }
 
         write("my modules/More.def", "MacroModule Later { scriptOnly = yes }");
         ORVAModuleDatabase::self()->parseFileAndUpdateModules(path("my modules/More.def"), false, false);

@@ -102,8 +102,13 @@ std::string decimal(double number)
 
 ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& progress)
 {
-    if (std::error_code ignored; std::filesystem::is_directory(path, ignored)) {
+    std::error_code ignored;
+    const std::filesystem::file_status status = std::filesystem::status(path, ignored);
+    if (is_directory(status)) {
         takeSeries(path, nullptr, progress);
+    } else if (exists(status) && !is_regular_file(status)) {
+        // Reading a pipe or a device may never end.
+        throw std::runtime_error(path + ": this is not a file");
     } else if ((_pair = ImagePair::open(path, _notice))) {
         takePair();
     } else {

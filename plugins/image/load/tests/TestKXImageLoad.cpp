@@ -19,6 +19,7 @@
 #include <fstream>
 #include <functional>
 #include <map>
+#include <sys/stat.h>
 
 namespace {
 
@@ -516,7 +517,8 @@ TEST_F(KXImageLoad, whatIsNoImageLeavesNoneAndSaysSo)
     std::filesystem::create_directory(_folder + "empty");
     std::ofstream(_folder + "text") << "no image at all";
     const std::string good = writeDicom("good", {7}, {});
-    for (const char* name : {"missing", "empty", "text"}) {
+    ASSERT_EQ(mkfifo((_folder + "pipe").c_str(), 0600), 0);
+    for (const char* name : {"missing", "empty", "text", "pipe"}) {
         load(good);
         EXPECT_EQ(load(_folder + name).rfind(_folder + name + ": ", 0), 0u) << _module.value("status");
         EXPECT_NE(KXGetImageState(output()), 0) << name;
