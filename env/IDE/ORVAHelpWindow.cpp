@@ -3,6 +3,7 @@
 #include "ORVAActiveTextBrowser.h"
 #include "ORVAHelpHtml.h"
 #include "ORVAPrefs.h"
+#include "ORVAScreenFit.h"
 
 #include <QRegularExpression>
 #include <QTextCodec>
@@ -82,7 +83,7 @@ ORVAHelpWindow::ORVAHelpWindow(QWidget* parent) : QMainWindow(parent), _browser(
     setWindowTitle(QObject::tr("Orvane Help"));
     setContextMenuPolicy(Qt::NoContextMenu);
     setCentralWidget(_browser);
-    resize(960, 760);
+    resize(QSize(960, 760).boundedTo(orvaLargestWindow(screen())));
     _browser->document()->setDocumentMargin(18);
     QToolBar* const bar = addToolBar(QObject::tr("Navigation"));
     bar->setMovable(false);

@@ -442,6 +442,10 @@ void ORVAMain::runIDE()
 {
     if (_commandLine.showIDE) {
         showMainWindow();
+        if (_application && !hasOpenGL()) {
+            // Else nobody would learn why the networks are missing.
+            _mainWindow->showMessages(true);
+        }
     }
 }
 

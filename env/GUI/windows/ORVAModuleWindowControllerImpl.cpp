@@ -4,6 +4,7 @@
 #include "ORVAMacroModule.h"
 #include "ORVAMessage.h"
 #include "ORVAPrefs.h"
+#include "ORVAScreenFit.h"
 #include "ORVAWidgetControlContextInfo.h"
 #include "ORVAWidgetControlFactory.h"
 
@@ -139,6 +140,7 @@ ORVAModuleWindowControllerImpl::showWindowForTree(const QString& name, ORVATree*
         // Some controls grow once they are shown. Later, until the window manager has answered, Qt may believe the
         // window to be at (0, 0), and resizing would put it there with its title bar off the screen.
         QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+        window->fitIntoScreen();
     } else {
         window->showNormal();
         window->setFocus();
@@ -202,10 +204,10 @@ ORVAWindowControl* ORVAModuleWindowControllerImpl::createWindowForTree(
         return nullptr;
     }
     widget->adjustSize();
-    // That stops at two thirds of the screen: a larger window, centred so, would hang over the edge.
-    widget->resize(widget->sizeHint().boundedTo(window->screenGeometry().size()));
+    // That stops at two thirds of the screen.
+    widget->resize(widget->sizeHint().boundedTo(orvaLargestWindow(widget->screen())));
     window->center();
-    widget->resize(widget->sizeHint());
+    window->fitIntoScreen();
 
     // Scripts of the new window may have changed the list.
     ORVAWindowInfo* info = windowInfo(name);

@@ -6,6 +6,7 @@
 #include "ORVAMessage.h"
 #include "ORVAPanelManager.h"
 #include "ORVAPanelTools.h"
+#include "ORVAScreenFit.h"
 #include "ORVAScriptSignalHandler.h"
 #include "ORVAWidgetControlContextInfo.h"
 #include "ORVAWidgetControlDropHandler.h"
@@ -21,6 +22,7 @@
 #include <QMainWindow>
 #include <QMouseEvent>
 #include <QScreen>
+#include <QScrollArea>
 
 namespace {
 
@@ -34,6 +36,19 @@ constexpr Qt::WindowFlags childWindowFlags()
 }
 
 const char* const className = "ORVAWindowControl";
+
+/// As large as its content wants to be, and as small as the window.
+class ContentScroller : public QScrollArea
+{
+public:
+    explicit ContentScroller(QWidget* parent) : QScrollArea(parent)
+    {
+        setFrameShape(NoFrame);
+        setWidgetResizable(true);
+    }
+
+    QSize sizeHint() const override { return widget() ? widget()->sizeHint() : QScrollArea::sizeHint(); }
+};
 
 } // namespace
 
@@ -430,7 +445,7 @@ void ORVAWindowControl::applyWindowMode(int mode)
         _mainWindow->setMenuWidget(menuBar);
     }
     if (_content) {
-        _mainWindow->setCentralWidget(_content);
+        _mainWindow->setCentralWidget(_scroller ? _scroller : _content);
     }
     // Emptied, the old window has only the limits that were asked for, and none that followed its content.
     old->layout()->activate();
@@ -554,6 +569,29 @@ void ORVAWindowControl::center()
     move(
         (screen.left() + screen.right()) / 2 - _widget->width() / 2,
         (screen.top() + screen.bottom()) / 2 - _widget->height() / 2);
+}
+
+void ORVAWindowControl::fitIntoScreen()
+{
+    if (!_widget || !_content || _widget->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen)) {
+        return;
+    }
+    const QSize largest = orvaLargestWindow(_widget->screen());
+    const QSize smallest = _widget->minimumSizeHint();
+    if (!_scroller && smallest.boundedTo(largest) != smallest) {
+        auto* const scroller = new ContentScroller(_widget);
+        if (_mainWindow) {
+            scroller->setWidget(_mainWindow->takeCentralWidget());
+            _mainWindow->setCentralWidget(scroller);
+        } else if (QLayout* layout = _widget->layout()) {
+            delete layout->replaceWidget(_content, scroller);
+            scroller->setWidget(_content);
+        }
+        _scroller = scroller;
+        // The limits follow the new content.
+        _widget->layout()->activate();
+    }
+    orvaFitWindow(_widget, _widget->screen());
 }
 
 void ORVAWindowControl::moveTo(ORVAWidgetControl* w, int align, int xdistance, int ydistance)

@@ -51,6 +51,8 @@ public slots:
     void close();
     void setCloseAllowed(bool flag);
     void center();
+    /// Keeps the window within the free part of its screen. A content that needs more room gets scroll bars.
+    void fitIntoScreen();
     /// Beside the control's widget; align takes Qt's alignment flags.
     void moveTo(ORVAWidgetControl* w, int align, int xdistance, int ydistance);
     void moveTo(ORVAWidgetControl* w, int align);
@@ -98,6 +100,7 @@ private:
     QMainWindow* _mainWindow = nullptr;
     QDialog* _dialog = nullptr;
     QWidget* _content = nullptr;
+    QWidget* _scroller = nullptr; ///< Holds the content where the screen is too small for it.
     QPointer<QWidget> _parentWidget;
     QRect _savedGeometry;
     bool _isPanel = false;

@@ -2,6 +2,7 @@
 
 #include "ORVABasics.h"
 #include "ORVAMessage.h"
+#include "ORVAScreenFit.h"
 #include "ORVATree.h"
 
 #include <QGuiApplication>
@@ -59,6 +60,7 @@ void ORVAWindowInfo::restoreGeometry()
     for (const QScreen* screen : screens) {
         if (screen->availableGeometry().intersects(_geometry)) {
             _window->setGeometry(_geometry);
+            orvaFitWindow(_window->widget(), screen);
             return;
         }
     }
