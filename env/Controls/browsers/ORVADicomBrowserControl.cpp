@@ -10,12 +10,9 @@
 #include "ORVAPrefs.h"
 #include "ORVAScriptSignalHandler.h"
 #include "ORVAUtils.h"
-#include "ScriptStopKey.h"
 
-#include <QApplication>
 #include <QElapsedTimer>
 #include <QHeaderView>
-#include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
 
@@ -40,16 +37,14 @@ bool hasSelectedAncestor(const Q3ListViewItem* item)
            ((parent->isSelected() && ORVADicomListView::nodeOf(parent)->dataset()) || hasSelectedAncestor(parent));
 }
 
-/// Tells how far a reading is that takes long, and stops it with the Escape key.
-class ReadingNotice : public QObject
+/// Tells how far a reading is that takes long, and lets the user stop it like a computation.
+class ReadingNotice
 {
 public:
-    explicit ReadingNotice(ORVADicomListView& view) : _view(view)
-    {
-        _timer.start();
-        qApp->installEventFilter(this);
-    }
-    ~ReadingNotice() override { _view.showProgress({}); }
+    explicit ReadingNotice(ORVADicomListView& view) : _view(view) { _timer.start(); }
+    ~ReadingNotice() { _view.showProgress({}); }
+    ReadingNotice(const ReadingNotice&) = delete;
+    ReadingNotice& operator=(const ReadingNotice&) = delete;
 
     template <class TextFunction> bool goesOn(const TextFunction& textOf)
     {
@@ -60,29 +55,18 @@ public:
     }
     bool isStopped() const { return _isStopped; }
 
-    /// For a short press, which would otherwise be held back with all that the user does meanwhile.
-    bool eventFilter(QObject*, QEvent* event) override
-    {
-        const bool isEscape =
-            event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
-        _isStopped = _isStopped || isEscape;
-        return isEscape;
-    }
-
 private:
     void update(const QString& text)
     {
         _view.showProgress(text);
         if (ORVAGlobalEventFilter* const filter = ORVAGlobalEventFilter::self()) {
             filter->progress("DicomBrowser:", text.toUtf8().constData());
+            _isStopped = filter->breakCheck(nullptr);
         }
-        // While a mouse button is down no events come, and a double-click may have begun the reading.
-        _isStopped = _isStopped || _stopKey.isPressed();
         _nextUpdate = _timer.elapsed() + 50;
     }
 
     ORVADicomListView& _view;
-    ScriptStopKey _stopKey;
     QElapsedTimer _timer;
     qint64 _nextUpdate = 500;
     bool _isStopped = false;
