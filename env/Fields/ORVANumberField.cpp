@@ -123,6 +123,13 @@ bool ORVANumberField::isValidFormat(const QString& cformat, bool integral)
     return orvaIsNumberFormat(cformat, integral);
 }
 
+QString ORVANumberField::withDecimalPoint(const QString& typed)
+{
+    // With more separators some of them group the digits, and nobody knows which.
+    const bool isDecimalComma = typed.count(QLatin1Char(',')) == 1 && !typed.contains(QLatin1Char('.'));
+    return isDecimalComma ? QString(typed).replace(QLatin1Char(','), QLatin1Char('.')) : typed;
+}
+
 void ORVANumberField::updateStateFromField(ORVAField* field)
 {
     auto* const source = qobject_cast<ORVANumberField*>(field);

@@ -46,6 +46,8 @@ public:
     static bool isValidFormat(const QString& cformat, bool integral);
     /// Whether its limits, if there are any, hold for values and not only for sliders.
     bool clampsValues();
+    /// Many people write 1.5 as "1,5". What they type or paste, as setStringValue reads it.
+    static QString withDecimalPoint(const QString& typed);
 
     void updateStateFromField(ORVAField* field) override;
 

@@ -1,6 +1,8 @@
 #include "ORVALineEdit.h"
 
-#include <QFocusEvent>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QRegularExpression>
 #include <QStyle>
 #include <QStyleOptionFrame>
 
@@ -23,6 +25,76 @@ void ORVALineEdit::setText(const QString& text)
     if (text != this->text()) {
         QLineEdit::setText(text);
         adjustView();
+    }
+}
+
+void ORVALineEdit::showNumber(const QString& number)
+{
+    _number = number;
+    _fittedNumber = fitted(number);
+    setText(_fittedNumber);
+    setModified(false);
+}
+
+QString ORVALineEdit::fitted(const QString& number) const
+{
+    constexpr int marginOfText = 2; // QLineEdit's own, on both sides
+    QStyleOptionFrame option;
+    initStyleOption(&option);
+    const QRect contents = style()->subElementRect(QStyle::SE_LineEditContents, &option, this);
+    const int room = contents.width() - 2 * marginOfText - 1;
+    const auto fits = [&](const QString& text) { return fontMetrics().horizontalAdvance(text) <= room; };
+    // All digits of a whole number may matter, and the user can scroll to them.
+    bool isNumber = number.contains(QLatin1Char('.')) || number.contains(QLatin1Char('e'));
+    const double value = isNumber ? number.toDouble(&isNumber) : 0;
+    // Before the first layout the width means nothing.
+    if (!isNumber || !(isVisible() || testAttribute(Qt::WA_Resized)) || fits(number)) {
+        return number;
+    }
+    static const QRegularExpression needless(QStringLiteral("(?<=e)\\+?(-?)0+"));
+    for (int digits = 6; digits > 0; --digits) {
+        const QString plain = QString::number(value, 'g', digits);
+        const QString scientific = QString::number(value, 'e', digits - 1).replace(needless, QStringLiteral("\\1"));
+        for (const QString& shorter : {plain, scientific}) {
+            if (fits(shorter)) {
+                return shorter;
+            }
+        }
+    }
+    return number;
+}
+
+void ORVALineEdit::resizeEvent(QResizeEvent* event)
+{
+    QLineEdit::resizeEvent(event);
+    if (!_number.isNull() && showsNumber()) {
+        showNumber(_number);
+    }
+}
+
+void ORVALineEdit::setModified(bool on)
+{
+    QLineEdit::setModified(on);
+    update();
+}
+
+void ORVALineEdit::keyPressEvent(QKeyEvent* event)
+{
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && !isReadOnly() && !hasAcceptableInput()) {
+        event->accept();
+        emit returnRefused();
+        return;
+    }
+    QLineEdit::keyPressEvent(event);
+}
+
+void ORVALineEdit::paintEvent(QPaintEvent* event)
+{
+    QLineEdit::paintEvent(event);
+    if (_marksChanges && isModified() && !isReadOnly()) {
+        // Shows on light and on dark grounds.
+        QPainter(this).fillRect(rect(), QColor(255, 165, 0, 70));
     }
 }
 

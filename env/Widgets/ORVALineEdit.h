@@ -5,6 +5,8 @@
 #include <QLineEdit>
 
 /// A line edit whose preferred width is a number of characters.
+///
+/// Qt says nothing of Return in a text that the validator finds unfinished; this one does.
 class ORVAWIDGETS_EXPORT ORVALineEdit : public QLineEdit
 {
     Q_OBJECT
@@ -15,9 +17,18 @@ public:
     void setShowLeftSide(bool on) { _showLeftSide = on; }
     /// Does nothing when the text is the same.
     virtual void setText(const QString& text);
+    /// Shows a number with the digits that there is room for: cut off at the edge it would read as another.
+    void showNumber(const QString& number);
+    /// Whether the text still is what showNumber() made of its number.
+    bool showsNumber() const { return !isModified() && text() == _fittedNumber; }
+    /// Tints the text from the user's first change until setModified(false): so long it counts nowhere.
+    void setMarksChanges(bool on) { _marksChanges = on; }
+    void setModified(bool on);
     QSize sizeHint() const override;
 
 signals:
+    /// In place of returnPressed(), when the validator does not accept the text.
+    void returnRefused();
     /// Whenever the focus leaves, also from a text that the validator does not accept.
     void lostFocus();
 
@@ -26,8 +37,16 @@ public slots:
 
 protected:
     void focusOutEvent(QFocusEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
+    QString fitted(const QString& number) const;
+
     int _minimumLength;
+    QString _number;
+    QString _fittedNumber;
     bool _showLeftSide = false;
+    bool _marksChanges = false;
 };

@@ -1,6 +1,7 @@
 #include "ORVAComboBoxControl.h"
 
 #include "ORVAComboBox.h"
+#include "ORVANumberField.h"
 #include "ORVAScriptSignalHandler.h"
 
 ORVAComboBoxControl::ORVAComboBoxControl()
@@ -87,7 +88,8 @@ void ORVAComboBoxControl::setupItems()
 void ORVAComboBoxControl::updateField()
 {
     if (_field) {
-        asUser(_field)->setStringValue(currentText());
+        const bool isNumber = qobject_cast<ORVANumberField*>(_field);
+        asUser(_field)->setStringValue(isNumber ? ORVANumberField::withDecimalPoint(currentText()) : currentText());
     }
 }
 

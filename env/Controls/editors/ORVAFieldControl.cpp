@@ -225,6 +225,8 @@ void ORVAFieldControl::showText(const QString& text)
         _comboBox->showText(text);
     } else if (_valueLabel) {
         _valueLabel->setFullText(text);
+    } else if (_lineEdit && _kind == Kind::Number) {
+        _lineEdit->showNumber(text);
     } else if (_lineEdit) {
         _lineEdit->setText(text);
     }

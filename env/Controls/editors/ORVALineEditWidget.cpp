@@ -2,6 +2,7 @@
 
 #include "ORVANumberField.h"
 #include "ORVANumberText.h"
+#include "ORVARemark.h"
 
 #include <QRegularExpressionValidator>
 
@@ -11,6 +12,7 @@ ORVALineEditWidget::ORVALineEditWidget(
 {
     auto* const number = qobject_cast<ORVANumberField*>(field);
     setShowLeftSide(number);
+    setMarksChanges(field);
     if (field && field->isSecret()) {
         setEchoMode(Password);
     }
@@ -20,6 +22,7 @@ ORVALineEditWidget::ORVALineEditWidget(
         setValidator(new ORVANumberValidator(number->isIntegral(), QString(), this));
     }
     connect(this, &QLineEdit::returnPressed, this, &ORVALineEditWidget::updateFieldOnReturn);
+    connect(this, &ORVALineEdit::returnRefused, this, &ORVALineEditWidget::updateFieldIfModified);
     connect(this, &ORVALineEdit::lostFocus, this, &ORVALineEditWidget::updateFieldIfModified);
     if (_field) {
         _observer.observe(_field, [this] { fieldChanged(); });
@@ -52,7 +55,9 @@ void ORVALineEditWidget::fieldChanged()
 void ORVALineEditWidget::write(const QString& text)
 {
     const QPointer<ORVALineEditWidget> alive(this);
-    asUser(_field)->setStringValue(text);
+    const bool isNumber = qobject_cast<ORVANumberField*>(_field);
+    _numberText = isNumber ? text : QString();
+    asUser(_field)->setStringValue(isNumber ? ORVANumberField::withDecimalPoint(text) : text);
     if (alive) {
         setModified(false);
     }
@@ -74,14 +79,28 @@ void ORVALineEditWidget::updateFieldOnReturn()
 
 void ORVALineEditWidget::updateFieldIfModified()
 {
-    if (isModified() && hasAcceptableInput()) {
+    const bool isRefused = isModified() && !hasAcceptableInput();
+    if (isModified() && !isRefused) {
         updateField();
         return;
     }
-    if (isModified() || _trimMode != ORVAWidgetControl::TrimNone) {
+    if (isRefused) {
+        refuse();
+    }
+    if (isRefused || _trimMode != ORVAWidgetControl::TrimNone) {
         fieldChanged();
     }
     setModified(false);
+}
+
+void ORVALineEditWidget::refuse()
+{
+    if (const auto* numbers = qobject_cast<const ORVANumberValidator*>(validator())) {
+        numbers->explainRefusal(this, text());
+        setText(_numberText);
+    } else {
+        ORVARemark::show(this, tr("This text is not allowed here."));
+    }
 }
 
 void ORVALineEditWidget::focusInEvent(QFocusEvent* event)

@@ -32,10 +32,14 @@ protected:
 
 private:
     void write(const QString& text);
+    /// Goes back to what counts, and says why.
+    void refuse();
 
     QPointer<ORVAField> _field;
     /// What fieldChanged showed last, which may be cut short: a text that still says so stands for the whole value.
     QString _shownText;
+    /// A number field's text that was written last.
+    QString _numberText;
     ORVAWidgetControl::_trim _trimMode = ORVAWidgetControl::TrimNone;
     ORVAFieldObserver _observer;
 };

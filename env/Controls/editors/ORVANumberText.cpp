@@ -2,6 +2,7 @@
 
 #include "ORVAMessage.h"
 #include "ORVANumberField.h"
+#include "ORVARemark.h"
 #include "ORVATree.h"
 
 #include <limits>
@@ -34,7 +35,7 @@ ORVANumberValidator::ORVANumberValidator(bool integral, const QString& format, Q
 }
 
 /// What the user left of the affixes goes too: nobody should have to delete " mm" before typing.
-QString ORVANumberValidator::withoutAffixes(const QString& text) const
+QString ORVANumberValidator::numberIn(const QString& text) const
 {
     QString number = text.trimmed();
     for (int length = qMin(_prefix.size(), number.size()); length > 0; --length) {
@@ -49,7 +50,7 @@ QString ORVANumberValidator::withoutAffixes(const QString& text) const
             break;
         }
     }
-    return number.trimmed();
+    return ORVANumberField::withDecimalPoint(number.trimmed());
 }
 
 QValidator::State ORVANumberValidator::validate(QString& input, int&) const
@@ -58,7 +59,7 @@ QValidator::State ORVANumberValidator::validate(QString& input, int&) const
     static const QRegularExpression anyNumber(
         QStringLiteral("^[-+]?(?:[0-9]+\\.?[0-9]*|\\.[0-9]+)(?:[eE][-+]?[0-9]+)?$"));
 
-    const QString text = withoutAffixes(input);
+    const QString text = numberIn(input);
     const QRegularExpressionMatch match =
         (_integral ? wholeNumber : anyNumber).match(text, 0, QRegularExpression::PartialPreferCompleteMatch);
     if (match.hasMatch()) {
@@ -73,7 +74,7 @@ QValidator::State ORVANumberValidator::validate(QString& input, int&) const
 bool ORVANumberValidator::read(const QString& text, double* number) const
 {
     bool isNumber = false;
-    const QString digits = withoutAffixes(text);
+    const QString digits = numberIn(text);
     const double value = _integral ? digits.toInt(&isNumber) : digits.toDouble(&isNumber);
     if (isNumber && qIsFinite(value)) {
         *number = value;
@@ -81,3 +82,13 @@ bool ORVANumberValidator::read(const QString& text, double* number) const
     }
     return false;
 }
+
+void ORVANumberValidator::explainRefusal(QWidget* edit, const QString& text) const
+{
+    const QString reason = text.trimmed().isEmpty() ? tr("A number belongs here.")
+                           : _integral              ? tr("\"%1\" is no whole number.")
+                                                    : tr("\"%1\" is no number.");
+    ORVARemark::show(edit, reason.contains(QLatin1String("%1")) ? reason.arg(text) : reason);
+}
+
+#include "moc_ORVANumberText.cpp"

@@ -8,18 +8,23 @@ class ORVATree;
 /// conversion for such numbers.
 QString orvaNumberFormat(ORVATree* tag, bool integral, const QString& defaultFormat);
 
-/// Takes numbers as C writes them, whatever the locale, also between the texts that the format puts around them.
+/// Takes numbers with a decimal point or comma, whatever the locale, also between the texts that the format puts around
+/// them.
 class ORVANumberValidator : public QValidator
 {
+    Q_OBJECT
 public:
     ORVANumberValidator(bool integral, const QString& format, QObject* parent);
 
     State validate(QString& input, int& position) const override;
     /// False, without touching the number, when the text holds none or a whole one was wanted and it is too large.
     bool read(const QString& text, double* number) const;
+    /// Tells the user, beside the edit, why his text went.
+    void explainRefusal(QWidget* edit, const QString& text) const;
 
 private:
-    QString withoutAffixes(const QString& text) const;
+    /// Without the texts around it.
+    QString numberIn(const QString& text) const;
 
     bool _integral;
     QString _prefix;

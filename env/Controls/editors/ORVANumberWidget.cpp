@@ -66,7 +66,9 @@ void ORVANumberWidget::init()
     _lineEdit->setValidator(_validator);
     _observer.observe(_field, [this] { fieldChanged(); });
     connect(_lineEdit, &QLineEdit::returnPressed, this, &ORVANumberWidget::updateFieldOnReturn);
+    connect(_lineEdit, &ORVALineEdit::returnRefused, this, &ORVANumberWidget::updateField);
     connect(_lineEdit, &ORVALineEdit::lostFocus, this, &ORVANumberWidget::updateField);
+    _lineEdit->setMarksChanges(true);
     if (_step == 0) {
         _step = _integral ? 1 : _field->calcAutomaticSnapValue(automaticSteps);
         _step = _step == 0 ? 1 : _step;
@@ -95,12 +97,9 @@ QString ORVANumberWidget::shownText() const
 
 void ORVANumberWidget::fieldChanged()
 {
-    if (!_field) {
-        return;
+    if (_field) {
+        _lineEdit->showNumber(shownText());
     }
-    _shownText = shownText();
-    _lineEdit->setText(_shownText);
-    _lineEdit->setModified(false);
 }
 
 void ORVANumberWidget::updateField()
@@ -110,9 +109,11 @@ void ORVANumberWidget::updateField()
     }
     // The text shows fewer digits than the field has; only while unedited does it stand for them all.
     double value = _field->doubleValue();
-    if (_lineEdit->isModified() || _lineEdit->text() != _shownText) {
-        if (!_validator->read(_lineEdit->text(), &value)) {
+    if (!_lineEdit->showsNumber()) {
+        const QString typed = _lineEdit->text();
+        if (!_validator->read(typed, &value)) {
             fieldChanged();
+            _validator->explainRefusal(_lineEdit, typed);
             return;
         }
         if (_field->hasMinValue() && _field->clampsValues()) {

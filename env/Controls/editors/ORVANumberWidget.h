@@ -67,7 +67,5 @@ private:
     bool _dragging = false;
     int _lastDragPosition = 0;
     ORVANumberValidator* _validator = nullptr;
-    /// What fieldChanged showed last: a text that still says so stands for the field's exact value.
-    QString _shownText;
     ORVAFieldObserver _observer;
 };

@@ -59,9 +59,10 @@ void ORVAVectorWidget::init(bool applyButton, bool sunkenLabels)
         _widgets.append(apply);
         connect(apply, &QPushButton::clicked, this, &ORVAVectorWidget::updateField);
     } else if (_editable) {
-        for (const Component& component : _components) {
-            connect(component.edit, &QLineEdit::returnPressed, this, &ORVAVectorWidget::updateFieldOnReturn);
-            connect(component.edit, &ORVALineEdit::lostFocus, this, &ORVAVectorWidget::updateField);
+        for (const ORVALineEdit* edit : _components) {
+            connect(edit, &QLineEdit::returnPressed, this, &ORVAVectorWidget::updateFieldOnReturn);
+            connect(edit, &ORVALineEdit::returnRefused, this, &ORVAVectorWidget::updateField);
+            connect(edit, &ORVALineEdit::lostFocus, this, &ORVAVectorWidget::updateField);
         }
     }
     _observer.observe(_field, [this] { fieldChanged(); });
@@ -85,6 +86,7 @@ void ORVAVectorWidget::setupEditBox(const QString& label, bool sunkenLabels)
     edit->setAlignment(_alignment);
     if (_editable) {
         edit->setValidator(_validator);
+        edit->setMarksChanges(true);
     } else {
         edit->setReadOnly(true);
         edit->setFocusPolicy(title->focusPolicy());
@@ -101,7 +103,7 @@ void ORVAVectorWidget::setupEditBox(const QString& label, bool sunkenLabels)
     box->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     layout()->addWidget(box);
     _widgets.append(box);
-    _components.push_back({edit, QString()});
+    _components.push_back(edit);
 }
 
 QString ORVAVectorWidget::shownText(int index) const
@@ -116,10 +118,7 @@ void ORVAVectorWidget::fieldChanged()
         return;
     }
     for (size_t i = 0; i < _components.size(); ++i) {
-        Component& component = _components[i];
-        component.shownText = shownText(int(i));
-        component.edit->setText(component.shownText);
-        component.edit->setModified(false);
+        _components[i]->showNumber(shownText(int(i)));
     }
 }
 
@@ -131,19 +130,23 @@ void ORVAVectorWidget::updateFieldOnReturn()
 
 void ORVAVectorWidget::updateField()
 {
-    const bool isEdited = std::any_of(_components.begin(), _components.end(), [](const Component& component) {
-        return component.edit->isModified();
-    });
+    const bool isEdited = std::any_of(
+        _components.begin(), _components.end(), [](const ORVALineEdit* edit) { return edit->isModified(); });
     if (_updating || !_field || !_editable || !(isEdited || _returnPressed)) {
         return;
     }
     bool isReadable = _returnPressed;
     QVariantList values;
     for (size_t i = 0; i < _components.size(); ++i) {
-        const Component& component = _components[i];
+        ORVALineEdit* const edit = _components[i];
         double value = _field->value(int(i));
-        if (component.edit->isModified() || component.edit->text() != component.shownText) {
-            isReadable |= _validator->read(component.edit->text(), &value);
+        if (!edit->showsNumber()) {
+            const QString typed = edit->text();
+            if (_validator->read(typed, &value)) {
+                isReadable = true;
+            } else {
+                _validator->explainRefusal(edit, typed);
+            }
         }
         values.append(value);
     }
@@ -154,8 +157,8 @@ void ORVAVectorWidget::updateField()
     const ORVAFlagGuard updating(this, _updating);
     asUser(_field)->setValue(values);
     if (updating.ownerLives()) {
-        for (const Component& component : _components) {
-            component.edit->setModified(false);
+        for (ORVALineEdit* edit : _components) {
+            edit->setModified(false);
         }
     }
 }
@@ -168,7 +171,7 @@ void ORVAVectorWidget::setWidgetFonts(const QFont& font)
 void ORVAVectorWidget::setFocus()
 {
     if (!_components.empty()) {
-        _components.front().edit->setFocus(Qt::OtherFocusReason);
+        _components.front()->setFocus(Qt::OtherFocusReason);
     }
 }
 

@@ -42,18 +42,11 @@ public slots:
     void fieldChanged();
 
 private:
-    struct Component
-    {
-        ORVALineEdit* edit;
-        /// What fieldChanged showed last: an edit that still says so stands for the component's exact value.
-        QString shownText;
-    };
-
     void init(bool applyButton, bool sunkenLabels);
     void setupEditBox(const QString& label, bool sunkenLabels);
     QString shownText(int index) const;
 
-    std::vector<Component> _components;
+    std::vector<ORVALineEdit*> _components;
     bool _updating = false;
     bool _returnPressed = false;
     bool _editable;

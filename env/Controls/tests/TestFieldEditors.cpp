@@ -7,6 +7,7 @@
 #include <QAbstractSlider>
 #include <QComboBox>
 #include <QDropEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMimeData>
 
@@ -146,6 +147,22 @@ void TestFieldEditors::typedTextArrivesOnce_data()
                             << "real"
                             << "-1234567.125"
                             << "-1234567.125";
+    QTest::newRow("decimal comma") << "Field real"
+                                   << "real"
+                                   << "112,5"
+                                   << "112.5";
+    QTest::newRow("decimal comma in a vector") << "Field vector"
+                                               << "vector"
+                                               << "-,5"
+                                               << "-0.5 20.12345 -3";
+    QTest::newRow("decimal comma in a LineEdit") << "LineEdit real"
+                                                 << "real"
+                                                 << "112,5"
+                                                 << "112.5";
+    QTest::newRow("decimal comma in a ComboBox") << "ComboBox real"
+                                                 << "real"
+                                                 << "112,5"
+                                                 << "112.5";
     QTest::newRow("one component") << "Field vector"
                                    << "vector"
                                    << "7"
@@ -194,13 +211,18 @@ void TestFieldEditors::typedTextArrivesOnce()
         QWidget* edit = FieldPanel::part<QComboBox>(control);
         edit = edit ? edit : FieldPanel::part<QLineEdit>(control);
         edit->setFocus();
+        const auto ground = [&] { return edit->grab().toImage().pixelColor(edit->width() / 2, 3); };
+        const QColor groundBefore = ground();
         QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
         QTest::keyClick(edit, Qt::Key_Delete);
         QTest::keyClicks(edit, typed);
         QCOMPARE(arrivals.text(), QString());
+        // What doesn't count yet looks so.
+        QCOMPARE(ground() != groundBefore, !qobject_cast<QComboBox*>(edit));
         if (byReturn) {
             QTest::keyClick(edit, Qt::Key_Return);
             QCOMPARE(arrivals.text(), QStringLiteral("user ") + arrived);
+            QCOMPARE(ground(), groundBefore);
         }
         _panel->control("other")->setFocus();
         QCOMPARE(arrivals.text(), QStringLiteral("user ") + arrived);
@@ -218,14 +240,21 @@ void TestFieldEditors::unreadableTextIsTakenBack()
     QTest::keyClick(edit, Qt::Key_Return);
     QCOMPARE(arrivals.text(), QStringLiteral("user 123456.789"));
 
-    for (const char* typed : {"-", "1,5", "1,500.5", "1.2.3"}) {
-        edit->setFocus();
-        QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
-        QTest::keyClicks(edit, QLatin1String(typed));
-        QTest::keyClick(edit, Qt::Key_Return);
-        _panel->control("v")->widget()->findChild<QLineEdit*>()->setFocus();
-        QCOMPARE(arrivals.count(), 1);
-        QCOMPARE(edit->text(), QStringLiteral("123457"));
+    for (const char* typed : {"-", "1,500.5", "1.2.3"}) {
+        for (const bool byReturn : {true, false}) {
+            edit->setFocus();
+            QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
+            QTest::keyClicks(edit, QLatin1String(typed));
+            if (byReturn) {
+                QTest::keyClick(edit, Qt::Key_Return);
+            } else {
+                _panel->control("v")->widget()->findChild<QLineEdit*>()->setFocus();
+            }
+            QCOMPARE(arrivals.count(), 1);
+            QCOMPARE(edit->text(), QStringLiteral("123457"));
+            const auto* const remark = edit->findChild<QLabel*>();
+            QVERIFY(remark && remark->isVisible() && remark->text().contains(QLatin1String(typed)));
+        }
     }
 
     // The unit that a format puts behind the number may stay, be cut short or go.
