@@ -38,7 +38,10 @@ void ListViewModel::take(Q3ListViewItem* item)
     Q3ListViewItem* holder = item->_holder;
     const int row = holder->_children->rowOf(item);
     if (_isShown) {
+        _view->showSelection();
         beginRemoveRows(indexOf(holder), row, row);
+    } else {
+        item->_selected = false;
     }
     holder->_children->take(row);
     item->_holder = nullptr;
@@ -97,6 +100,7 @@ void ListViewModel::addColumn(const ListViewColumn& column)
 void ListViewModel::removeColumn(int column)
 {
     if (_view->_columns.size() == 1) {
+        _view->showSelection();
         hide();
     }
     beginRemoveColumns({}, column, column);

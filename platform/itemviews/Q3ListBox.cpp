@@ -114,9 +114,26 @@ void Q3ListBox::setSelected(int index, bool selected)
     const ItemViewSignals::Hold hold(_signals);
     if (selected && _selectionMode == Q3ListView::Single) {
         setCurrentRow(index, QItemSelectionModel::ClearAndSelect);
+    } else if (selected) {
+        selectionModel()->select(withNeighbours(index), QItemSelectionModel::Select);
     } else {
-        item(index)->setSelected(selected);
+        item(index)->setSelected(false);
     }
+}
+
+/// The item with the selected ones beside it, as one range: Qt takes longer for each range that a selection has.
+QItemSelection Q3ListBox::withNeighbours(int index) const
+{
+    int first = index;
+    int last = index;
+    const QItemSelection selection = selectionModel()->selection();
+    for (const QItemSelectionRange& range : selection) {
+        if (range.top() <= index + 1 && range.bottom() >= index - 1) {
+            first = qMin(first, range.top());
+            last = qMax(last, range.bottom());
+        }
+    }
+    return QItemSelection(model()->index(first, 0), model()->index(last, 0));
 }
 
 bool Q3ListBox::isSelected(int index) const

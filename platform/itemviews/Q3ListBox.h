@@ -76,6 +76,7 @@ private:
     using ItemSignal = std::function<void(Q3ListBoxItem*)>;
     /// Nothing is sent when the item has gone in the meantime.
     void sendFor(const QModelIndex& index, ItemSignal signal);
+    QItemSelection withNeighbours(int index) const;
 
     ItemViewSignals _signals;
     Q3ListView::SelectionMode _selectionMode = Q3ListView::Single;

@@ -7,6 +7,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QPointer>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QToolTip>
 
@@ -256,20 +257,65 @@ void Q3ListView::setSelected(Q3ListViewItem* item, bool selected)
         return;
     }
     const ItemViewSignals::Hold hold(_signals);
-    bringUpToDate();
-    const QModelIndex index = _model->indexOf(item);
-    if (selected && _selectionMode == Single) {
-        selectionModel()->setCurrentIndex(index, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    if (_selectionMode != Single) {
+        item->_selected = selected;
+        _selectionWaits = true;
+        viewport()->update();
+        sendSelectionChanged();
         return;
     }
-    selectionModel()->select(
-        index, (selected ? QItemSelectionModel::Select : QItemSelectionModel::Deselect) | QItemSelectionModel::Rows);
+    bringUpToDate();
+    const QModelIndex index = _model->indexOf(item);
+    if (selected) {
+        selectionModel()->setCurrentIndex(index, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    } else {
+        selectionModel()->select(index, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
+    }
+}
+
+void Q3ListView::showSelection()
+{
+    if (!_selectionWaits) {
+        return;
+    }
+    bringUpToDate();
+    if (!_model->isShown()) {
+        return;
+    }
+    _selectionWaits = false;
+    QItemSelection selection;
+    const std::function<void(const ListViewBranch*)> collect = [&](const ListViewBranch* branch) {
+        const Q3ListViewItem* first = nullptr;
+        const Q3ListViewItem* last = nullptr;
+        const auto endRange = [&] {
+            if (first) {
+                selection.append(QItemSelectionRange(_model->indexOf(first), _model->indexOf(last)));
+            }
+            first = nullptr;
+        };
+        for (const Q3ListViewItem* item : branch->items()) {
+            if (item->_selected) {
+                first = first ? first : item;
+                last = item;
+            } else {
+                endRange();
+            }
+            if (item->_children) {
+                collect(item->_children.get());
+            }
+        }
+        endRange();
+    };
+    collect(_model->root()->_children.get());
+    const QScopedValueRollback<bool> showing(_showingSelection, true);
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
 }
 
 void Q3ListView::setSelectedItems(const QList<Q3ListViewItem*>& items)
 {
     const ItemViewSignals::Hold hold(_signals);
     bringUpToDate();
+    showSelection();
     std::vector<std::pair<const Q3ListViewItem*, QModelIndex>> rows;
     for (const Q3ListViewItem* item : items) {
         if (item->listView() == this && _selectionMode != NoSelection) {
@@ -291,6 +337,7 @@ void Q3ListView::setSelectedItems(const QList<Q3ListViewItem*>& items)
 
 void Q3ListView::setSelectionMode(SelectionMode mode)
 {
+    showSelection();
     _selectionMode = mode;
     QTreeView::setSelectionMode(toolkitMode(mode));
 }
@@ -298,6 +345,7 @@ void Q3ListView::setSelectionMode(SelectionMode mode)
 void Q3ListView::clearSelection()
 {
     const ItemViewSignals::Hold hold(_signals);
+    showSelection();
     QTreeView::clearSelection();
 }
 
@@ -308,6 +356,7 @@ void Q3ListView::selectAll(bool select)
     } else if (_selectionMode == Multi || _selectionMode == Extended) {
         const ItemViewSignals::Hold hold(_signals);
         bringUpToDate();
+        showSelection();
         QTreeView::selectAll();
     }
 }
@@ -324,8 +373,15 @@ void Q3ListView::markSelected(const QItemSelection& selection, bool selected)
 void Q3ListView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected)
 {
     QTreeView::selectionChanged(selected, deselected);
-    markSelected(deselected, false);
-    markSelected(selected, true);
+    if (!_showingSelection) {
+        markSelected(deselected, false);
+        markSelected(selected, true);
+        sendSelectionChanged();
+    }
+}
+
+void Q3ListView::sendSelectionChanged()
+{
     if (_clearing || _selectionSignalWaits) {
         return;
     }
@@ -597,6 +653,7 @@ void Q3ListView::keyPressEvent(QKeyEvent* event)
 {
     const ItemViewSignals::Hold hold(_signals);
     bringUpToDate();
+    showSelection();
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     const bool isEditing = state() == EditingState;
     QTreeView::keyPressEvent(event);
@@ -638,6 +695,7 @@ void Q3ListView::changeEvent(QEvent* event)
 
 bool Q3ListView::viewportEvent(QEvent* event)
 {
+    showSelection();
     if (event->type() != QEvent::ToolTip) {
         return QTreeView::viewportEvent(event);
     }

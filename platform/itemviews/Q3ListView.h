@@ -48,7 +48,7 @@ public:
     /// The selected item of the mode Single, else null.
     Q3ListViewItem* selectedItem() const;
     void setSelected(Q3ListViewItem* item, bool selected);
-    /// Selects these and no others, with one signal. For many it is far faster than setSelected().
+    /// Selects these and no others, with one signal.
     void setSelectedItems(const QList<Q3ListViewItem*>& items);
     bool isSelected(const Q3ListViewItem* item) const { return item && item->isSelected(); }
     void setSelectionMode(SelectionMode mode);
@@ -178,6 +178,9 @@ private:
     /// Lets the tree view know all items; needed before it is asked about one.
     void bringUpToDate() const;
     void markSelected(const QItemSelection& selection, bool selected);
+    /// Hands the items' marks to Qt's selection, which takes longer for each range that it has: done when it is needed,
+    /// not for each item that a script selects.
+    void showSelection();
     void sendSelectionChanged();
     void setUpRows();
     /// Lets columns with automatic width grow to the item's cells.
@@ -203,6 +206,9 @@ private:
     bool _showToolTips = true;
     bool _clearing = false;
     bool _selectionSignalWaits = false;
+    /// Items are marked as selected or not that Qt's selection still has as they were.
+    bool _selectionWaits = false;
+    bool _showingSelection = false;
     bool _arrangingColumns = false;
     bool _arrangingWaits = false;
     bool _pressed = false;

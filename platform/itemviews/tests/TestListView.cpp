@@ -83,6 +83,7 @@ private slots:
     void itemsStandWhereTheyWerePut();
     void clicksSelect_data();
     void clicksSelect();
+    void scriptsAndClicksShareTheSelection();
     void clicksTellItemColumnAndButton();
     void listenersMayRebuildAndDelete_data();
     void listenersMayRebuildAndDelete();
@@ -158,6 +159,31 @@ void TestListView::clicksSelect()
     QCOMPARE(changes.count(), mode == Q3ListView::NoSelection ? 0 : 1);
     view.click("a", 1, Qt::ControlModifier);
     QCOMPARE(view.selectedTexts(), withControl);
+}
+
+void TestListView::scriptsAndClicksShareTheSelection()
+{
+    ShownView view;
+    view.setSelectionMode(Q3ListView::Extended);
+    QSignalSpy changes(&view, QOverload<>::of(&Q3ListView::selectionChanged));
+    itemNamed(view, "a")->setSelected(true);
+    itemNamed(view, "b")->setSelected(true);
+    QCOMPARE(changes.count(), 2);
+    QCOMPARE(view.selectionModel()->selectedRows().size(), 0);
+    view.click("b", 0, Qt::ControlModifier);
+    view.click("c", 0, Qt::ControlModifier);
+    QCOMPARE(view.selectedTexts(), QStringList({"a", "c"}));
+    QCOMPARE(changes.count(), 4);
+    itemNamed(view, "b")->setSelected(true);
+    view.setSorting(0, false);
+    view.deleteItem(itemNamed(view, "a"));
+    QCOMPARE(view.selectedTexts(), QStringList({"c", "b"}));
+    view.viewport()->repaint();
+    QCOMPARE(view.selectionModel()->selectedRows().size(), 2);
+    itemNamed(view, "c")->setSelected(false);
+    view.clearSelection();
+    QCOMPARE(view.selectedTexts(), QStringList());
+    QCOMPARE(view.selectionModel()->selectedRows().size(), 0);
 }
 
 void TestListView::clicksTellItemColumnAndButton()
