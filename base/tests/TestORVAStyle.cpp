@@ -49,6 +49,28 @@ private slots:
         QCOMPARE(_environment->reported("size must be a positive integer"), 1);
     }
 
+    void widgetsWithinOthersHaveTheWholeStyle()
+    {
+        define(R"(
+            DefineStyle plain { colors { } }
+            DefineStyle dark { colors { bg = black  fg = white } disabledColors { fg = gray } }
+            DefineStyle titled { derive = dark  colors { tabText = red } })");
+        const auto styled = [](const char* name) { return ORVAStyle::lookupStyle(name, "Panel", QString()); };
+        QWidget outer;
+        QWidget inner(&outer);
+        outer.setPalette(styled("dark")->defaultPalette());
+        inner.setPalette(styled("plain")->defaultPalette());
+        for (const QPalette::ColorRole role : {QPalette::Window, QPalette::WindowText, QPalette::Text}) {
+            QCOMPARE(inner.palette().color(role), QApplication::palette().color(role));
+        }
+
+        // Titles look like other texts unless the style says otherwise.
+        QCOMPARE(styled("dark")->boxPalette().color(QPalette::Active, QPalette::WindowText), QColor("white"));
+        QCOMPARE(styled("dark")->tabPalette().color(QPalette::Disabled, QPalette::WindowText), QColor("gray"));
+        QCOMPARE(styled("titled")->tabPalette().color(QPalette::Active, QPalette::WindowText), QColor("red"));
+        QCOMPARE(styled("titled")->boxPalette().color(QPalette::Active, QPalette::WindowText), QColor("white"));
+    }
+
     void stylesThatDeriveFromEachOtherAreRefused()
     {
         define(R"(

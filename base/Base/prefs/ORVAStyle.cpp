@@ -182,13 +182,15 @@ QFont scaled(QFont font, float factor)
     return font;
 }
 
+/// An invalid colour leaves that of the other texts.
 QPalette withTextColors(const QPalette& base, const QColor& color, const QColor& disabledColor)
 {
     QPalette palette = base;
-    for (const QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText}) {
-        palette.setBrush(QPalette::Active, role, color);
-        palette.setBrush(QPalette::Inactive, role, color);
-        palette.setBrush(QPalette::Disabled, role, disabledColor);
+    for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive, QPalette::Disabled}) {
+        const QColor& own = group == QPalette::Disabled ? disabledColor : color;
+        const QColor text = own.isValid() ? own : base.color(group, QPalette::WindowText);
+        palette.setBrush(group, QPalette::Text, text);
+        palette.setBrush(group, QPalette::WindowText, text);
     }
     return palette;
 }
@@ -274,8 +276,8 @@ void ORVAStyle::copyFrom(const ORVAStyle* base)
         return;
     }
     _defaultPalette = QApplication::palette();
-    _boxColor = _tabColor = _defaultPalette.color(QPalette::Active, QPalette::WindowText);
-    _disabledBoxColor = _disabledTabColor = _defaultPalette.color(QPalette::Disabled, QPalette::WindowText);
+    // All of it counts: a widget takes the colours that its palette leaves open from the one around it.
+    _defaultPalette.resolve(~0u);
     _titleFont = _editFont = _tabFont = _boxFont = QApplication::font();
 }
 

@@ -69,6 +69,7 @@ private:
     mutable QPalette _tabPalette;
     mutable bool _boxPaletteBuilt = false;
     mutable bool _tabPaletteBuilt = false;
+    /// Invalid where the titles have the colour of other texts.
     QColor _boxColor;
     QColor _tabColor;
     QColor _disabledBoxColor;
