@@ -12,7 +12,13 @@ void ORVALabel::setFullText(const QString& text)
 {
     _fullText = text;
     // Before the first layout the width means nothing.
-    setText(testAttribute(Qt::WA_Resized) || isVisible() ? ORVAWidgetControl::trimString(text, this, _trimMode) : text);
+    const bool hasWidth = testAttribute(Qt::WA_Resized) || isVisible();
+    if (!hasWidth || _trimMode == ORVAWidgetControl::TrimNone) {
+        setText(text);
+    }
+    if (hasWidth) {
+        adaptText();
+    }
 }
 
 void ORVALabel::adaptText()
