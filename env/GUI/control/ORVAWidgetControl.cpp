@@ -283,7 +283,15 @@ void ORVAWidgetControl::applyStyle()
 {
     if (_widget && _style) {
         _widget->setFont(_style->titleFont(_scaleFactor));
-        _widget->setPalette(_style->defaultPalette());
+        applyPalette(_widget);
+    }
+}
+
+void ORVAWidgetControl::applyPalette(QWidget* widget) const
+{
+    // Most look like what is around them, and setting a palette tells all widgets below.
+    if (widget->palette() != _style->defaultPalette()) {
+        widget->setPalette(_style->defaultPalette());
     }
 }
 
@@ -291,7 +299,7 @@ void ORVAWidgetControl::applyEditStyle()
 {
     if (_widget && _style) {
         _widget->setFont(_style->editFont(_scaleFactor));
-        _widget->setPalette(_style->defaultPalette());
+        applyPalette(_widget);
     }
 }
 
