@@ -84,12 +84,13 @@ void TestSharedObjects::viewsGetFilesWithTheirType()
 
     const QTemporaryDir directory;
     QFile page(directory.filePath("a.html"));
-    page.open(QIODevice::WriteOnly);
-    page.write("<p>\xe4</p>");
-    page.close();
-    QCOMPARE(
-        ORVAMimeSourceFactory::resource(QUrl::fromLocalFile(page.fileName())).toString(),
-        QString::fromLatin1("<p>\xe4</p>"));
+    for (const char* text : {"<p>\xe4</p>", "<p>\xc3\xa4</p>", "<meta charset=\"windows-1252\"><p>\xe4</p>"}) {
+        page.open(QIODevice::WriteOnly);
+        page.write(text);
+        page.close();
+        const QString read = ORVAMimeSourceFactory::resource(QUrl::fromLocalFile(page.fileName())).toString();
+        QVERIFY2(read.endsWith(QString::fromLatin1("<p>\xe4</p>")), text);
+    }
     QVERIFY(!ORVAMimeSourceFactory::resource(QUrl("missing.html")).isValid());
 }
 

@@ -2,6 +2,7 @@
 
 #include "ORVAFile.h"
 #include "ORVAMessage.h"
+#include "ORVAMimeSourceFactory.h"
 #include "ORVAPrefs.h"
 #include "ORVATextEditSearchDialog.h"
 
@@ -180,6 +181,17 @@ void ORVAActiveTextBrowser::navigate(const QUrl& url)
         target.setScheme(QStringLiteral("file"));
     }
     QTextBrowser::setSource(target);
+}
+
+QVariant ORVAActiveTextBrowser::loadResource(int type, const QUrl& name)
+{
+    const QUrl url = source().resolved(name);
+    const QVariant found =
+        url.isLocalFile() || url.scheme().isEmpty() ? ORVAMimeSourceFactory::resource(url) : QVariant();
+    if (type == QTextDocument::HtmlResource && found.type() == QVariant::ByteArray) {
+        return ORVAMimeSourceFactory::text(found.toByteArray());
+    }
+    return found.isValid() ? found : QTextBrowser::loadResource(type, name);
 }
 
 #include "moc_ORVAActiveTextBrowser.cpp"

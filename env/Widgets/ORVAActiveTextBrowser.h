@@ -37,6 +37,8 @@ public slots:
 protected:
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    /// Files may lie in mounted archives.
+    QVariant loadResource(int type, const QUrl& name) override;
     /// Shows a file or an anchor here.
     virtual void navigate(const QUrl& url);
 

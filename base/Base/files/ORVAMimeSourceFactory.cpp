@@ -1,6 +1,7 @@
 #include "ORVAMimeSourceFactory.h"
 
 #include "ORVABasics.h"
+#include "ORVAEncodings.h"
 #include "ORVAFile.h"
 
 #include <QImageReader>
@@ -41,9 +42,14 @@ QVariant ORVAMimeSourceFactory::resource(const QUrl& url)
     if (!source) {
         return QVariant();
     }
-    if (!source->mimeType.startsWith(QLatin1String("text/"))) {
-        return source->bytes;
+    const bool isText = source->mimeType.startsWith(QLatin1String("text/"));
+    return isText ? QVariant(text(source->bytes)) : source->bytes;
+}
+
+QString ORVAMimeSourceFactory::text(const QByteArray& page)
+{
+    if (const QTextCodec* named = QTextCodec::codecForHtml(page, nullptr)) {
+        return named->toUnicode(page);
     }
-    // A page may name its own encoding.
-    return QTextCodec::codecForHtml(source->bytes, QTextCodec::codecForName("ISO-8859-1"))->toUnicode(source->bytes);
+    return orvaDecodeUtf8(page.constData(), page.size()).value_or(QString::fromLatin1(page));
 }

@@ -27,4 +27,6 @@ public:
     /// For QTextBrowser::loadResource and QTextDocument::loadResource overrides: text as QString, anything else as
     /// bytes; invalid when the file does not exist.
     static QVariant resource(const QUrl& url);
+    /// In the encoding that the page names, else UTF-8 or, where that fails, Latin-1.
+    static QString text(const QByteArray& page);
 };

@@ -5,6 +5,7 @@
 
 #include <QCheckBox>
 #include <QLineEdit>
+#include <QProcess>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QTextBlock>
@@ -21,6 +22,7 @@ private slots:
     void linksRunScripts();
     void onlyFilesOfModulesRunScripts();
     void filesAreBrowsed();
+    void filesLieInArchives();
     void elementsAreReplaced();
     void textFollowsItsField();
     void labelsHoldTheirText();
@@ -121,6 +123,28 @@ void TestHyperText::filesAreBrowsed()
     QCOMPARE(control->document()->firstBlock().text(), QStringLiteral("Page one"));
     control->forward();
     QCOMPARE(control->document()->firstBlock().text(), QStringLiteral("Page two"));
+}
+
+void TestHyperText::filesLieInArchives()
+{
+    const QTemporaryDir folder;
+    QProcess python;
+    python.start(
+        QStringLiteral("/usr/bin/python3"), {QStringLiteral("-c"), QStringLiteral(R"(
+import sys, zipfile
+with zipfile.ZipFile(sys.argv[1], "w") as archive:
+    archive.writestr("Pack/page.html", "<p>Größe <img src='dot.ppm'></p>")
+    archive.writestr("Pack/dot.ppm", "P3 7 5 255" + 105 * " 9"))"),
+                                             folder.filePath(QStringLiteral("Pack.zip"))});
+    QVERIFY(python.waitForFinished() && python.exitCode() == 0);
+    QVERIFY(orvaPrefs->addZipFileForPath(folder.filePath(QStringLiteral("Pack"))));
+    auto* const control = static_cast<ORVAHyperTextControl*>(
+        _panel->open(QStringLiteral("HyperText { name = x textFile = \"%1/Pack/page.html\" }").arg(folder.path())));
+    QVERIFY(control);
+    QVERIFY(control->document()->toPlainText().startsWith(QStringLiteral("Größe")));
+    const QVariant picture =
+        control->document()->resource(QTextDocument::ImageResource, QUrl(QStringLiteral("dot.ppm")));
+    QCOMPARE(picture.value<QPixmap>().size(), QSize(7, 5));
 }
 
 void TestHyperText::elementsAreReplaced()
