@@ -7,39 +7,29 @@
 
 namespace {
 
-bool isLower(char c)
-{
-    return c >= 'a' && c <= 'z';
-}
-
-bool isUpper(char c)
-{
-    return c >= 'A' && c <= 'Z';
-}
-
 /// "lineWidth" gives "line Width".
-QByteArray titleOfMixedName(const QByteArray& name)
+QString titleOfMixedName(const QString& name)
 {
-    QByteArray title;
+    QString title;
     for (int i = 0; i < name.size(); ++i) {
-        if (i > 0 && isUpper(name[i]) && isLower(name[i - 1])) {
-            title += ' ';
+        if (i > 0 && name[i].isUpper() && name[i - 1].isLower()) {
+            title += QLatin1Char(' ');
         }
-        title += i > 0 && name[i] == '_' ? ' ' : name[i];
+        title += i > 0 && name[i] == QLatin1Char('_') ? QLatin1Char(' ') : name[i];
     }
     return title;
 }
 
 /// "AXIAL_VIEW" gives "Axial View".
-QByteArray titleOfUpperName(const QByteArray& name)
+QString titleOfUpperName(const QString& name)
 {
-    QByteArray title;
+    QString title;
     for (int i = 0; i < name.size(); ++i) {
-        const bool startsWord = i == 0 || name[i - 1] == '_';
-        if (name[i] == '_') {
-            title += ' ';
+        const bool startsWord = i == 0 || name[i - 1] == QLatin1Char('_');
+        if (name[i] == QLatin1Char('_')) {
+            title += QLatin1Char(' ');
         } else {
-            title += isUpper(name[i]) && !startsWord ? char(name[i] - 'A' + 'a') : name[i];
+            title += startsWord ? name[i] : name[i].toLower();
         }
     }
     return title;
@@ -268,12 +258,9 @@ void ORVAEnumField::adjustAutomaticTitle(ORVAEnumItem* e)
         return;
     }
     e->setAutomaticTitle(true);
-    const QByteArray name = e->name().toLatin1();
-    if (name.isEmpty()) {
-        return;
-    }
-    const bool isMixed = std::any_of(name.begin(), name.end(), isLower);
-    e->setTitle(QString::fromLatin1(isMixed ? titleOfMixedName(name) : titleOfUpperName(name)));
+    const QString& name = e->name();
+    const bool isMixed = std::any_of(name.begin(), name.end(), [](QChar c) { return c.isLower(); });
+    e->setTitle(isMixed ? titleOfMixedName(name) : titleOfUpperName(name));
 }
 
 void ORVAEnumField::removeTitles()

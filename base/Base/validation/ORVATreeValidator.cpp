@@ -325,7 +325,7 @@ bool ORVATreeValidator::validate(ORVATree* node, ORVATreeValidatorGroupEntry* gr
     for (ORVATree* child : node->children()) {
         result = validateChild(node, child, group) && result;
     }
-    node->setNeedsTranslation(false);
+    node->setNeedsTranslation(group->isTranslated());
     node->setValid(true);
     return result;
 }
@@ -358,11 +358,13 @@ bool ORVATreeValidator::validateChild(ORVATree* node, ORVATree* child, ORVATreeV
         ORVATreeValidatorGroupEntry* const own = _groups.value(key);
         return !own || validateAs(child, own);
     }
-    if (ORVATreeValidatorGroupEntry* any = group->allowGroupForAnyChild()) {
+    const ORVATreeValidatorTagEntry* const tag = group->getAllowedSimpleTags().value(key);
+    ORVATreeValidatorGroupEntry* const any = group->allowGroupForAnyChild();
+    if (any && !tag) {
         return validate(child, any);
     }
     child->setUserData(group);
-    if (const ORVATreeValidatorTagEntry* tag = group->getAllowedSimpleTags().value(key)) {
+    if (tag) {
         child->setValid(tag->validate(child));
         if (child->isValid()) {
             child->setName(tag->name());

@@ -5,14 +5,17 @@
 #include "ORVATreeValidatorGroupEntry.h"
 #include "ORVATreeValueValidator.h"
 
-ORVATreeValidatorTagEntry::ORVATreeValidatorTagEntry(ORVATree* definition) : _definition(definition) {}
+ORVATreeValidatorTagEntry::ORVATreeValidatorTagEntry(ORVATree* definition)
+    : _definition(definition),
+      _translated(ORVATreeValidatorTagEntry::getAllowedValue().startsWith(QLatin1String("TRANSLATED")))
+{
+}
 
 ORVATreeValidatorTagEntry::ORVATreeValidatorTagEntry(ORVATree* definition, ORVATreeValidatorGroupEntry* parent)
-    : _definition(definition), _parent(parent)
+    : ORVATreeValidatorTagEntry(definition)
 {
-    const QString type = ORVATreeValidatorTagEntry::getAllowedValue();
-    _valueValidator = ORVATreeValidator::createValueValidator(type, definition);
-    _translated = type.startsWith(QLatin1String("TRANSLATED"));
+    _parent = parent;
+    _valueValidator = ORVATreeValidator::createValueValidator(ORVATreeValidatorTagEntry::getAllowedValue(), definition);
 }
 
 ORVATreeValidatorTagEntry::~ORVATreeValidatorTagEntry() = default;

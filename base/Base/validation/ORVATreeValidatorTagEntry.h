@@ -32,6 +32,8 @@ public:
     /// Editors should write a value.
     virtual bool isValueRecommended() const;
 
+    /// Panels show the value in the user's language.
+    bool isTranslated() const { return _translated; }
     /// False when the value is rejected; also marks the node when its value is to be translated.
     bool validate(ORVATree* node) const;
     /// Null when any value is allowed.
@@ -47,6 +49,6 @@ protected:
 
 private:
     std::unique_ptr<ORVATreeValueValidator> _valueValidator;
-    bool _translated = false;
+    bool _translated;
     ORVATreeValidatorGroupEntry* _parent = nullptr;
 };

@@ -9,6 +9,7 @@
 #include "ORVAIDEService.h"
 #include "ORVAMacroModule.h"
 #include "ORVAMain.h"
+#include "ORVAModuleDatabase.h"
 #include "ORVANetwork.h"
 #include "ORVANetworkPrefs.h"
 #include "ORVANetworkView.h"
@@ -25,6 +26,7 @@
 #include <QMessageBox>
 #include <QTextBlock>
 #include <QTextBrowser>
+#include <QTranslator>
 #include <QtTest>
 
 namespace {
@@ -79,6 +81,22 @@ QString write(const QString& name, const QByteArray& text)
     return writer.fileName();
 }
 
+/// Notes which texts of a module are to be translated.
+class Translator : public QTranslator
+{
+public:
+    bool isEmpty() const override { return false; }
+    QString translate(const char* context, const char* text, const char*, int) const override
+    {
+        if (qstrcmp(context, "Translated") == 0) {
+            asked.insert(QString::fromUtf8(text));
+        }
+        return {};
+    }
+
+    mutable QSet<QString> asked;
+};
+
 const QByteArray coneNetwork =
     "network {}\nmodule SoCone { internal { frame = \"0 0 80 56\" } fields { instanceName = cone } }\n"
     "connections {}\nmetadata { remark = kept }\n";
@@ -108,6 +126,7 @@ private slots:
     void newModulesCoverNoOthers();
     void aModulesMenuEditsOnlyASelectionThatHoldsIt();
     void aKernelModuleIsTestedFromItsMenu();
+    void translatorsGetAllTextsOfAPanel();
     void helpShowsWithoutABrowser();
     void examplesStartWithoutComplaint_data();
     void examplesStartWithoutComplaint();
@@ -451,6 +470,37 @@ void TestMainWindow::aKernelModuleIsTestedFromItsMenu()
     network.createModule("ImageThreshold")->runTester();
     ORVAPrefs::self()->setRegistryBool("ModuleTester/kxTesterCheck", true);
     QVERIFY(answer.text.contains("ImageThreshold: good"));
+}
+
+void TestMainWindow::translatorsGetAllTextsOfAPanel()
+{
+    const QString file = write("Translated.def", R"(// ODL v1 utf8
+MacroModule Translated { scriptOnly = yes
+  Interface { Parameters {
+    Field on { type = Bool } Field upperLimit { type = Float } Field longText { type = String } Field go { type = Trigger }
+    Field side { type = Enum items { item L { title = Links } item R {} } } } }
+  Window "A window" { Vertical {
+    MenuBar { SubMenu "A menu" { MenuItem "An entry" { whatsThis = "About it" } } }
+    Label "A label" { tooltip = "A tip" } Label Hidden { title = "A title" } Box "A box" { Field upperLimit {} }
+    TabView { TabViewItem "A page" { Button go {} } Vertical "Another page" { CheckBox on {} } Grid { tabTitle = Third } }
+    ComboBox longText { items { item "A choice" {} item { title = "Another choice" } } }
+    TextView longText {} Field side {} ButtonBar side { items { item L { title = Left } } } ToolButton on { title = Tool } } } })");
+    ORVAModuleDatabase::self()->parseFileAndUpdateModules(file, false, true);
+    Translator translator;
+    QCoreApplication::installTranslator(&translator);
+    editor().newNetwork();
+    ORVAModule* const module = document().network()->createModule("Translated");
+    QVERIFY(module && module->showWindow());
+    QStringList collected;
+    module->collectODLTranslationStrings(collected, QString());
+    QVERIFY(translator.asked.size() > 20);
+    QStringList missing;
+    for (const QString& text : translator.asked) {
+        if (!text.isEmpty() && !collected.contains("Translated:" + text)) {
+            missing += text;
+        }
+    }
+    QCOMPARE(missing.join('|'), QString());
 }
 
 void TestMainWindow::helpShowsWithoutABrowser()

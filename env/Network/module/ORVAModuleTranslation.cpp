@@ -30,6 +30,19 @@ QString valueOf(const ORVATree* control, const QString& tag)
     return found ? found->getValue() : QString();
 }
 
+/// Titles of Enum items stand with the fields, and are shown in panels.
+void collectItemTitles(const ORVATree* tree, const QString& prefix, QStringList& list)
+{
+    for (const ORVATree* entry : tree->children()) {
+        collectItemTitles(entry, prefix, list);
+        const ORVATree* const title =
+            entry->getName() == QLatin1String("item") ? entry->findLocal(QStringLiteral("title")) : nullptr;
+        if (title && !title->getValue().isEmpty()) {
+            list.append(prefix + title->getValue());
+        }
+    }
+}
+
 } // namespace
 
 QString ORVAModule::translate(const QString& text)
@@ -70,6 +83,12 @@ void ORVAModule::collectODLTranslationStrings(QStringList& list, const QString& 
         }
     }
 
+    for (const char* section : {"Interface", "Description"}) {
+        if (const ORVATree* fields = _tree->findLocal(QLatin1String(section))) {
+            collectItemTitles(fields, _type + QLatin1Char(':'), list);
+        }
+    }
+
     if (windowName.isEmpty()) {
         for (ORVATree* entry : _tree->children()) {
             if (entry->getName() == QLatin1String("Window")) {
@@ -93,16 +112,25 @@ void ORVAModule::collectODLTranslationStrings(QStringList& list, const QString& 
 void ORVAModule::collectODLTranslationStrings(QStringList& list, ORVATree* tree)
 {
     const QString prefix = _type + QLatin1Char(':');
+    const bool isWindow = tree->getName() == QLatin1String("Window");
+    if (isWindow && !tree->findLocalNoCase(QStringLiteral("title")) && !tree->getValue().isEmpty()) {
+        list.append(prefix + tree->getValue());
+    }
+    const bool hasPages = isWindow || tree->getName() == QLatin1String("TabView");
     for (ORVATree* entry : tree->children()) {
         collectODLTranslationStrings(list, entry);
-        if (entry->needsTranslation() && !entry->getValue().isEmpty()) {
+        const QString& tag = entry->getName();
+        const bool hasTitle = entry->findLocalNoCase(QStringLiteral("title"));
+        // Any control can be a page, with its value as the title. Plain tags have the user data of what they stand in.
+        const bool isPage = hasPages && entry->userData() != tree->userData();
+        if ((isPage || (entry->needsTranslation() && !hasTitle)) && !entry->getValue().isEmpty()) {
             list.append(prefix + entry->getValue());
         }
-        const QString& tag = entry->getName();
-        const bool isCheckBox = tag == QLatin1String("CheckBox");
-        if (isCheckBox || tag == QLatin1String("Field") || tag == QLatin1String("Button")) {
-            if (!entry->findLocalNoCase(QStringLiteral("title"))) {
-                list.append(prefix + ORVAUtils::getAutomaticFieldTitle(entry->getValue(), !isCheckBox));
+        // The titles of these are made from the fields' names.
+        const bool hasLowerCaseTitle = tag == QLatin1String("CheckBox") || tag == QLatin1String("TextView");
+        if (hasLowerCaseTitle || tag == QLatin1String("Field") || tag == QLatin1String("Button")) {
+            if (!hasTitle) {
+                list.append(prefix + ORVAUtils::getAutomaticFieldTitle(entry->getValue(), !hasLowerCaseTitle));
             }
         } else if (tag == QLatin1String("Panel")) {
             if (ORVAModule* inner = module(valueOf(entry, QStringLiteral("module")))) {
