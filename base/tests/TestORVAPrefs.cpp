@@ -68,6 +68,44 @@ private slots:
         QCOMPARE(orvaPrefs->quickSearchMode(), 6);
     }
 
+    void filesYieldToWhatTheUserStoredButNotToDefaults()
+    {
+        _environment->write("orvane.prefs", "Settings { NetworkSnapToGridX = 20  NetworkSnapToGridY = 20 }");
+        _environment->start();
+        // Earlier versions stored all defaults.
+        orvaPrefs->setRegistryValue("NetworkSnapToGridX", "8");
+        orvaPrefs->setRegistryValue("NetworkSnapToGridY", "12");
+        orvaPrefs->writeRegistry();
+        ORVAPrefs::cleanup();
+        ORVAPrefs::init();
+        _environment->start();
+        QCOMPARE(orvaPrefs->variableToInt("NetworkSnapToGridX", 0), 20);
+        QCOMPARE(orvaPrefs->variableToInt("NetworkSnapToGridY", 0), 12);
+        QCOMPARE(orvaPrefs->variable("NetworkDefaultFontSize"), QString("12"));
+        QCOMPARE(orvaPrefs->registryInt("NetworkDefaultFontSize"), 12);
+    }
+
+    void misspeltSettingsAreReported()
+    {
+        _environment->write("Modules/.orvaidtag", "");
+        _environment->write("Modules/Language.def", R"(OrvaneValidatorDefinition {
+            Group _Any { allowAny = yes }
+            Group Settings { allowGroupForAnyChild = _Any  allowTags { NetworkGridX = int  NetworkGridY = int  Path = STRING } } })");
+        _environment->write("orvane.prefs", R"(Settings {
+            ModulePath = $(HOME)/Modules
+            NetworkGirdY = 4  networkgridx = 4  NetworkGridX = wide  MyPath = a  Paths = b  Pith { a = b } })");
+        _environment->start();
+        _environment->reported({});
+        orvaPrefs->reloadGlobalTree();
+        const QString messages = QStringList(ORVADiagnosis::self()->messages()).join('\n');
+        QVERIFY2(messages.contains("Is NetworkGridY meant"), qPrintable(messages));
+        QVERIFY2(messages.contains("Is NetworkGridX meant"), qPrintable(messages));
+        QCOMPARE(_environment->reported("There is no such setting"), 2);
+        QVERIFY(messages.contains("not an integer"));
+        orvaPrefs->reloadGlobalTree();
+        QCOMPARE(_environment->reported("setting|integer"), 0);
+    }
+
     void fileNamesAreAbbreviated_data()
     {
         QTest::addColumn<QString>("file");

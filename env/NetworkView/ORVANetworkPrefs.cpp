@@ -54,15 +54,24 @@ ORVANetworkPrefs::ORVANetworkPrefs(QObject* parent) : QObject(parent)
 
 void ORVANetworkPrefs::setupFromPrefs()
 {
-    const bool own = orvaPrefs->registryBool(QStringLiteral("NetworkPrefsOverwrite"));
-    const auto flag = [own](const char* key, bool builtIn) {
-        return own ? orvaPrefs->registryBool(QLatin1String(key)) : builtIn;
+    // Preference files count always, what the user stored only with this switch.
+    const bool isStoredInForce = orvaPrefs->variableIsTrue(QStringLiteral("NetworkPrefsOverwrite"));
+    const auto setting = [=](const char* key) {
+        const QString name = QLatin1String(key);
+        const QString stored = isStoredInForce ? orvaPrefs->variable(name, true) : QString();
+        return stored.isEmpty() ? orvaPrefs->variable(name, false) : stored;
     };
-    const auto number = [own](const char* key, int builtIn) {
-        return own ? orvaPrefs->registryInt(QLatin1String(key)) : builtIn;
+    const auto flag = [&](const char* key, bool builtIn) {
+        const QString value = setting(key);
+        return value.isEmpty() ? builtIn : orvaValueIsTrue(value);
     };
-    const auto factor = [own](const char* key, float builtIn) {
-        return own ? orvaPrefs->registryFloat(QLatin1String(key)) : builtIn;
+    const auto number = [&](const char* key, int builtIn) {
+        const int value = setting(key).toInt();
+        return value > 0 ? value : builtIn;
+    };
+    const auto factor = [&](const char* key, float builtIn) {
+        const float value = setting(key).toFloat();
+        return value > 0 ? value : builtIn;
     };
     _drawBgImage = flag("NetworkDrawBgImage", false);
     _snapToGrid = flag("NetworkSnapToGrid", true);
@@ -72,9 +81,11 @@ void ORVANetworkPrefs::setupFromPrefs()
     _detailZoomFactor = factor("NetworkDetailZoomFactor", 0.75F);
     _detailVerboseZoomFactor = factor("NetworkDetailVerboseZoomFactor", 1.5F);
     _detailThumbSize = number("NetworkDetailThumbSize", 64);
-    _showDevelopmentStateInitially = orvaPrefs->registryBool(QStringLiteral("ModuleShowDevelopmentStatusInitially")) &&
-                                     orvaPrefs->variableIsTrue(QStringLiteral("StelmarInternal"));
-    _developmentStateDisplayPeriod = orvaPrefs->registryFloat(QStringLiteral("ModuleDevelopmentStatusDisplayPeriod"));
+    _showDevelopmentStateInitially =
+        orvaPrefs->variableIsTrue(QStringLiteral("ModuleShowDevelopmentStatusInitially")) &&
+        orvaPrefs->variableIsTrue(QStringLiteral("StelmarInternal"));
+    _developmentStateDisplayPeriod =
+        float(orvaPrefs->variableToDouble(QStringLiteral("ModuleDevelopmentStatusDisplayPeriod"), 0));
 }
 
 QRgb ORVANetworkPrefs::moduleBackgroundColor(const QString& className)

@@ -148,8 +148,12 @@ ORVAPrefs::~ORVAPrefs()
 
 QString ORVAPrefs::variable(const QString& name) const
 {
-    const QString stored = _p->stored.value(name);
-    return stored.isEmpty() ? _p->variables.value(name) : stored;
+    for (const auto* table : {&std::as_const(_p->stored), &std::as_const(_p->variables)}) {
+        if (const QString value = table->value(name); !value.isEmpty()) {
+            return value;
+        }
+    }
+    return _p->defaults.value(name);
 }
 
 QString ORVAPrefs::variable(const QString& name, bool stored) const
@@ -159,7 +163,7 @@ QString ORVAPrefs::variable(const QString& name, bool stored) const
 
 bool ORVAPrefs::hasVariable(const QString& name) const
 {
-    return _p->stored.contains(name) || _p->variables.contains(name);
+    return _p->stored.contains(name) || _p->variables.contains(name) || _p->defaults.contains(name);
 }
 
 bool ORVAPrefs::variableIsTrue(const QString& name) const
@@ -214,14 +218,8 @@ QString ORVAPrefs::expandFilename(const QString& file, const QMap<QString, QStri
         return QDir::cleanPath(file);
     }
     const QString name = file.mid(2, end - 2);
-    QString value;
-    if (map.contains(name)) {
-        value = map[name];
-    } else if (!_p->stored.value(name).isEmpty()) {
-        value = _p->stored[name];
-    } else if (_p->variables.contains(name)) {
-        value = _p->variables[name];
-    } else {
+    const QString value = map.value(name, variable(name));
+    if (value.isEmpty() && !map.contains(name) && !_p->variables.contains(name)) {
         return QDir::cleanPath(file);
     }
     return QDir::cleanPath(value + QLatin1Char('/') + file.mid(end + 1));
@@ -295,7 +293,7 @@ void ORVAPrefs::Private::installPropertiesHook(ORVAPrefs* prefs)
 
 QString ORVAPrefs::registryValue(const QString& key) const
 {
-    return _p->stored.value(key);
+    return _p->stored.value(key, _p->defaults.value(key));
 }
 
 bool ORVAPrefs::registryBool(const QString& key) const
@@ -320,9 +318,7 @@ void ORVAPrefs::setRegistryValue(const QString& key, const QString& value)
 
 void ORVAPrefs::setRegistryValueDefault(const QString& key, const QString& value)
 {
-    if (!_p->stored.contains(key)) {
-        _p->stored[key] = value;
-    }
+    _p->defaults[key] = value;
 }
 
 void ORVAPrefs::setRegistryBool(const QString& key, bool value)
@@ -350,8 +346,13 @@ void ORVAPrefs::readRegistry()
     QSettings settings;
     for (const QString& key : settings.allKeys()) {
         const QVariant value = settings.value(key);
-        if (key.startsWith(settingsGroup) && value.canConvert<QString>()) {
-            _p->stored[key.mid(settingsGroup.size())] = value.toString();
+        if (!key.startsWith(settingsGroup) || !value.canConvert<QString>()) {
+            continue;
+        }
+        const QString name = key.mid(settingsGroup.size());
+        // Earlier versions stored the defaults too, which nobody chose.
+        if (_p->stored.contains(name) || !_p->defaults.contains(name) || value.toString() != _p->defaults[name]) {
+            _p->stored[name] = value.toString();
         }
     }
     _p->evaluateFlags(*this);

@@ -22,7 +22,8 @@ class QSettings;
 /// Preferences of the process: what the preference files and the user's stored settings say, the global definition
 /// tree with its validator, the libraries loaded at run time, and the programs and addresses that open files and help.
 ///
-/// A stored setting that is not empty wins over the preference variable of the same name. GUI thread only.
+/// A stored setting that is not empty wins over the preference variable of the same name, and both over the default.
+/// GUI thread only.
 class ORVABASE_EXPORT ORVAPrefs : public QObject
 {
     Q_OBJECT
@@ -42,7 +43,7 @@ public:
 
     // --- variables ---
 
-    /// Empty when neither table has a value.
+    /// Empty when nothing has a value.
     QString variable(const QString& name) const;
     /// From the stored settings or from the preference variables alone.
     QString variable(const QString& name, bool stored) const;
@@ -69,7 +70,7 @@ public:
 
     // --- stored settings ---
 
-    /// Null when absent.
+    /// The default for what the user did not store; null without one.
     QString registryValue(const QString& key) const;
     bool registryBool(const QString& key) const;
     int registryInt(const QString& key) const;

@@ -6,6 +6,7 @@
 #include "ORVAModuleDatabase.h"
 #include "ORVAPrefsPrivate.h"
 #include "ORVAStyle.h"
+#include "ORVATreeValidatorGroupEntry.h"
 #include "ORVAUtils.h"
 
 #include <QApplication>
@@ -78,6 +79,48 @@ void checkLibraryLoadMode(const QString& mode)
     if (!mode.isEmpty() && !modes.contains(mode, Qt::CaseInsensitive)) {
         orvaError("ORVAPrefs") << "Unknown library loading mode '" << mode.toHtmlEscaped() << "' - Using 'STRICT' mode";
     }
+}
+
+/// How many letters are wrong, missing, too many or swapped with their neighbour.
+int countSlips(const QString& written, const QString& meant)
+{
+    const int width = meant.size() + 1;
+    std::vector<int> slips(size_t((written.size() + 1) * width));
+    const auto at = [&](int i, int j) -> int& { return slips[size_t(i * width + j)]; };
+    for (int i = 0; i <= written.size(); ++i) {
+        for (int j = 0; j < width; ++j) {
+            if (i == 0 || j == 0) {
+                at(i, j) = i + j;
+                continue;
+            }
+            const int change = written[i - 1] != meant[j - 1];
+            at(i, j) = std::min({at(i - 1, j) + 1, at(i, j - 1) + 1, at(i - 1, j - 1) + change});
+            if (i > 1 && j > 1 && written[i - 1] == meant[j - 2] && written[i - 2] == meant[j - 1]) {
+                at(i, j) = std::min(at(i, j), at(i - 2, j - 2) + 1);
+            }
+        }
+    }
+    return slips.back();
+}
+
+/// The setting that somebody may have meant with a name that is none; empty when it looks like no setting.
+QString meantSetting(const QString& written, const ORVATreeValidatorGroupEntry::TagEntries& settings)
+{
+    QString meant;
+    int fewest = written.size() / 6 + 1;
+    for (const ORVATreeValidatorTagEntry* setting : settings) {
+        const QString name = setting->name();
+        if (name == written) {
+            return {};
+        }
+        const bool beginsAlike = written.left(1).compare(name.left(1), Qt::CaseInsensitive) == 0;
+        const int slips = beginsAlike ? countSlips(written.toLower(), name.toLower()) : fewest;
+        if (slips < fewest) {
+            meant = name;
+            fewest = slips;
+        }
+    }
+    return meant;
 }
 
 } // namespace
@@ -192,6 +235,9 @@ void ORVAPrefs::reloadGlobalTree()
     showSplashMessage(QStringLiteral("Validating..."));
     _p->validator->validate(_p->globalTree, false, false);
     validateAllModules();
+    if (!running) {
+        _p->checkSettings();
+    }
 
     emit globalTreeReloadedInternal();
     emit globalTreeReloaded();
@@ -220,6 +266,29 @@ bool ORVAPrefs::Private::updateValidator(bool running)
     ORVATreeValidator::retire(validator.release());
     validator = std::make_unique<ORVATreeValidator>(definition);
     return true;
+}
+
+/// Every name in a preference file makes a variable, so only what looks like a misspelt setting is reported.
+void ORVAPrefs::Private::checkSettings()
+{
+    const QString tag = QStringLiteral("Settings");
+    const QList<const ORVATreeValidatorGroupEntry*> groups = validator->groups();
+    const auto group = std::find_if(
+        groups.begin(), groups.end(), [&](const ORVATreeValidatorGroupEntry* entry) { return entry->name() == tag; });
+    if (group == groups.end()) {
+        return;
+    }
+    for (const ORVATree* file : prefsTree->children()) {
+        for (ORVATree* section : topEntries(file, "Settings")) {
+            for (const ORVATree* entry : section->children()) {
+                const QString meant = meantSetting(entry->getName(), (*group)->getAllowedSimpleTags());
+                if (!meant.isEmpty()) {
+                    orvaSemanticWarning(entry) << "There is no such setting. Is " << meant << " meant?";
+                }
+            }
+            validator->validate(section, false, false);
+        }
+    }
 }
 
 void ORVAPrefs::Private::parseAllColors(ORVAPrefs& prefs)

@@ -21,6 +21,8 @@ struct ORVAPrefs::Private
 
     Variables variables;
     Variables stored;
+    /// For what neither the user stored nor a preference file sets.
+    Variables defaults;
     /// Texts handed to the kernel side; each stays until its variable is asked for again.
     mutable QHash<QByteArray, QByteArray> propertyTexts;
 
@@ -58,6 +60,7 @@ struct ORVAPrefs::Private
     void readBuildInformationODLFile(ORVAPrefs& prefs, const QString& file);
 
     bool updateValidator(bool running);
+    void checkSettings();
     void parseAllColors(ORVAPrefs& prefs);
     void parseAllStyles();
     void parseAllPreloadDlls(ORVAPrefs& prefs);
