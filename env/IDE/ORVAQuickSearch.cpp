@@ -2,10 +2,12 @@
 
 #include "ORVAModuleDatabase.h"
 #include "ORVAModuleTexts.h"
+#include "ORVANewModuleMimeData.h"
 #include "ORVAPrefs.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
+#include <QPointer>
 #include <QTreeWidget>
 
 namespace {
@@ -14,9 +16,35 @@ constexpr int maximumResults = 200;
 constexpr int visibleRows = 12;
 constexpr int minimumResultsWidth = 640;
 
+/// The found modules. One can be dragged to its place in a network.
+class Results : public QTreeWidget
+{
+public:
+    explicit Results(ORVAQuickSearch* search) : QTreeWidget(search), _search(search) { setDragDropMode(DragOnly); }
+
+protected:
+    QMimeData* mimeData(const QList<QTreeWidgetItem*> items) const override
+    {
+        return items.isEmpty() ? nullptr : new ORVANewModuleMimeData(items.first()->text(0));
+    }
+    void startDrag(Qt::DropActions actions) override
+    {
+        // It lies on the network.
+        hide();
+        const QPointer<ORVAQuickSearch> search(_search);
+        QTreeWidget::startDrag(actions);
+        if (search) {
+            search->clear();
+        }
+    }
+
+private:
+    ORVAQuickSearch* _search;
+};
+
 } // namespace
 
-ORVAQuickSearch::ORVAQuickSearch(QWidget* parent) : QLineEdit(parent), _results(new QTreeWidget(this))
+ORVAQuickSearch::ORVAQuickSearch(QWidget* parent) : QLineEdit(parent), _results(new Results(this))
 {
     setPlaceholderText(tr("Add a module: type a part of its name"));
     setClearButtonEnabled(true);

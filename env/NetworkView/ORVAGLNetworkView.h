@@ -138,6 +138,8 @@ private:
 
     bool isDraggingModules() const { return _mode == Mode::MovingModules && !_notMoved; }
     void dragModules(const QPoint& way);
+    /// Takes the module itself to whatever accepts objects, like a control of a panel.
+    void dragOut(ORVAModule* module);
 
     void drawItems(const std::vector<const ORVANetworkIndex::Item*>& items);
     void drawNetwork();
@@ -182,6 +184,8 @@ private:
     bool _panning = false;
     /// The left button was pressed and the mouse has not moved far enough to mean a drag.
     bool _notMoved = false;
+    /// The module that was pressed with Shift.
+    QPointer<ORVAModule> _toggledModule;
     QPoint _pressPosition;
     QPoint _lastPosition;
     QPoint _lastWorldPosition;

@@ -10,9 +10,11 @@
 #include "ORVAModuleVisual.h"
 #include "ORVAModuleVisualImpl.h"
 #include "ORVANetwork.h"
+#include "ORVAObjectMimeData.h"
 
 #include <QContextMenuEvent>
 #include <QCursor>
+#include <QDrag>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QWheelEvent>
@@ -114,6 +116,7 @@ void ORVAGLNetworkView::pressLeft(const QPoint& position, const QPoint& worldPoi
     _lastWorldPosition = worldPoint;
     _notMoved = true;
     _leftButton = true;
+    _toggledModule = nullptr;
 
     clearConnectorHighlights();
     if (const ORVAFieldConnector* const connector = getHitConnector(worldPoint)) {
@@ -141,6 +144,7 @@ void ORVAGLNetworkView::pressLeft(const QPoint& position, const QPoint& worldPoi
     if (shift) {
         module->setSelected(!module->isSelected());
         _network->emitSelectionChanged();
+        _toggledModule = module;
         return;
     }
     _mode = Mode::MovingModules;
@@ -191,9 +195,25 @@ void ORVAGLNetworkView::dragLeft(const QPoint& position, const QPoint& worldPoin
         updateNow(updateSelection(worldPoint));
     } else if (_mode == Mode::Connecting) {
         dragConnection(worldPoint);
+    } else if (shows(_toggledModule) && (_pressPosition - position).manhattanLength() > dragThreshold) {
+        dragOut(_toggledModule);
+        return;
     }
     _lastPosition = position;
     _lastWorldPosition = mapViewToWorld(position);
+}
+
+void ORVAGLNetworkView::dragOut(ORVAModule* module)
+{
+    // The release goes to where the module is dropped.
+    _autoScrollTimer.stop();
+    _leftButton = false;
+    module->setSelected(!module->isSelected());
+    _network->emitSelectionChanged();
+    updateNow();
+    auto* const drag = new QDrag(this);
+    drag->setMimeData(new ORVAObjectMimeData(module));
+    drag->exec(Qt::CopyAction);
 }
 
 void ORVAGLNetworkView::dragModules(const QPoint& way)
