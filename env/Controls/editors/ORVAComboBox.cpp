@@ -1,10 +1,10 @@
 #include "ORVAComboBox.h"
 
+#include "ORVALineEdit.h"
 #include "ORVAModule.h"
 #include "ORVATree.h"
 
 #include <QCompleter>
-#include <QLineEdit>
 
 ORVAComboBox::ORVAComboBox(QWidget* parent) : QComboBox(parent)
 {
@@ -15,8 +15,12 @@ void ORVAComboBox::setTextEditable(bool on)
 {
     setEditable(on);
     if (!on) {
+        _edit = nullptr;
         return;
     }
+    _edit = new ORVALineEdit(this, 1);
+    _edit->setMarksChanges(true);
+    setLineEdit(_edit);
     // Typed texts count as they are, not as an entry in other letters.
     completer()->setCaseSensitivity(Qt::CaseSensitive);
     // Qt does not report an empty text, nor one that it can't insert into the list.
@@ -30,6 +34,9 @@ void ORVAComboBox::setTextEditable(bool on)
 void ORVAComboBox::choose(const QString& text)
 {
     _lastText = text;
+    if (_edit) {
+        _edit->setModified(false);
+    }
     emit textChosen(text);
 }
 

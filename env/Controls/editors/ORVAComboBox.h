@@ -5,6 +5,7 @@
 #include <functional>
 #include <QComboBox>
 
+class ORVALineEdit;
 class ORVAModule;
 class ORVATree;
 
@@ -33,5 +34,7 @@ signals:
 private:
     void choose(const QString& text);
 
+    /// Of an editable box.
+    ORVALineEdit* _edit = nullptr;
     QString _lastText;
 };

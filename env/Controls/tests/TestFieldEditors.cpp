@@ -218,7 +218,7 @@ void TestFieldEditors::typedTextArrivesOnce()
         QTest::keyClicks(edit, typed);
         QCOMPARE(arrivals.text(), QString());
         // What doesn't count yet looks so.
-        QCOMPARE(ground() != groundBefore, !qobject_cast<QComboBox*>(edit));
+        QVERIFY(ground() != groundBefore);
         if (byReturn) {
             QTest::keyClick(edit, Qt::Key_Return);
             QCOMPARE(arrivals.text(), QStringLiteral("user ") + arrived);
