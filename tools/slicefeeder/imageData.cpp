@@ -232,12 +232,14 @@ bool imageData::clearBuffer()
 /// Slices of PET often differ a thousandfold in their slopes. Those of CT differ in their intercepts at most.
 void imageData::compareRescales()
 {
+    std::optional<Rescale> reference;
     for (const slicefeederInfo* const record : _block.records()) {
         const std::optional<Rescale> rescale = Rescale::of(*record);
-        if (!rescale || (_reference && *rescale == Rescale::of(*_reference))) {
+        if (!rescale || rescale == reference) {
             continue;
         }
-        if (!_reference) {
+        if (!reference) {
+            reference = rescale;
             _reference = record;
             continue;
         }

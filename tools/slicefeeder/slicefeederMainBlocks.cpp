@@ -70,7 +70,9 @@ void slicefeederMain::warnOfContrasts(const blockInfo& block)
         for (int frame = block.nPositions(); frame < block.nFrames(); ++frame) {
             slicefeederInfo* const first = block.info(frame % block.nPositions());
             slicefeederInfo* const other = block.info(frame);
-            if (!first || !other || !compareByTag(rule, 0, {rule, *first, nullptr}, {rule, *other, nullptr})) {
+            // Equal tags are mostly one object, and need no comparison.
+            if (!first || !other || findTag(first->tags(), rule) == findTag(other->tags(), rule) ||
+                !compareByTag(rule, 0, {rule, *first, nullptr}, {rule, *other, nullptr})) {
                 continue;
             }
             _problems.warning() << "the time points differ in " << ruleName(rule) << " ("
