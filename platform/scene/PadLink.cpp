@@ -3,6 +3,7 @@
 #include <spnav.h>
 
 #include <algorithm>
+#include <sys/socket.h>
 
 namespace {
 
@@ -17,6 +18,12 @@ public:
     bool open() override { return spnav_open() != -1; }
     void close() override { spnav_close(); }
     int descriptor() const override { return spnav_fd(); }
+
+    bool isAlive() const override
+    {
+        char byte;
+        return recv(spnav_fd(), &byte, 1, MSG_PEEK | MSG_DONTWAIT) != 0;
+    }
 
     bool nextEvent(Event& event) override
     {
@@ -56,6 +63,11 @@ std::unique_ptr<PadLink> _padLink;
 PadLink::~PadLink() = default;
 
 void PadLink::beep() {}
+
+bool PadLink::isAlive() const
+{
+    return true;
+}
 
 PadLink& PadLink::instance()
 {

@@ -28,6 +28,8 @@ public:
     virtual int descriptor() const = 0;
     /// False when no event waits.
     virtual bool nextEvent(Event& event) = 0;
+    /// False once the service has gone. Its descriptor stays readable for ever.
+    virtual bool isAlive() const;
     virtual void beep();
 
     static PadLink& instance();

@@ -7,6 +7,7 @@
 #include "SoGlobalTraceBuffer.h"
 
 #include <QSocketNotifier>
+#include <QTimer>
 
 #include <Inventor/events/SoMotion3Event.h>
 #include <Inventor/events/SoSpaceballButtonEvent.h>
@@ -17,6 +18,8 @@
 #include <set>
 
 namespace {
+
+constexpr int _returnInterval = 3000; // ms
 
 std::set<SoQtSpacemouse*> _enabledSpacemice;
 
@@ -47,6 +50,10 @@ SpacemouseReport reportOf(const PadLink::Event& event)
     return report;
 }
 
+void openPad();
+void closePad();
+void awaitReturn();
+
 void forwardPadEvents()
 {
     SO_TRACE("SoQtSpacemouse.cpp:SoQtSpacemousePrivate::eventFilterCB");
@@ -58,6 +65,30 @@ void forwardPadEvents()
             SpacemouseQtEvent qtEvent(&report);
             QCoreApplication::sendEvent(target, &qtEvent);
         }
+    }
+    if (_openPad && !PadLink::instance().isAlive()) {
+        closePad();
+        QTimer::singleShot(_returnInterval, qApp, awaitReturn);
+    }
+}
+
+/// The service comes back when it was only started anew.
+void awaitReturn()
+{
+    if (_enabledSpacemice.empty() || _openPad) {
+        return;
+    }
+    openPad();
+    if (!_openPad) {
+        QTimer::singleShot(_returnInterval, qApp, awaitReturn);
+    }
+}
+
+void openPad()
+{
+    if (PadLink::instance().open()) {
+        _openPad = std::make_unique<QSocketNotifier>(PadLink::instance().descriptor(), QSocketNotifier::Read);
+        QObject::connect(_openPad.get(), &QSocketNotifier::activated, forwardPadEvents);
     }
 }
 
@@ -124,11 +155,9 @@ float SoQtSpacemouse::getRotationScaleFactor() const
 void SoQtSpacemouse::enable(QWidget* widget, SoQtEventHandler*, void*)
 {
     _enabledSpacemice.insert(this);
-    if (_openPad || !widget || !PadLink::instance().open()) {
-        return;
+    if (!_openPad && widget) {
+        openPad();
     }
-    _openPad = std::make_unique<QSocketNotifier>(PadLink::instance().descriptor(), QSocketNotifier::Read);
-    QObject::connect(_openPad.get(), &QSocketNotifier::activated, forwardPadEvents);
 }
 
 void SoQtSpacemouse::disable(QWidget*, SoQtEventHandler*, void*)

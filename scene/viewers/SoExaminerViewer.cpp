@@ -3,11 +3,15 @@
 #include "FrameRecorder.h"
 #include "SceneArea.h"
 
-#include <memory>
 #include <QApplication>
 #include <QMenu>
 
+#include <Inventor/events/SoMotion3Event.h>
+#include <Inventor/nodes/SoCamera.h>
 #include <Inventor/Qt/viewers/SoQtExaminerViewer.h>
+
+#include <algorithm>
+#include <memory>
 
 namespace {
 
@@ -38,6 +42,15 @@ protected:
         }
     }
 
+    SbBool processSoEvent(const SoEvent* const event) override
+    {
+        if (event->isOfType(SoMotion3Event::getClassTypeId()) && isViewing() && getCamera()) {
+            followPad(*static_cast<const SoMotion3Event*>(event));
+            return TRUE;
+        }
+        return SceneArea::processSoEvent(event);
+    }
+
     void openPopupMenu(const SbVec2s position) override
     {
         // SoQt returns only when the menu has closed.
@@ -46,6 +59,33 @@ protected:
     }
 
 private:
+    /// The 3D mouse holds the object: it turns about the point of interest, and is moved within the picture. What the
+    /// mouse reports are speeds.
+    void followPad(const SoMotion3Event& motion)
+    {
+        // Reports come about 60 times a second while the mouse is held, and not at all otherwise.
+        constexpr double longestStep = 0.05;
+        const double now = motion.getTime().getValue();
+        const float seconds = float(std::clamp(now - std::exchange(_padTime, now), 0.0, longestStep));
+
+        SoCamera* const camera = getCamera();
+        const float distance = camera->focalDistance.getValue();
+        SbRotation orientation = camera->orientation.getValue();
+        SbVec3f forward(0, 0, -distance);
+        orientation.multVec(forward, forward);
+        SbVec3f shift = motion.getTranslation() * distance * seconds;
+        orientation.multVec(shift, shift);
+        const SbVec3f interest = camera->position.getValue() + forward - shift;
+
+        SbVec3f axis;
+        float angle = 0;
+        motion.getRotation().getValue(axis, angle);
+        orientation = SbRotation(axis, -angle * seconds) * orientation;
+        orientation.multVec(SbVec3f(0, 0, distance), forward);
+        camera->orientation = orientation;
+        camera->position = interest + forward;
+    }
+
     void extendOpenMenu()
     {
         auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
@@ -53,6 +93,11 @@ private:
             return;
         }
         if (!menu->actions().contains(&_recordAction)) {
+            // It works only for a viewer that is a window of its own.
+            const QList<QAction*> entries = menu->actions();
+            for (QAction* entry : entries) {
+                entry->setVisible(entry->text() != QLatin1String("Fullscreen"));
+            }
             menu->addSeparator();
             menu->addAction(&_recordAction);
             // SoQt expects to hear of its own entries only.
@@ -77,6 +122,7 @@ private:
     SoExaminerViewer& _node;
     QAction _recordAction;
     std::unique_ptr<FrameRecorder> _recorder;
+    double _padTime = 0;
 };
 
 SoQtExaminerViewer* examinerOf(SoQtRenderArea* area)

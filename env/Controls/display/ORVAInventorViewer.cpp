@@ -169,6 +169,13 @@ void ORVAInventorViewer::setFieldValues(const QString& values)
     }
 }
 
+void ORVAInventorViewer::disableMenu()
+{
+    if (_viewerNode && InvNodeIsDerivedFrom(_viewerNode, "SoExaminerViewer")) {
+        InvNodeSetFieldValue(_viewerNode, "popupMenuEnabled", "FALSE");
+    }
+}
+
 // --- showing ---------------------------------------------------------------------------------------------------------
 
 void ORVAInventorViewer::showViewer()

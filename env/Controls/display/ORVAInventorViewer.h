@@ -39,6 +39,8 @@ public slots:
     void createViewer(ORVASoNodeField* field);
     /// Fields of the viewer node as "name value name value".
     void setFieldValues(const QString& values);
+    /// For a panel that brings a menu of its own.
+    void disableMenu();
     void delayedShow();
     void hideViewer();
     virtual void showViewer();

@@ -55,6 +55,7 @@ void ORVAInventorViewerControl::setup(QWidget* parent)
     _viewer->setMinimumSize(32, 32);
     if (ORVATree* menu = constFindLocal(popupMenuTag)) {
         _popupMenu = ORVAMenuCreator::createMenu(menu, _viewer, this, nullptr, nullptr, nullptr, _module, _windowID);
+        _viewer->disableMenu();
     }
 }
 

@@ -4,6 +4,8 @@
 #include <QLabel>
 #include <QMainWindow>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSignalSpy>
 #include <QTimer>
 
@@ -168,10 +170,18 @@ void TestWindows::largeWindowsOpenWithinTheScreen()
 {
     const QRect screen = QGuiApplication::primaryScreen()->geometry();
     const int width = screen.width() * 9 / 10;
-    ORVAWindowControl* const window =
+    ORVAWindowControl* window =
         show(QStringLiteral("ListView { pw = %1 }").arg(width), ORVAModule::ParameterWindowFlags);
     QVERIFY(window->geometry().width() >= width);
     QVERIFY(screen.contains(window->geometry()));
+
+    // What can't become smaller is scrolled, in one direction only.
+    window = show(QStringLiteral("ListView { mh = 5000 }"), ORVAModule::ParameterWindowFlags);
+    QVERIFY(screen.contains(window->geometry()));
+    const auto* const scroller = window->widget()->findChild<QScrollArea*>();
+    QVERIFY(scroller);
+    QTRY_VERIFY(scroller->verticalScrollBar()->maximum() > 1000);
+    QCOMPARE(scroller->horizontalScrollBar()->maximum(), 0);
 }
 
 void TestWindows::flagsChooseTheForm_data()

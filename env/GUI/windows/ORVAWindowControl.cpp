@@ -23,6 +23,7 @@
 #include <QMouseEvent>
 #include <QScreen>
 #include <QScrollArea>
+#include <QStyle>
 
 namespace {
 
@@ -47,7 +48,12 @@ public:
         setWidgetResizable(true);
     }
 
-    QSize sizeHint() const override { return widget() ? widget()->sizeHint() : QScrollArea::sizeHint(); }
+    QSize sizeHint() const override
+    {
+        // The bar of one direction must not call for that of the other.
+        const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+        return widget() ? widget()->sizeHint() + QSize(bar, bar) : QScrollArea::sizeHint();
+    }
 };
 
 } // namespace
@@ -590,6 +596,7 @@ void ORVAWindowControl::fitIntoScreen()
         _scroller = scroller;
         // The limits follow the new content.
         _widget->layout()->activate();
+        _widget->resize(_widget->sizeHint());
     }
     orvaFitWindow(_widget, _widget->screen());
 }

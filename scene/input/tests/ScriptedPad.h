@@ -52,6 +52,7 @@ public:
         _events.pop_front();
         return true;
     }
+    bool isAlive() const override { return isPluggedIn; }
     void beep() override { ++numBeeps; }
 
     bool isPluggedIn = true;

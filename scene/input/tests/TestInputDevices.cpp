@@ -151,6 +151,17 @@ void TestInputDevices::spacemouseIsOpenWhileADeviceIsEnabled()
     first.disable(&widget, nullptr, nullptr);
     QCOMPARE(_pad->numClosed, 1);
     _pad->isPluggedIn = true;
+
+    // The service ends and comes back.
+    first.enable(&widget, nullptr, nullptr);
+    const int numOpened = _pad->numOpened;
+    _pad->isPluggedIn = false;
+    _pad->scriptMotion(0, 0, 0, 0, 0, 0);
+    QTRY_COMPARE(_pad->numClosed, 2);
+    QVERIFY(!SoQtSpacemouse::exists());
+    _pad->isPluggedIn = true;
+    QTRY_VERIFY_WITH_TIMEOUT(SoQtSpacemouse::exists(), 20000);
+    QCOMPARE(_pad->numOpened, numOpened + 1);
 }
 
 void TestInputDevices::spacemouseReportsReachTheFocus()

@@ -126,6 +126,7 @@ private slots:
     void nodesAskForCursors();
     void panelSeesEventsFirst();
     void spacemouseMovesAnObject();
+    void spacemouseTurnsTheExaminedObject();
     void menuRecordsAMovie();
     void cleanupTestCase();
 
@@ -352,6 +353,33 @@ void TestViewers::spacemouseMovesAnObject()
     }
     QTRY_VERIFY(std::abs(place->translation.getValue()[0] - 3) < 0.001f);
     QTRY_COMPARE(viewer.middle(), QColor(Qt::black));
+}
+
+void TestViewers::spacemouseTurnsTheExaminedObject()
+{
+    ViewerWindow viewer("SoExaminerViewer", "Separator { Translation { translation 3 0 0 } Cone {} }");
+    QTRY_VERIFY(viewer.middle().red() > 100);
+    const auto interest = [&] {
+        const SoCamera* camera = viewer.camera();
+        SbVec3f forward;
+        camera->orientation.getValue().multVec(SbVec3f(0, 0, -camera->focalDistance.getValue()), forward);
+        return camera->position.getValue() + forward;
+    };
+    const SbVec3f before = interest();
+    const SbRotation start = viewer.camera()->orientation.getValue();
+    // The same turn in many reports and in few takes the same time, and so leads as far.
+    QElapsedTimer clock;
+    clock.start();
+    while (clock.elapsed() < 400) {
+        _pad->scriptMotion(0, 0, 0, 0, 300, 0);
+        QTest::qWait(clock.elapsed() < 200 ? 5 : 20);
+    }
+    SbVec3f axis;
+    float angle = 0;
+    (viewer.camera()->orientation.getValue() * start.inverse()).getValue(axis, angle);
+    QVERIFY2(angle > 0.1f && angle <= 1.8f * 0.001f * clock.elapsed() + 0.1f, qPrintable(QString::number(angle)));
+    QVERIFY((interest() - before).length() < 0.001f);
+    QVERIFY(viewer.middle().red() > 50);
 }
 
 void TestViewers::menuRecordsAMovie()
