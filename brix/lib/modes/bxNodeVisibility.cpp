@@ -88,9 +88,10 @@ bxNodeVisibility::getCriteria(const bxVastcubeRenderer& renderer, const bxTextur
     criteria.interpolates = renderer.getRenderMode().getFilterIntensityTextures();
     criteria.scalesTags = settings.scaleTagDataToLutHeight;
     criteria.tableId = renderer.findColorTableProvider()->getColorTableId();
-    // What becomes 0 in the eight bits of even the coarsest level's table, whose slices lie farthest apart.
-    const float widestStep = std::ldexp(std::ceil(renderer.getOpacityStep()), volume.getMaxDepth());
-    criteria.faintestAlpha = 0.49f / 255 / widestStep;
+    // What can't be seen even along the longest way through the volume.
+    const bxFloat3 side = volume.getVoxelSize(), extent = bxFloat3(volume.getSize()) * side;
+    const float longestWay = (extent.x + extent.y + extent.z) / side.smallest();
+    criteria.faintestAlpha = longestWay > 0 ? 0.49f / 255 / longestWay : 0;
 
     for (int i = 0; i < bxRenderVolumes::numSecondaryVolumes; ++i) {
         const bxSecondaryVolumeSettings& secondary = settings.secondaryVolumeSettings[i];

@@ -10,6 +10,7 @@
 #include "bxTextureTransform.h"
 #include "bxVastcubeRenderer.h"
 
+#include <cmath>
 #include <cstring>
 
 namespace {
@@ -40,6 +41,34 @@ bxTexturePointer createCubicKernel()
     texture->setKeepImage(true);
     texture->setInternalFormat(GL_RGB16);
     return texture;
+}
+
+/// Whether the table gives much of the volume so little opacity in each slice that rounding it to a byte would take
+/// most of it away, and still enough to be seen as a whole.
+bool hasFaintTissue(const bxVolumeData& volume, const bxRGBAColorTable& table, float opacityStep)
+{
+    const bxHistogram* const histogram = volume.getHistogram();
+    if (!histogram) {
+        return false;
+    }
+    const float faintest = 0.02f / volume.getSize().largest(), limit = 1 - std::pow(1 - 1.5f / 255, 1 / opacityStep);
+    std::vector<bool> isFaint(table.getWidth());
+    const float* alpha = table.getDataPtr() + 3;
+    for (size_t i = 0; i < table.getNumEntries(); ++i, alpha += 4) {
+        if (*alpha > faintest && *alpha < limit) {
+            isFaint[i % isFaint.size()] = true;
+        }
+    }
+
+    const int bits = volume.getNumBytesPerChannel() == 1 ? 8 : bxBaseTexture::getValueBits(volume.getValueMask());
+    const int binBits = volume.getNumBytesPerChannel() == 1 ? 8 : std::min(histogram->getBits(), bits);
+    uint64_t numVoxels = 0, numFaintVoxels = 0;
+    for (int64_t bin = 0; bin < histogram->getNumBins(); ++bin) {
+        const size_t column = std::min(size_t(bin) * isFaint.size() >> binBits, isFaint.size() - 1);
+        numVoxels += histogram->getBins()[bin];
+        numFaintVoxels += isFaint[column] ? histogram->getBins()[bin] : 0;
+    }
+    return numFaintVoxels > numVoxels / 100;
 }
 
 void bindFrameTexture(bxBaseTexture& texture, int unit)
@@ -101,6 +130,20 @@ bool bxRenderModeIlluminated::canCastRays() const
            _renderer.getView().drawPlanes.empty() && (!settings.zbuffer || bxDepthTexture::canCopyViewport());
 }
 
+bool bxRenderModeIlluminated::needsExactSums() const
+{
+    const bxVolumeRenderSettings& settings = getSettings();
+    const bxDebugSettings& debug = settings.debugSettings;
+    // Rays take longer, and the user's own shaders know nothing of them.
+    const bool mayCastRays = settings.renderQuality.qualityMode != 0 && debug.customGLSLShader.empty() &&
+                             debug.customGLSLVertexShader.empty() && !debug.showWireFrame;
+    return mayCastRays && settings.blendMode == settings.Blend && settings.correctAlpha &&
+           !_renderer.showsWholeSteps() && bxGetGLInteger(GL_RED_BITS) <= 8 &&
+           hasFaintTissue(
+               *_renderer.getVolumeData(), *_renderer.findColorTableProvider()->colorTable(),
+               _renderer.getOpacityStep());
+}
+
 bool bxRenderModeIlluminated::canDrawWholeVolume() const
 {
     for (int i = 0; i < bxRenderVolumes::numSecondaryVolumes; ++i) {
@@ -144,7 +187,11 @@ bool bxRenderModeIlluminated::beginFrame(bool allowWholeVolume)
     _requiresGradients = bxDecide(
         settings.optimizationSettings.requiresGradients, isLit && isBlended && _renderer.getIlluminationAllowed());
     _drawsWholeVolume = settings.useWholeVolumeTextureRenderer && allowWholeVolume && canDrawWholeVolume();
-    _castsRays = settings.useRayCasting && canCastRays();
+    const bool needsSums = needsExactSums();
+    _castsRays = (settings.useRayCasting || needsSums) && canCastRays();
+    for (const bxColorTableProviderPointer& table : _renderer.getColorTables()) {
+        table->setFine(needsSums && _castsRays);
+    }
 
     bxTextureUnitAllocator::Needs needs;
     needs.gradientTextures = usesGradientTextures();

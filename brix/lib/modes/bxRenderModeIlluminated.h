@@ -54,6 +54,8 @@ private:
 
     bool hasClipEffect() const;
     bool canCastRays() const;
+    /// Whether slices would lose much of the volume to the rounding of the frame buffer.
+    bool needsExactSums() const;
     bool canDrawWholeVolume() const;
     bool usesGradientTextures() const;
     void chooseTagShaders();

@@ -136,9 +136,8 @@ bxBaseTexture* bxRGBAColorTableTextureProvider::updateTexture(Version& version, 
     if (!version.texture) {
         version.texture = bxBaseTexture::alloc();
         version.texture->setKeepImage(true);
-        version.texture->setInternalFormat(
-            bxSystemInfo::instance().supportsFilteredRGBA16FTextures() ? GL_RGBA16F_ARB : GL_RGBA8);
     }
+    version.texture->setInternalFormat(_isFine ? GL_RGBA16 : GL_RGBA8);
     if (std::exchange(version.isTextureOutdated, false)) {
         version.texture->setImage(table, bxBaseTexture::LUT_IMAGE);
     }

@@ -41,6 +41,8 @@ public:
     /// Greater heights get the table of this one.
     void setMaxDepth(int depth);
     int maxDepth() const { return _maxDepth; }
+    /// The textures have 16 bits for a channel instead of 8.
+    void setFine(bool on) { _isFine = on; }
     /// -1 for none.
     void setTextureUnit(int unit) { _textureUnit = unit; }
     int textureUnit() const { return _textureUnit; }
@@ -71,6 +73,7 @@ private:
     bxColorTablePointer _table;
     unsigned _colorTableId = 0;
     bool _isLinear = true;
+    bool _isFine = false;
     bool _usesAlphaCorrection = true;
     float _sliceDistance = 1;
     int _maxDepth = 0;

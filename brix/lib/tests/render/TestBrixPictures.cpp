@@ -140,3 +140,27 @@ TEST_P(Pictures, equalTheReference)
 INSTANTIATE_TEST_SUITE_P(Brix, Pictures, testing::Range<size_t>(0, std::size(views)), [](const auto& row) {
     return views[row.param].name;
 });
+
+TEST(BrixOpacity, isThatOfTheWayThroughTheMaterial)
+{
+    Canvas window(GL_RGBA8);
+    for (const double opacity : {0.03, 0.005}) {
+        for (const int thickness : {1, 5}) {
+            Scene scene = plainScene();
+            scene.volume = Grid({40, 40, 40 / thickness}, 255, [](const Vec&, int, int) { return 0.5; });
+            scene.voxelSize[2] = thickness;
+            scene.table = Table(256, 1, [=](double v, int) { return Color{1, 1, 1, v > 0.3 ? opacity : 0}; });
+            scene.settings.correctAnisotropy = true;
+            scene.camera.pitch = 0;
+            Stage stage(scene);
+            for (const double yaw : {0.0, M_PI / 2}) {
+                for (const float rate : {1.f, 2.f, 4.f, 8.f}) {
+                    stage.scene.camera.yaw = yaw;
+                    stage.scene.settings.renderQuality.samplingRate = rate;
+                    EXPECT_NEAR(stage.draw(window)[48 * 96 + 48][0], 1 - std::pow(1 - opacity, 40), 0.06)
+                        << opacity << " in slices of " << thickness << " at rate " << rate << ", yaw " << yaw;
+                }
+            }
+        }
+    }
+}
