@@ -11,7 +11,7 @@ namespace {
 struct VisibleValues
 {
     VisibleValues() = default;
-    VisibleValues(const bxRGBAColorTable& table, const bxVolumeData& volume, float faintestAlpha);
+    VisibleValues(const bxRGBAColorTable& table, const bxVolumeData& volume, bool byBrightness, float faintest);
 
     bool meets(const bxValueSet& values, bool interpolates) const;
 
@@ -20,14 +20,15 @@ struct VisibleValues
     int firstValue = INT_MAX;
 };
 
-VisibleValues::VisibleValues(const bxRGBAColorTable& table, const bxVolumeData& volume, float faintestAlpha)
+VisibleValues::VisibleValues(
+    const bxRGBAColorTable& table, const bxVolumeData& volume, bool byBrightness, float faintest)
 {
     const int width = table.getWidth();
     std::vector<bool> isEntryVisible(width);
-    const float* alpha = table.getDataPtr() + 3;
+    const float* entry = table.getDataPtr();
     for (int row = 0; row < table.getHeight() * table.getDepth(); ++row) {
-        for (int x = 0; x < width; ++x, alpha += 4) {
-            if (*alpha > faintestAlpha) {
+        for (int x = 0; x < width; ++x, entry += 4) {
+            if ((byBrightness ? std::max({entry[0], entry[1], entry[2]}) : entry[3]) > faintest) {
                 isEntryVisible[x] = true;
                 rows.set(std::min(row % table.getHeight(), 255));
             }
@@ -83,15 +84,21 @@ bxNodeVisibility::getCriteria(const bxVastcubeRenderer& renderer, const bxTextur
     const bxVolumeRenderSettings& settings = renderer.getRenderSettings();
     const bxVolumeData& volume = *renderer.getVolumeData();
     Criteria criteria;
+    const bool hasOthers =
+        !renderer.getTransformedVolumes().empty() ||
+        std::any_of(std::begin(units.secondary), std::end(units.secondary), [](int unit) { return unit >= 0; });
+    const bool showsBrightness = settings.blendMode == settings.MIP && volume.getNumChannels() == 1 && !hasOthers;
     criteria.isOn = bxDecide(
-        settings.optimizationSettings.useLUTHistogramForNodeVisibilityCheck, settings.blendMode == settings.Blend);
+        settings.optimizationSettings.useLUTHistogramForNodeVisibilityCheck,
+        settings.blendMode == settings.Blend || showsBrightness);
     criteria.interpolates = renderer.getRenderMode().getFilterIntensityTextures();
     criteria.scalesTags = settings.scaleTagDataToLutHeight;
     criteria.tableId = renderer.findColorTableProvider()->getColorTableId();
     // What can't be seen even along the longest way through the volume.
     const bxFloat3 side = volume.getVoxelSize(), extent = bxFloat3(volume.getSize()) * side;
     const float longestWay = (extent.x + extent.y + extent.z) / side.smallest();
-    criteria.faintestAlpha = longestWay > 0 ? 0.49f / 255 / longestWay : 0;
+    criteria.isBrightnessShown = showsBrightness;
+    criteria.faintest = showsBrightness ? 0.49f / 255 : longestWay > 0 ? 0.49f / 255 / longestWay : 0;
 
     for (int i = 0; i < bxRenderVolumes::numSecondaryVolumes; ++i) {
         const bxSecondaryVolumeSettings& secondary = settings.secondaryVolumeSettings[i];
@@ -135,7 +142,7 @@ void bxNodeVisibility::updateNodeVisibility(const bxVastcubeRenderer& renderer)
     }
 
     const bxRGBAColorTable& table = *renderer.findColorTableProvider()->colorTable();
-    const VisibleValues main(table, volume, _criteria.faintestAlpha);
+    const VisibleValues main(table, volume, _criteria.isBrightnessShown, _criteria.faintest);
     if (table.is2D() && !_criteria.scalesTags) {
         _visibleTags = main.rows;
         for (int tag = table.getHeight(); tag < 256 && main.rows.contains(table.getHeight() - 1); ++tag) {
@@ -148,7 +155,7 @@ void bxNodeVisibility::updateNodeVisibility(const bxVastcubeRenderer& renderer)
             const std::string& name = renderer.getRenderSettings().secondaryVolumeSettings[i].associatedLutName;
             secondary[i] = {
                 *renderer.findColorTableProvider(name)->colorTable(), *renderer.getVolumes().secondary[i].data,
-                _criteria.faintestAlpha};
+                _criteria.isBrightnessShown, _criteria.faintest};
         }
     }
 

@@ -29,14 +29,18 @@ private:
         auto tie() const
         {
             return std::tie(
-                isOn, interpolates, scalesTags, faintestAlpha, tableId, secondaryTableIds, alwaysVisibleRegions);
+                isOn, interpolates, scalesTags, isBrightnessShown, faintest, tableId, secondaryTableIds,
+                alwaysVisibleRegions);
         }
 
         bool isOn = false;
         /// Samples also take the values between those of the voxels.
         bool interpolates = false;
         bool scalesTags = false;
-        float faintestAlpha = 0;
+        /// A maximum shows the colours as they are, everything else is shown by its opacity.
+        bool isBrightnessShown = false;
+        /// Opacity or brightness must be greater than this.
+        float faintest = 0;
         unsigned tableId = 0;
         /// 0 for the volumes that are not judged by their table.
         std::array<unsigned, 4> secondaryTableIds = {};

@@ -164,3 +164,28 @@ TEST(BrixOpacity, isThatOfTheWayThroughTheMaterial)
         }
     }
 }
+
+TEST(BrixOpacity, aMaximumHidesOnlyWhatItCovers)
+{
+    Scene scene = plainScene();
+    scene.volume = Grid(scene.volume.size, 4095, [](const Vec& p, int, int) { return phantom(p, false); });
+    useMode(scene, Settings::MIP, 1, 0);
+    scene.table.entries[2] = 0; // air is black
+    Stage stage(scene);
+    std::vector<float> depths(scene.pictureSize * scene.pictureSize);
+    stage.afterDraw = [&] {
+        glReadPixels(0, 0, scene.pictureSize, scene.pictureSize, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
+    };
+    for (const Path path : {GLSL, ARB, Rays, WholeSlices}) {
+        choosePath(stage.scene.settings, path);
+        const Picture picture = stage.draw();
+        int numHidden = 0;
+        for (size_t i = 0; i < picture.size(); ++i) {
+            const bool isCovered = std::max({picture[i][0], picture[i][1], picture[i][2]}) > 0;
+            ASSERT_EQ(depths[i] < 1, isCovered) << getPathName(path) << " at pixel " << i;
+            numHidden += isCovered;
+        }
+        EXPECT_GT(numHidden, 1000);
+        EXPECT_LT(numHidden, 8000);
+    }
+}
