@@ -168,6 +168,13 @@ void ORVANumberWidget::bigStepDown()
     fieldStep(false, true);
 }
 
+bool ORVANumberWidget::staysInRange() const
+{
+    const double value = _field->doubleValue();
+    const bool isInside = value >= _field->minValue() && value <= _field->maxValue();
+    return _field->hasMinValue() && _field->hasMaxValue() && (isInside || _field->clampsValues());
+}
+
 void ORVANumberWidget::fieldStep(bool up, bool big)
 {
     const QPointer<ORVANumberWidget> alive(this);
@@ -177,7 +184,7 @@ void ORVANumberWidget::fieldStep(bool up, bool big)
     }
     const double step = big ? _bigStep : _step;
     double value = _field->doubleValue() + (up ? 1 : -1) * (_integral ? std::trunc(step) : step);
-    if (_field->hasMinValue() && _field->hasMaxValue() && _field->clampsValues()) {
+    if (staysInRange()) {
         const double minimum = _field->minValue();
         const double maximum = _field->maxValue();
         if (up && value > maximum) {
@@ -241,7 +248,7 @@ void ORVANumberWidget::dragTo(int y)
     // The height of the screen sweeps twice the range.
     const double range = _field->maxValue() - _field->minValue();
     double wanted = value - 2 * range * distance / screen()->size().height();
-    if (_field->clampsValues()) {
+    if (staysInRange()) {
         wanted = qBound(_field->minValue(), wanted, _field->maxValue());
     }
     const double stepped = std::floor(wanted / _step + 0.5) * _step;

@@ -45,6 +45,8 @@ protected:
 private:
     void init();
     ORVAStepButtons* addStepButtons(bool big);
+    /// Whether steps and drags end at the field's limits.
+    bool staysInRange() const;
     void fieldStep(bool up, bool big);
     void resizeStepButtons();
     void dragTo(int y);

@@ -24,17 +24,18 @@ def calculate(*_):
     ctx.field("advice").value = "Too fast for a common vein: inject longer." if too_fast else "Within the usual limits."
 
 
+# Only the application remembers; a module's values are saved with its network.
 def recall():
     for name in REMEMBERED:
         value = ORVA.storedValue("ContrastDose/" + name)
         if value:
             ctx.field(name).setStringValue(value)
-    calculate()
 
 
 def remember():
-    for name in REMEMBERED:
-        ORVA.setStoredValue("ContrastDose/" + name, ctx.field(name).stringValue())
+    if ctx.isRunningApplication():
+        for name in REMEMBERED:
+            ORVA.setStoredValue("ContrastDose/" + name, ctx.field(name).stringValue())
 
 
 def complaint(name, value):
@@ -53,6 +54,7 @@ def complaint(name, value):
 def run(arguments, directory):
     """Arguments like weight=80 set parameters; the result goes to the log."""
     print("An example of scripting, not for use on patients.")
+    recall()
     parameters = [argument.partition("=")[::2] for argument in arguments]
     for argument, (name, value) in zip(arguments, parameters):
         if reason := complaint(name, value):
