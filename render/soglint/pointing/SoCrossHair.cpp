@@ -130,7 +130,7 @@ void SoCrossHair::_resizeDragger()
     SbVec3f factor(1, 1, 1);
     for (int axis = 0; axis < 3; ++axis) {
         if (const float half = std::abs(scale.getValue()[axis]) / 2; std::isnormal(half)) {
-            factor[axis] = std::exp2(std::round(std::log2(half)));
+            factor[axis] = std::exp2(std::floor(std::log2(half)));
         }
     }
     const SbVec3f place = _getPlace();
