@@ -291,9 +291,9 @@ TEST_F(SoGlintShapes, ClicksHitWhatIsSeenOfAShape)
 {
     auto* const plane = add<SoClipPlane>("plane 0 0 -1 -15");
     auto* const surface = show<SoGlintIsoSurface>("autoLoad TRUE staticSteps 1 threshold 50");
-    const auto hit = [&](float x) {
+    const auto hit = [&](float x, float viewer = 100) {
         SoRayPickAction pick(action.getViewportRegion());
-        pick.setRay({x, 16, 100}, {0, 0, -1});
+        pick.setRay({x, 16, viewer}, {0, 0, -1});
         pick.apply(root);
         return pick.getPickedPoint() ? pick.getPickedPoint()->getPoint()[2] : -1;
     };
@@ -302,6 +302,7 @@ TEST_F(SoGlintShapes, ClicksHitWhatIsSeenOfAShape)
     plane->on = FALSE;
     EXPECT_EQ(hit(16), 24);
     EXPECT_EQ(surface->selectionPoint.getValue(), SbVec3f(16, 16, 24));
+    EXPECT_EQ(hit(16, 14), 9);
     root->removeChild(surface);
 
     auto* const volume = show<SoGlintVolRen>("selectMode VOLUME_HIGHER_VALUE_SELECTION selectionOpacity 50");

@@ -356,7 +356,8 @@ int SoGlintVolumeWrapper::getBoxIntersection(
     if (!(nearest <= farthest && farthest >= behindStart && farthest < FLT_MAX)) {
         return 0;
     }
-    entry = start + direction * (nearest >= behindStart ? nearest : farthest);
+    // Within the volume, what lies behind the viewer is not seen.
+    entry = start + direction * (nearest >= behindStart ? nearest : 0);
     exit = start + direction * farthest;
     if (addToAction) {
         action->addIntersection(entry + getOrigin());
