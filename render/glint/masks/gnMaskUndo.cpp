@@ -72,8 +72,9 @@ void gnMaskUndo::takeSnapshotIfDue()
     }
     gnMaskBufEntry snapshot;
     if (_snapshots.size() + 1 >= _slots) {
-        snapshot = std::move(_snapshots.front());
-        _snapshots.erase(_snapshots.begin());
+        const auto dispensable = findDispensableSnapshot();
+        snapshot = std::move(*dispensable);
+        _snapshots.erase(dispensable);
     }
     try {
         snapshot.words.assign(getMaskData(), getMaskData() + getSize());
@@ -82,6 +83,20 @@ void gnMaskUndo::takeSnapshotIfDue()
     } catch (const std::bad_alloc&) {
         // An undo takes longer without it.
     }
+}
+
+/// The gaps between the others shall grow with their age.
+std::vector<gnMaskUndo::gnMaskBufEntry>::iterator gnMaskUndo::findDispensableSnapshot()
+{
+    const auto gapWithout = [this](const gnMaskBufEntry& snapshot) {
+        const size_t i = size_t(&snapshot - _snapshots.data());
+        const unsigned before = i > 0 ? _snapshots[i - 1].undoIndex : 0;
+        const unsigned after = i + 1 < _snapshots.size() ? _snapshots[i + 1].undoIndex : _applied;
+        return double(after - before) / (_applied - snapshot.undoIndex);
+    };
+    return std::min_element(
+        _snapshots.begin(), _snapshots.end(),
+        [&](const gnMaskBufEntry& one, const gnMaskBufEntry& other) { return gapWithout(one) < gapWithout(other); });
 }
 
 unsigned gnMaskUndo::restoreAtMost(unsigned entries)

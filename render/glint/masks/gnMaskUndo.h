@@ -11,7 +11,7 @@
 class GLINT_EXPORT gnMaskUndo : public gnMask
 {
 public:
-    /// At most `numBufs` - 1 snapshots are kept; the oldest goes first.
+    /// At most `numBufs` - 1 snapshots are kept.
     gnMaskUndo(unsigned sizeX, unsigned sizeY, unsigned sizeZ, std::uint16_t* data, unsigned numBufs);
 
     using gnMask::draw;
@@ -66,6 +66,7 @@ private:
     void rememberStart();
     bool isSnapshotDue() const;
     void takeSnapshotIfDue();
+    std::vector<gnMaskBufEntry>::iterator findDispensableSnapshot();
     /// Drops the snapshots of later states. Returns how many entries the restored state contains.
     unsigned restoreAtMost(unsigned entries);
     void replay(const gnMaskUndoEntry& entry);
