@@ -131,7 +131,7 @@ void TestORVADiagnosis::messagesAreFormatted_data()
         << true;
     QTest::newRow("kernel warning") << 1 << QByteArrayList{"KX", "Function=", "f<T>", "a<b", "none", source} << 7
                                     << QString(
-                                           "<font color=red>KX Warning</font>: <b>a&lt;b</b> none <a href=\"unfold:") +
+                                           "<font color=red>KX Warning</font>: <b>a&lt;b</b>. none <a href=\"unfold:") +
                                            QUrl::toPercentEncoding(link + "(7) f&lt;T&gt;") + "\">...</a>"
                                     << false << false;
     QTest::newRow("kernel error with a code and a trace")

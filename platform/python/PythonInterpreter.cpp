@@ -1,6 +1,5 @@
 #include "PythonInterpreter.h"
 
-#include "PythonLock.h"
 #include "PythonObjects.h"
 #include "PythonScope.h"
 #include "PythonSetup.h"
@@ -10,7 +9,6 @@
 #include <csignal>
 #include <dlfcn.h>
 #include <pthread.h>
-#include <QAbstractEventDispatcher>
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
@@ -70,9 +68,7 @@ PyObject* requestHelp(PyObject*, PyObject* object)
 /// An exception that ended a thread.
 PyObject* reportLater(PyObject*, PyObject* error)
 {
-    const std::shared_ptr<PyObject> kept = PythonValue::share(error);
-    const auto report = [kept] {
-        const PythonLock lock;
+    const auto report = [kept = PythonReference::borrowed(error)] {
         PyErr_SetObject(reinterpret_cast<PyObject*>(Py_TYPE(kept.get())), kept.get());
         PythonInterpreter::self()->handleError();
     };
@@ -172,6 +168,34 @@ void startPython(const QString& ownHome)
     }
 }
 
+using PollFunction = int (*)(void* files, unsigned count, int timeout);
+PollFunction _waitForEvents = nullptr;
+
+/// The event loop waits here, and other threads have the interpreter meanwhile. In all else that this thread does it
+/// keeps it: compiled modules like VTK rely on that when they call a script back.
+int waitWithoutPython(void* files, unsigned count, int timeout)
+{
+    PyThreadState* const state = PyGILState_Check() ? PyEval_SaveThread() : nullptr;
+    const int result = _waitForEvents(files, count, timeout);
+    if (state) {
+        PyEval_RestoreThread(state);
+    }
+    return result;
+}
+
+/// Qt's event loop is that of GLib, which is loaded with it. Without GLib threads run only beside scripts.
+void letThreadsRunWhileIdle()
+{
+    const auto getFunction =
+        reinterpret_cast<PollFunction (*)(void*)>(dlsym(RTLD_DEFAULT, "g_main_context_get_poll_func"));
+    const auto setFunction =
+        reinterpret_cast<void (*)(void*, PollFunction)>(dlsym(RTLD_DEFAULT, "g_main_context_set_poll_func"));
+    if (getFunction && setFunction) {
+        _waitForEvents = getFunction(nullptr);
+        setFunction(nullptr, waitWithoutPython);
+    }
+}
+
 } // namespace
 
 void PythonInterpreter::init(const QString& home)
@@ -192,19 +216,12 @@ void PythonInterpreter::init(const QString& home)
     sigaction(SIGINT, &interruption, nullptr);
     static StoppablePython stoppable;
 
-    // From here on whoever needs the interpreter takes it.
-    PyEval_SaveThread();
-    if (auto* const dispatcher = QAbstractEventDispatcher::instance()) {
-        connect(dispatcher, &QAbstractEventDispatcher::aboutToBlock, _self, &PythonCall::rest);
-    }
-    // The end of the process must find no thread in a script.
-    qAddPostRoutine([] { PyGILState_Ensure(); });
+    letThreadsRunWhileIdle();
 }
 
 void PythonInterpreter::waitForThreads()
 {
     const auto areThreadsLeft = [] {
-        const PythonLock lock;
         const PythonReference left(PyObject_CallMethod(PyImport_AddModule("_orvane"), "_are_threads_left", nullptr));
         self()->handleError();
         return left.get() == Py_True;
@@ -220,7 +237,6 @@ void PythonInterpreter::waitForThreads()
 
 void PythonInterpreter::runModule(const QString& name, const QString& code)
 {
-    const PythonLock lock;
     PyObject* const module = PyImport_AddModule(name.toUtf8().constData());
     PyObject* const names = module ? PyModule_GetDict(module) : nullptr;
     if (names) {
@@ -233,13 +249,11 @@ void PythonInterpreter::runModule(const QString& name, const QString& code)
 
 void PythonInterpreter::addObject(const QString& module, const QString& name, QObject* object)
 {
-    const PythonLock lock;
     PyObject* const target = PyImport_AddModule(module.toUtf8().constData());
     const PythonReference value(PythonObjects::fromObject(object));
     if (target && value) {
         PyObject_SetAttrString(target, name.toUtf8().constData(), value.get());
         connect(object, &QObject::destroyed, this, [target, name] {
-            const PythonLock lock;
             PyObject_DelAttrString(target, name.toUtf8().constData());
             PyErr_Clear();
         });
@@ -249,7 +263,6 @@ void PythonInterpreter::addObject(const QString& module, const QString& name, QO
 
 void PythonInterpreter::setSearchPath(const QStringList& paths, Files* files)
 {
-    const PythonLock lock;
     _files = files;
     const PythonReference list(PythonValue::fromVariant(paths));
     PyObject* const setup = PyImport_AddModule("_orvane");
@@ -259,7 +272,6 @@ void PythonInterpreter::setSearchPath(const QStringList& paths, Files* files)
 
 void PythonInterpreter::handleError()
 {
-    const PythonLock lock;
     if (!PyErr_Occurred()) {
         return;
     }

@@ -10,8 +10,8 @@
 
 /// The program's one Python interpreter. It lives until the process ends.
 ///
-/// GUI thread only. Scripts may start threads of Python's own, which run while the GUI thread is not in Python, and
-/// stop with the application object. What they write is signalled from the event loop.
+/// GUI thread only. Scripts may start threads of Python's own, which run while the event loop waits. What they write is
+/// signalled from there.
 class PYTHONINTERPRETER_EXPORT PythonInterpreter : public QObject
 {
     Q_OBJECT

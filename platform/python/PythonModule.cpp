@@ -1,7 +1,6 @@
 #include "PythonModule.h"
 
 #include "PythonInterpreter.h"
-#include "PythonLock.h"
 #include "PythonRelay.h"
 #include "PythonValue.h"
 
@@ -29,7 +28,6 @@ PythonReference compileInteractively(PyObject* tree, PyObject* file)
 
 PythonModule::PythonModule(const QString& name) : _name(name)
 {
-    const PythonLock lock;
     PythonReference module = PythonReference::borrowed(PyImport_AddModule(name.toUtf8().constData()));
     if (module) {
         _scope = std::make_shared<PythonScope>(std::move(module));
@@ -40,19 +38,16 @@ PythonModule::PythonModule(const QString& name) : _name(name)
 
 PythonModule::~PythonModule()
 {
-    const PythonLock lock;
     if (_scope) {
         _scope->retire();
     }
     const PythonReference name(PythonValue::fromString(_name));
     setupCall("_forget", "O", name.get());
     PythonInterpreter::self()->handleError();
-    _scope.reset();
 }
 
 void PythonModule::setImportPath(const QStringList& paths)
 {
-    const PythonLock lock;
     const PythonReference list(PythonValue::fromVariant(paths));
     setupCall("_set_import_path", "OO", _scope->module(), list.get());
     PythonInterpreter::self()->handleError();
@@ -60,7 +55,6 @@ void PythonModule::setImportPath(const QStringList& paths)
 
 bool PythonModule::run(const QString& code, const QString& location, Code kind)
 {
-    const PythonLock lock;
     const PythonScope::Run run(_scope);
     const PythonReference file(PythonValue::fromString(location));
     PyCompilerFlags flags = _PyCompilerFlags_INIT;
@@ -79,7 +73,6 @@ bool PythonModule::run(const QString& code, const QString& location, Code kind)
 
 QVariant PythonModule::call(const QString& function, const QList<QVariant>& arguments)
 {
-    const PythonLock lock;
     const PythonScope::Run run(_scope);
     const PythonReference target = _scope->find(function);
     if (!target) {
@@ -96,14 +89,12 @@ QVariant PythonModule::call(const QString& function, const QList<QVariant>& argu
 
 bool PythonModule::hasFunction(const QString& name)
 {
-    const PythonLock lock;
     const PythonReference found = _scope->find(name);
     return found && PyCallable_Check(found.get());
 }
 
 bool PythonModule::addSignalHandler(QObject* sender, const char* signal, const QString& function)
 {
-    const PythonLock lock;
     const ScriptMethod* const found = ScriptClass::of(sender).findSignal(signal);
     if (!found || !hasFunction(function)) {
         return false;
@@ -114,7 +105,6 @@ bool PythonModule::addSignalHandler(QObject* sender, const char* signal, const Q
 
 QVariant PythonModule::variable(const QString& name)
 {
-    const PythonLock lock;
     const PythonReference found = _scope->find(name);
     QVariant value;
     if (found && !PythonValue::toVariant(found.get(), value)) {
@@ -125,7 +115,6 @@ QVariant PythonModule::variable(const QString& name)
 
 void PythonModule::setVariable(const QString& name, const QVariant& value)
 {
-    const PythonLock lock;
     const PythonReference key(PythonValue::fromString(name));
     const PythonReference converted(PythonValue::fromVariant(value));
     if (converted) {
@@ -136,7 +125,6 @@ void PythonModule::setVariable(const QString& name, const QVariant& value)
 
 QStringList PythonModule::names(const QString& object, Names kind)
 {
-    const PythonLock lock;
     static const char* const kinds[] = {"classes", "functions", "variables", "all", "signatures"};
     const PythonReference name(PythonValue::fromString(object));
     const PythonReference names =
@@ -150,7 +138,6 @@ QStringList PythonModule::names(const QString& object, Names kind)
 
 QString PythonModule::sourceOf(const QString& name, int& line)
 {
-    const PythonLock lock;
     line = 0;
     const PythonReference text(PythonValue::fromString(name));
     const PythonReference place = setupCall("_source", "OO", _scope->module(), text.get());

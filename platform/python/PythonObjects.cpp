@@ -1,7 +1,6 @@
 #include "PythonObjects.h"
 
 #include "PythonInterpreter.h"
-#include "PythonLock.h"
 #include "PythonRelay.h"
 #include "PythonValue.h"
 #include "ScriptClass.h"
@@ -77,8 +76,8 @@ PyTypeObject* _unknownType = nullptr;
 /// Each wrapper removes itself.
 QHash<QObject*, ObjectWrapper*> _wrappers;
 /// Wrappers that scripts were given lately stay a while, by their objects' addresses: signals bring the same objects
-/// again and again. They last longer than the static objects.
-std::array<PythonReference, 32>& _recent = *new std::array<PythonReference, 32>;
+/// again and again.
+std::array<PythonReference, 32> _recent;
 
 template <class Type> Type* as(PyObject* object)
 {
@@ -194,10 +193,7 @@ int setAttribute(PyObject* self, PyObject* name, PyObject* value)
     }
     const ScriptClass::Member member = wrapper->members->find(name);
     if (value && member.kind == ScriptClass::Kind::Property) {
-        const QString error = [&] {
-            const PythonCall call;
-            return wrapper->members->members->write(object, member, converted);
-        }();
+        const QString error = wrapper->members->members->write(object, member, converted);
         if (error.isEmpty()) {
             return PyErr_Occurred() ? -1 : 0;
         }
@@ -257,10 +253,7 @@ PyObject* callMember(PyObject* self, PyObject* const* arguments, size_t flags, P
     // The call may delete the object, which the class outlives.
     const ScriptClass* const members = bound->object->members->members;
     QVariant result;
-    const QString error = [&] {
-        const PythonCall call;
-        return members->call(object, bound->member, values.constData(), count, result);
-    }();
+    const QString error = members->call(object, bound->member, values.constData(), count, result);
     if (!error.isEmpty()) {
         setError(PyExc_TypeError, error);
         return nullptr;

@@ -1,7 +1,6 @@
 #include "PythonRelay.h"
 
 #include "PythonInterpreter.h"
-#include "PythonLock.h"
 #include "PythonValue.h"
 
 #include <frameobject.h>
@@ -64,9 +63,6 @@ PythonRelay::PythonRelay(
 
 PythonRelay::~PythonRelay()
 {
-    const PythonLock lock;
-    _function = {};
-    _name = {};
     if (const std::shared_ptr<PythonScope> scope = _scope.lock()) {
         scope->removeRelay(this);
     }
@@ -108,7 +104,6 @@ PythonReference PythonRelay::call(PyObject* function, const QVariant* arguments,
 
 void PythonRelay::receive(const QVariant* arguments, int count)
 {
-    const PythonLock lock;
     const PythonScope::Run run(_scope.lock());
     const PythonScope* const scope = run.scope();
     if (!scope && !_function) {

@@ -1,6 +1,5 @@
 #include "PythonValue.h"
 
-#include "PythonLock.h"
 #include "PythonObjects.h"
 #include "ScriptRecord.h"
 #include "ScriptType.h"
@@ -176,7 +175,7 @@ bool otherToVariant(PyObject* object, QVariant& value)
         }
         PyErr_Clear();
     }
-    value = QVariant::fromValue(PythonValue::share(object));
+    value = QVariant::fromValue(PythonReference::borrowed(object));
     return true;
 }
 
@@ -230,8 +229,8 @@ PyObject* PythonValue::fromVariant(const QVariant& value)
     default:
         break;
     }
-    if (value.userType() == qMetaTypeId<std::shared_ptr<PyObject>>()) {
-        return PythonReference::borrowed(value.value<std::shared_ptr<PyObject>>().get()).release();
+    if (value.userType() == qMetaTypeId<PythonReference>()) {
+        return value.value<PythonReference>().release();
     }
     if (ScriptRecord::isRecord(value.userType())) {
         return recordFrom(value);
@@ -280,15 +279,6 @@ bool PythonValue::toVariant(PyObject* object, QVariant& value)
                                                                            : otherToVariant(object, value);
     Py_LeaveRecursiveCall();
     return isConverted;
-}
-
-std::shared_ptr<PyObject> PythonValue::share(PyObject* object)
-{
-    Py_INCREF(object);
-    return {object, [](PyObject* last) {
-                const PythonLock lock;
-                Py_DECREF(last);
-            }};
 }
 
 QString PythonValue::toString(PyObject* text)

@@ -2,7 +2,6 @@
 
 #include "PythonCAPI.h"
 
-#include <memory>
 #include <QString>
 #include <QVariant>
 
@@ -18,10 +17,8 @@ public:
     /// False, with Python's error set, when the value contains itself.
     static bool toVariant(PyObject* object, QVariant& value);
     static QString toString(PyObject* text);
-    /// A reference that may be copied and dropped without the interpreter, on any thread.
-    static std::shared_ptr<PyObject> share(PyObject* object);
     /// str() of any object; empty when that fails.
     static QString describe(PyObject* object);
 };
 
-Q_DECLARE_METATYPE(std::shared_ptr<PyObject>)
+Q_DECLARE_METATYPE(PythonReference)

@@ -93,15 +93,13 @@ int main(int argc, char** argv)
                 const QJSValueList arguments{argument};
                 called = measure([&] { bareFunction.call(arguments); });
             } else {
-                const PyGILState_STATE state = PyGILState_Ensure();
-                const auto bareFunction = bare.value<std::shared_ptr<PyObject>>();
-                PyObject* const arguments[] = {PyObject_CallNoArgs(module->scriptContext()
+                const auto bareFunction = bare.value<PythonReference>();
+                const PythonReference argument(PyObject_CallNoArgs(module->scriptContext()
                                                                        ->variable(language, QStringLiteral("changed"))
-                                                                       .value<std::shared_ptr<PyObject>>()
-                                                                       .get())};
+                                                                       .value<PythonReference>()
+                                                                       .get()));
+                PyObject* const arguments[] = {argument.get()};
                 called = measure([&] { Py_DECREF(PyObject_Vectorcall(bareFunction.get(), arguments, 1, nullptr)); });
-                Py_DECREF(arguments[0]);
-                PyGILState_Release(state);
             }
             printf(
                 "%s %-8s command on a field's change %6.0f ns, bare call %6.0f ns, ratio %.2f\n", qPrintable(language),

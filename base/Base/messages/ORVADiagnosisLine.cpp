@@ -5,6 +5,7 @@
 #include "ORVATagRemoval.h"
 
 #include <algorithm>
+#include <cstring>
 #include <initializer_list>
 #include <memory>
 #include <mutex>
@@ -251,7 +252,8 @@ void ORVADiagnosisLine::addKernelMessage(int messageType, int line, const char* 
     }
     append(html, {"<b>", htmlEscaped(message), "</b>"});
     if (!note.empty()) {
-        append(html, {" ", htmlEscaped(note)});
+        const bool isSentence = !message.empty() && std::strchr(".!?:", message.back());
+        append(html, {isSentence ? " " : ". ", htmlEscaped(note)});
     }
 
     if (*parts[FilePart]) {
