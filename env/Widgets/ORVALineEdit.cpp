@@ -38,17 +38,21 @@ void ORVALineEdit::showNumber(const QString& number)
 
 QString ORVALineEdit::fitted(const QString& number) const
 {
+    // All digits of a whole number may matter, and the user can scroll to them. Before the first layout the width means
+    // nothing.
+    const bool isWhole = !number.contains(QLatin1Char('.')) && !number.contains(QLatin1Char('e'));
+    if (isWhole || number.size() <= _minimumLength || !(isVisible() || testAttribute(Qt::WA_Resized))) {
+        return number;
+    }
     constexpr int marginOfText = 2; // QLineEdit's own, on both sides
     QStyleOptionFrame option;
     initStyleOption(&option);
     const QRect contents = style()->subElementRect(QStyle::SE_LineEditContents, &option, this);
     const int room = contents.width() - 2 * marginOfText - 1;
     const auto fits = [&](const QString& text) { return fontMetrics().horizontalAdvance(text) <= room; };
-    // All digits of a whole number may matter, and the user can scroll to them.
-    bool isNumber = number.contains(QLatin1Char('.')) || number.contains(QLatin1Char('e'));
-    const double value = isNumber ? number.toDouble(&isNumber) : 0;
-    // Before the first layout the width means nothing.
-    if (!isNumber || !(isVisible() || testAttribute(Qt::WA_Resized)) || fits(number)) {
+    bool isNumber = false;
+    const double value = number.toDouble(&isNumber);
+    if (!isNumber || fits(number)) {
         return number;
     }
     static const QRegularExpression needless(QStringLiteral("(?<=e)\\+?(-?)0+"));
@@ -74,8 +78,10 @@ void ORVALineEdit::resizeEvent(QResizeEvent* event)
 
 void ORVALineEdit::setModified(bool on)
 {
-    QLineEdit::setModified(on);
-    update();
+    if (on != isModified()) {
+        QLineEdit::setModified(on);
+        update();
+    }
 }
 
 void ORVALineEdit::keyPressEvent(QKeyEvent* event)

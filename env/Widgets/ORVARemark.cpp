@@ -34,17 +34,16 @@ ORVARemark::ORVARemark(QWidget* about, const QString& text)
     QTimer::singleShot(readingTime, this, &QObject::deleteLater);
 }
 
-/// Above the widget, since the user goes on below; below it at the upper edge of the screen.
+/// To the right of the widget, where it hides no other row; above it at the edge of the screen.
 void ORVARemark::place()
 {
     adjustSize();
     const QWidget* const about = parentWidget();
     const QRect screen = about->screen()->availableGeometry();
-    QPoint position = about->mapToGlobal(QPoint(0, -height() - 2));
-    if (position.y() < screen.top()) {
-        position.setY(about->mapToGlobal(QPoint(0, about->height() + 2)).y());
+    QPoint position = about->mapToGlobal(QPoint(about->width() + 4, (about->height() - height()) / 2));
+    if (position.x() + width() > screen.right()) {
+        position = about->mapToGlobal(QPoint(about->width() - width(), -height() - 2));
     }
-    position.setX(qMax(screen.left(), qMin(position.x(), screen.right() - width())));
     move(position);
 }
 

@@ -99,8 +99,8 @@ void ORVABoxControl::setTitle(const QString& title)
 void ORVABoxControl::applyStyle()
 {
     _frame->setAutoFillBackground(false);
-    _frame->setPalette(_style->boxPalette());
-    _groupBox->setPalette(_style->boxPalette());
+    applyPalette(_frame, _style->boxPalette());
+    applyPalette(_groupBox, _style->boxPalette());
     _groupBox->setFont(_style->boxFont(_scaleFactor));
     _groupBox->update();
 }

@@ -328,12 +328,12 @@ void ORVATabViewControl::postLayoutCall()
 
 void ORVATabViewControl::applyStyle()
 {
-    _widget->setPalette(_style->tabPalette());
+    applyPalette(_widget, _style->tabPalette());
     if (_tabs) {
         _tabs->setFont(_style->tabFont(_scaleFactor));
     }
     for (const Page& page : qAsConst(_pages)) {
-        page.widget->setPalette(_style->defaultPalette());
+        applyPalette(page.widget, _style->defaultPalette());
     }
 }
 

@@ -388,7 +388,7 @@ void ORVAFieldControl::applyStyle()
     if (!_widget) {
         return;
     }
-    applyPalette(_widget);
+    applyPalette(_widget, _style->defaultPalette());
     // The label, buttons and boxes take it from here.
     _widget->setFont(_style->titleFont(_scaleFactor));
     const QFont editFont = _style->editFont(_scaleFactor);

@@ -283,15 +283,15 @@ void ORVAWidgetControl::applyStyle()
 {
     if (_widget && _style) {
         _widget->setFont(_style->titleFont(_scaleFactor));
-        applyPalette(_widget);
+        applyPalette(_widget, _style->defaultPalette());
     }
 }
 
-void ORVAWidgetControl::applyPalette(QWidget* widget) const
+void ORVAWidgetControl::applyPalette(QWidget* widget, const QPalette& palette)
 {
     // Most look like what is around them, and setting a palette tells all widgets below.
-    if (widget->palette() != _style->defaultPalette()) {
-        widget->setPalette(_style->defaultPalette());
+    if (widget->palette() != palette) {
+        widget->setPalette(palette);
     }
 }
 
@@ -299,7 +299,7 @@ void ORVAWidgetControl::applyEditStyle()
 {
     if (_widget && _style) {
         _widget->setFont(_style->editFont(_scaleFactor));
-        applyPalette(_widget);
+        applyPalette(_widget, _style->defaultPalette());
     }
 }
 

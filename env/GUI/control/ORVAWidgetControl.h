@@ -224,8 +224,7 @@ protected:
     static QString uniqueGroupString();
     void setupScaleFactor();
     void updateMaxSize(bool force);
-    /// Gives the widget the colours of the control's style.
-    void applyPalette(QWidget* widget) const;
+    static void applyPalette(QWidget* widget, const QPalette& palette);
     /// applyStyle of controls that show a value instead of a title.
     void applyEditStyle();
     /// The expand flag that a size-policy word stands for; false for a missing node.
