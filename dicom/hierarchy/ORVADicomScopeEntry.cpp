@@ -3,6 +3,7 @@
 #include "DicomTagList.h"
 
 #include <QDateTime>
+#include <QLocale>
 
 #include <climits>
 
@@ -22,7 +23,7 @@ QString dateValueForTag(const DicomTag* tag, const QString& format, QDate& date)
     }
     const QStringList parts = {digits.mid(0, 4), digits.mid(4, 2), digits.mid(6, 2)};
     date = QDate(parts[0].toInt(), parts[1].toInt(), parts[2].toInt());
-    return format.isNull() ? parts.join(QLatin1Char('.')) : date.toString(format);
+    return format.isNull() ? parts.join(QLatin1Char('.')) : QLocale::c().toString(date, format);
 }
 
 QString timeValueForTag(const DicomTag* tag, const QString& format, QTime& time)
@@ -34,7 +35,7 @@ QString timeValueForTag(const DicomTag* tag, const QString& format, QTime& time)
     const QStringList parts = {
         digits.mid(0, 2), digits.mid(2, 2), digits.size() > 5 ? digits.mid(4, 2) : QStringLiteral("00")};
     time = QTime(parts[0].toInt(), parts[1].toInt(), parts[2].toInt());
-    return format.isNull() ? parts.join(QLatin1Char(':')) : time.toString(format);
+    return format.isNull() ? parts.join(QLatin1Char(':')) : QLocale::c().toString(time, format);
 }
 
 QString dateTimeValueForTags(const DicomTag* dateTag, const DicomTag* timeTag, const QString& format)
@@ -42,7 +43,7 @@ QString dateTimeValueForTags(const DicomTag* dateTag, const DicomTag* timeTag, c
     QDate date;
     QTime time;
     const QString plain = dateValueForTag(dateTag, {}, date) + QLatin1Char(' ') + timeValueForTag(timeTag, {}, time);
-    return format.isNull() ? plain : QDateTime(date, time).toString(format);
+    return format.isNull() ? plain : QLocale::c().toString(QDateTime(date, time), format);
 }
 
 QString imageSizeOf(const DicomTagList& dataset)

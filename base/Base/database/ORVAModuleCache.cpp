@@ -10,6 +10,7 @@
 #include <QDataStream>
 #include <QDir>
 #include <QFileInfo>
+#include <QLocale>
 #include <QStandardPaths>
 
 const QString ORVAModuleDatabase::DATE_TIME_FORMAT = QStringLiteral("dd MM yyyy HH mm ss zzz");
@@ -63,7 +64,8 @@ std::optional<qint64> dateFromText(const QString& text)
 
 QString textFromDate(const std::optional<qint64>& date)
 {
-    return date ? QDateTime::fromMSecsSinceEpoch(*date, Qt::UTC).toString(ORVAModuleDatabase::DATE_TIME_FORMAT)
+    return date ? QLocale::c().toString(
+                      QDateTime::fromMSecsSinceEpoch(*date, Qt::UTC), ORVAModuleDatabase::DATE_TIME_FORMAT)
                 : QString();
 }
 
@@ -155,7 +157,8 @@ void ORVAModuleCache::write(const QString& modulePath) const
     for (const QString& library : libraries) {
         cachedLibraries->addTree(fileTag, library);
     }
-    root->addTree(QStringLiteral("ModuleCacheStamp"), stamp.toString(ORVAModuleDatabase::DATE_TIME_FORMAT));
+    root->addTree(
+        QStringLiteral("ModuleCacheStamp"), QLocale::c().toString(stamp, ORVAModuleDatabase::DATE_TIME_FORMAT));
     root->insert(modules);
 
     if (QFileInfo(modulePath).isWritable() && ORVAFile::removeLink(modulePath + ending) &&

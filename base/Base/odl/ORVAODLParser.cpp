@@ -13,6 +13,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
+#include <QLocale>
 
 #include <algorithm>
 #include <climits>
@@ -503,7 +504,7 @@ bool ORVAODLParser::variable(const QString& name, QString& value) const
         return true;
     }
     if (name == QLatin1String("DATE")) {
-        value = QDateTime::currentDateTime().toString(QStringLiteral("yyyy:MM:dd:hh:mm:ss"));
+        value = QLocale::c().toString(QDateTime::currentDateTime(), QStringLiteral("yyyy:MM:dd:hh:mm:ss"));
         return true;
     }
     if (name == QLatin1String("LOCAL")) {

@@ -6,6 +6,7 @@
 
 #include <QDateTime>
 #include <QHeaderView>
+#include <QLocale>
 
 namespace {
 
@@ -41,7 +42,7 @@ public:
     {
         switch (_control->sorting()) {
         case QDir::Time:
-            return _directory.lastModified().toString(QStringLiteral("yyyyMMddhhmmsszzz"));
+            return QLocale::c().toString(_directory.lastModified(), QStringLiteral("yyyyMMddhhmmsszzz"));
         case QDir::Size:
             return QString::asprintf("%010lli", _directory.size());
         default:

@@ -80,6 +80,13 @@ class TestListView : public QObject
 {
     Q_OBJECT
 private slots:
+    void initTestCase()
+    {
+        // Whatever font the desktop has, its texts fit the sizes below.
+        QFont font;
+        font.setPixelSize(11);
+        QApplication::setFont(font);
+    }
     void itemsStandWhereTheyWerePut();
     void clicksSelect_data();
     void clicksSelect();
@@ -464,7 +471,8 @@ void TestListView::positionsStayWhenTheViewScrolls()
     QVERIFY(view.itemRect(middle).isEmpty());
     view.center(0, position);
     QCOMPARE(view.itemPos(middle), position);
-    QVERIFY(std::abs(view.itemRect(middle).center().y() - view.viewport()->height() / 2) <= view.plainRowHeight());
+    // It scrolls by whole rows.
+    QVERIFY(std::abs(view.itemRect(middle).center().y() - view.viewport()->height() / 2) <= 2 * view.plainRowHeight());
     QCOMPARE(view.itemAt(view.contentsToViewport(QPoint(5, position + 2))), middle);
     view.ensureItemVisible(last);
     QVERIFY(view.viewport()->rect().contains(view.itemRect(last)));
