@@ -1,10 +1,12 @@
 #include "ORVAIncrementalFindTool.h"
 
+#include "ORVADarkColors.h"
 #include "ORVAGlobalResources.h"
 #include "ORVAPrefs.h"
 #include "textSearch.h"
 
 #include <QCheckBox>
+#include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -21,7 +23,7 @@ QToolButton* newFindButton(QWidget* parent, const char* image, const QString& te
 {
     auto* const button = new QToolButton(parent);
     button->setAutoRaise(true);
-    button->setIcon(ORVAGlobalResources::pixmap(QLatin1String(image)));
+    button->setIcon(orvaIcon(ORVAGlobalResources::pixmap(QLatin1String(image))));
     button->setText(text);
     button->setToolButtonStyle(text.isEmpty() ? Qt::ToolButtonIconOnly : Qt::ToolButtonTextBesideIcon);
     return button;
@@ -123,7 +125,9 @@ void ORVAIncrementalFindTool::find(const QString& searchString, bool forward, bo
     scrollToPosition(_textEdit, result.position());
     _textEdit->setTextCursor(result);
     QPalette colors = _lineEdit->palette();
-    colors.setColor(QPalette::Active, QPalette::Base, hasFailed ? notFoundColor : QColor(Qt::white));
+    colors.setColor(
+        QPalette::Active, QPalette::Base,
+        hasFailed ? orvaBackColor(notFoundColor) : QGuiApplication::palette().color(QPalette::Base));
     _lineEdit->setPalette(colors);
 }
 

@@ -1,5 +1,7 @@
 #include "ORVATabbedWidgetCloseButton.h"
 
+#include "ORVADarkColors.h"
+
 #include <QStyleOption>
 #include <QStylePainter>
 
@@ -9,7 +11,7 @@ constexpr int iconMargin = 2;
 
 ORVATabbedWidgetCloseButton::ORVATabbedWidgetCloseButton(QWidget* parent) : QAbstractButton(parent)
 {
-    setIcon(style()->standardIcon(QStyle::SP_TitleBarCloseButton));
+    setIcon(orvaIcon(style()->standardIcon(QStyle::SP_TitleBarCloseButton).pixmap(16)));
     setFocusPolicy(Qt::NoFocus);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     // Repaints when the mouse comes and goes.

@@ -1,5 +1,6 @@
 #include "ORVAGlobalResources.h"
 
+#include "ORVADarkColors.h"
 #include "ORVAFile.h"
 #include "ORVAMessage.h"
 #include "ORVAPrefs.h"
@@ -12,9 +13,9 @@ namespace {
 
 struct SharedResources
 {
-    const QColor backColor1{250, 248, 235};
-    const QColor backColor2{255, 255, 255};
-    const QColor selectedBackColor{230, 230, 230};
+    const QColor backColor1 = orvaBackColor({250, 248, 235});
+    const QColor backColor2 = orvaBackColor({255, 255, 255});
+    const QColor selectedBackColor = orvaBackColor({230, 230, 230});
 };
 
 std::unique_ptr<SharedResources> sharedResources;

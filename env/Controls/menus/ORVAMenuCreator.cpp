@@ -1,6 +1,7 @@
 #include "ORVAMenuCreator.h"
 
 #include "ORVABoolField.h"
+#include "ORVADarkColors.h"
 #include "ORVAFieldMenuItemSignalReceiver.h"
 #include "ORVAFile.h"
 #include "ORVAMessage.h"
@@ -49,7 +50,7 @@ QIcon readIcon(ORVATree* icon)
     if (pixmap.isNull()) {
         orvaSemanticError(icon) << "could not read image";
     }
-    return pixmap;
+    return orvaIcon(pixmap);
 }
 
 /// The object that the item's "receiver" names, else the default one.

@@ -1,5 +1,6 @@
 #include "ORVAParenthesisMatcher.h"
 
+#include "ORVADarkColors.h"
 #include "ORVATextBlockUserData.h"
 
 #include <QTextEdit>
@@ -52,9 +53,9 @@ ORVAParenthesisMatcher::MatchType selectToPartner(QTextCursor* cursor, int index
 
 ORVAParenthesisMatcher::ORVAParenthesisMatcher(QObject* parent) : QObject(parent)
 {
-    _matchedFormat.setBackground(QColor(240, 240, 240));
-    _mismatchedFormat.setBackground(QColor(255, 200, 200));
-    _currentLineFormat.setBackground(QColor(250, 250, 250));
+    _matchedFormat.setBackground(orvaBackColor({240, 240, 240}));
+    _mismatchedFormat.setBackground(orvaBackColor({255, 200, 200}));
+    _currentLineFormat.setBackground(orvaBackColor({250, 250, 250}));
     _currentLineFormat.setProperty(QTextFormat::FullWidthSelection, true);
 }
 

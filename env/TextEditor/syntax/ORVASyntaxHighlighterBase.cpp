@@ -1,5 +1,6 @@
 #include "ORVASyntaxHighlighterBase.h"
 
+#include "ORVADarkColors.h"
 #include "ORVAScriptLanguageTokenizer.h"
 #include "ORVATextEditorPreferences.h"
 
@@ -38,7 +39,9 @@ void ORVASyntaxHighlighterBase::colour(
     int start, int length, ORVATextEditorHighlighterPrefs::ORVATextEditorHighlightType type)
 {
     if (currentBlock().length() <= longestColouredLine) {
-        setFormat(start, length, ORVATextEditorPreferences::current().highlightFormat(type));
+        QTextCharFormat format = ORVATextEditorPreferences::current().highlightFormat(type);
+        format.setForeground(orvaTextColor(format.foreground().color()));
+        setFormat(start, length, format);
     }
 }
 

@@ -1,3 +1,4 @@
+#include "ORVADarkColors.h"
 #include "ORVADiagnosisConsole.h"
 #include "ORVAGlobalResources.h"
 #include "ORVAIncrementalFindTool.h"
@@ -38,7 +39,7 @@ QAction* addEntry(QMenu* menu, const MenuEntry& entry, Receiver* receiver, Slot 
     QAction* const action = menu->addAction(ORVATextEditor::tr(entry.text), receiver, slot, entry.shortcut);
     action->setStatusTip(ORVATextEditor::tr(entry.statusTip));
     if (entry.icon) {
-        action->setIcon(ORVAGlobalResources::pixmap(QLatin1String(entry.icon)));
+        action->setIcon(orvaIcon(ORVAGlobalResources::pixmap(QLatin1String(entry.icon))));
     }
     return action;
 }
