@@ -534,6 +534,10 @@ bool ORVAGlobalEventFilter::holdWhileComputing(QObject* watched, QEvent* event)
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseMove: {
+        // Modules disable the button that started them. It may be enabled again before the event would arrive.
+        if (watched->isWidgetType() && !static_cast<QWidget*>(watched)->isEnabled()) {
+            return true;
+        }
         const auto* mouse = static_cast<QMouseEvent*>(event);
         hold(
             watched, new QMouseEvent(

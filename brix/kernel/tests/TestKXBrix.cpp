@@ -252,6 +252,11 @@ TEST_F(KXBrix, theThreeViewsHoldTheSameVoxelsAtTheSamePlaces)
                 });
             }
             EXPECT_EQ(chain.reader.voxels(output), found) << output;
+
+            // To the right lies the patient's left or back, and below the back or the feet.
+            const kx::Tmat4 toWorld = chain.reader.image(output)->getToWorldMatrix();
+            EXPECT_GT(toWorld[output == 2][0], 0) << output;
+            EXPECT_GT(output == 0 ? toWorld[1][1] : -toWorld[2][1], 0) << output;
         }
     }
     chain.reader.set("outputImageType", "GradientData");

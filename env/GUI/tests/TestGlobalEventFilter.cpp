@@ -170,6 +170,17 @@ void TestGlobalEventFilter::buttonsStopTheComputation()
     _module->field(QStringLiteral("seconds"))->setStringValue(QStringLiteral("0.05"));
     compute({});
     QCOMPARE(status(), QStringLiteral("done"));
+
+    // One that is disabled neither stops it nor is pressed later.
+    QSignalSpy clicked(qobject_cast<ORVAPushButton*>(button("skip")), &QAbstractButton::clicked);
+    compute({[&] {
+        button("skip")->setEnabled(false);
+        pressStop();
+        button("skip")->setEnabled(true);
+    }});
+    QCOMPARE(status(), QStringLiteral("done"));
+    QTest::qWait(1);
+    QCOMPARE(clicked.size(), 0);
 }
 
 void TestGlobalEventFilter::textsKeepTheirKeys()
