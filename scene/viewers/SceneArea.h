@@ -84,7 +84,10 @@ protected:
         const Active active(this);
         // The window may have gone to another screen.
         fitToScreenPixels();
+        // Nodes that give up a frame because of input ask for another one themselves.
+        YTStatus::setAbortIsHandled(true);
         Area::actualRedraw();
+        YTStatus::setAbortIsHandled(false);
         // Software OpenGL learns of a window's new size only when a frame is shown, so that frame has the old one.
         if (std::exchange(_drawnSize, this->getGLSize()) != this->getGLSize()) {
             QTimer::singleShot(0, &_lifetime, [this] { this->scheduleRedraw(); });

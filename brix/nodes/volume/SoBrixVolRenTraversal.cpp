@@ -2,6 +2,7 @@
 
 #include "SoBrixVolRenBase.h"
 
+#include "brixFrameCopy.h"
 #include "brixMessages.h"
 #include "brixQuiet.h"
 #include "PendingInput.h"
@@ -26,6 +27,7 @@
 #include <Inventor/elements/SoCacheElement.h>
 #include <Inventor/elements/SoComplexityElement.h>
 #include <Inventor/elements/SoPickStyleElement.h>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -142,7 +144,7 @@ bool SoBrixVolRenBase::loadVolumes(SoState* state)
     _isLoading = true;
     const AtExit finish([this] {
         _isLoading = false;
-        if (std::exchange(_hasSkippedFrame, false)) {
+        if (std::exchange(_hasSkippedFrame, false) || _slots.wasInterrupted()) {
             _redrawSensor.schedule();
         }
     });
@@ -186,17 +188,20 @@ void SoBrixVolRenBase::render(SoGLRenderAction* action)
 void SoBrixVolRenBase::draw(SoGLRenderAction* action)
 {
     SoState* const state = action->getState();
-    RenderSettings settings;
-    setupRenderSettings(action, settings);
-    if (!_updaterSettings->incrementalUpdate) {
-        settings.renderQuality.timeBudget = 1000;
-    }
-    if (SoBrixDepthPeel* layers = SoBrixDepthPeelElement::get(state)) {
-        settings.depthPeelLayers = layers->getDepthPeelInterface();
-    }
+    const auto getSettings = [&] {
+        RenderSettings settings;
+        setupRenderSettings(action, settings);
+        if (!_updaterSettings->incrementalUpdate) {
+            settings.renderQuality.timeBudget = 1000;
+        }
+        if (SoBrixDepthPeel* layers = SoBrixDepthPeelElement::get(state)) {
+            settings.depthPeelLayers = layers->getDepthPeelInterface();
+        }
+        return settings;
+    };
+    const RenderSettings settings = getSettings();
     updateLut(state);
     collectShaderParameters(state, _renderer);
-    _renderer.setBreakCheckCB(YTStatus::abortIsHandled() ? breakCheckCB : nullptr, nullptr);
 
     brixErrorListener errors;
     {
@@ -215,11 +220,22 @@ void SoBrixVolRenBase::draw(SoGLRenderAction* action)
         if (!permitClipping.getValue()) {
             disableClipPlanes();
         }
+        std::optional<brixFrameCopy> emptyFrame;
+        if (YTStatus::abortIsHandled() && _updaterSettings->incrementalUpdate && !_updaterSettings->interactive &&
+            brixFrameCopy::isPossible()) {
+            emptyFrame.emplace();
+        }
+        _renderer.setBreakCheckCB(emptyFrame ? breakCheckCB : nullptr, nullptr);
         _renderer.applyRenderSettings(settings);
         _renderer.draw();
-    }
-    if (_renderer.wasAborted()) {
-        YTStatus::setWasAborted(true);
+        if (_renderer.wasAborted()) {
+            // Instead of half a fine picture a whole coarse one. The updater asks for the fine one again.
+            YTStatus::setWasAborted(true);
+            emptyFrame->restore();
+            _updaterSettings->interactive = _updaterSettings->refinementPending = true;
+            _renderer.applyRenderSettings(getSettings());
+            _renderer.draw();
+        }
     }
 
     // The same complaint is news only about other voxels or another shader.

@@ -3,6 +3,7 @@
 #include "bxBits.h"
 #include "kxBrixVolume.h"
 #include "kxDataTypes.h"
+#include "PendingInput.h"
 #include "YTStatus.h"
 
 #include <algorithm>
@@ -76,8 +77,10 @@ void brixImageLoaderWrapper::calculateTargetDataTypeAndMaxValue(bool force8bit, 
     dataType = bits <= 8 ? bxImage::UInt8 : bxImage::UInt16;
 }
 
-void brixImageLoaderWrapper::prepare(bool force8bit)
+void brixImageLoaderWrapper::prepare(bool force8bit, bool isInterruptible)
 {
+    _isInterruptible = isInterruptible;
+    _wasInterrupted = false;
     calculateTargetDataTypeAndMaxValue(force8bit, _maximum, _dataType);
     if (_type == bxVolumeRenderer::Mask) {
         _maximum = 255.99;
@@ -102,6 +105,11 @@ bool brixImageLoaderWrapper::getImageAttributes(ImageAttributes& attributes)
 
 bool brixImageLoaderWrapper::loadBox(int x, int y, int z, int sizeX, int sizeY, int sizeZ, int t, int u, void* buffer)
 {
+    // Before the program shows progress, which takes the input from the queue.
+    _wasInterrupted = _isInterruptible && hasPendingInput(PendingInput::PressesAndDrags);
+    if (_wasInterrupted) {
+        return false;
+    }
     YTImageSize size;
     _image->getSize(size);
     char text[64];

@@ -48,8 +48,9 @@ public:
 
     /// How the image will be stored: from 0 to just below the next whole number after its largest value.
     void calculateTargetDataTypeAndMaxValue(bool force8bit, double& maximum, int& dataType) const;
-    /// Before each reading of the image.
-    void prepare(bool force8bit);
+    /// Before each reading of the image, which the user's input may end.
+    void prepare(bool force8bit, bool isInterruptible = false);
+    bool wasInterrupted() const { return _wasInterrupted; }
     /// The image has changed since, so that reading it was given up.
     bool isOutdated() const { return !_image->isValid() || _image->getSerialNumber() != _serial; }
     bool didReadFail() const { return _didReadFail; }
@@ -69,4 +70,6 @@ private:
     int _dataType = 1;
     double _maximum = 0;
     bool _didReadFail = false;
+    bool _isInterruptible = false;
+    bool _wasInterrupted = false;
 };

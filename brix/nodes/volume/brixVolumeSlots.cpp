@@ -11,6 +11,7 @@
 void brixVolumeSlots::beginClaims()
 {
     _hadTooMany = std::exchange(_hasTooMany, false);
+    _wasInterrupted = false;
     for (size_t i = 1; i < _slots.size(); ++i) {
         _slots[i].claimant = 0;
     }
@@ -83,10 +84,11 @@ bool brixVolumeSlots::load(
 
     const bool isImage = source.kind == brixSource::Image;
     if (isImage) {
-        loader.prepare(force8bit);
+        loader.prepare(force8bit, YTStatus::abortIsHandled());
     }
     const std::string reason = read(*slot, loader, settings);
-    if (isImage && loader.isOutdated()) {
+    if (isImage && (loader.isOutdated() || loader.wasInterrupted())) {
+        _wasInterrupted |= loader.wasInterrupted();
         free(*slot);
         return true;
     }

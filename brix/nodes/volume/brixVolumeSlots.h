@@ -25,6 +25,8 @@ public:
     bool load(
         brixImageLoaderWrapper& loader, const brixSource& source, const bxOctreeCreationSettings& settings,
         bool force8bit);
+    /// Input has ended a load since beginClaims. The next frame begins it anew.
+    bool wasInterrupted() const { return _wasInterrupted; }
     void freeIntensity() { free(_slots[0]); }
     /// What could not be loaded is tried again.
     void forgetFailures();
@@ -46,6 +48,7 @@ private:
     std::string read(const Slot& slot, brixImageLoaderWrapper& loader, const bxOctreeCreationSettings& settings);
 
     bxVolumeRenderer& _renderer;
+    bool _wasInterrupted = false;
     std::array<Slot, 8> _slots = {
         {{bxVolumeRenderer::Intensity},
          {bxVolumeRenderer::Tag},
