@@ -41,6 +41,16 @@ void BrixImageToVolume::handleNotification(Field* field)
     }
 }
 
+void BrixImageToVolume::deactivateAttachments()
+{
+    if (_outVolume.hasObject()) {
+        _outVolume.clear();
+        _status->setStringValue("ready.");
+        _progress->setFloatValue(0);
+    }
+    BaseOp::deactivateAttachments();
+}
+
 void BrixImageToVolume::readVolumeFromKX()
 {
     KX_TRACE("BrixImageToVolume::readVolumeFromKX()");

@@ -16,6 +16,8 @@ public:
 
 protected:
     void handleNotification(Field* field) override;
+    /// Undo may keep a removed module for long, but not its volume.
+    void deactivateAttachments() override;
 
 private:
     void readVolumeFromKX();

@@ -462,6 +462,16 @@ TEST_F(KXBrix, aSecondSaveLetsTheFirstGoOn)
     EXPECT_EQ(chain.save.value("status").rfind("writing took ", 0), 0u);
 }
 
+TEST_F(KXBrix, aRestingBuilderKeepsNoVolume)
+{
+    Chain chain({8, 8, 8, 1, 1, 1}, bxImage::UInt8, 0, 255);
+    ASSERT_TRUE(chain.build().reader.image());
+    KXBeginLoadFields(chain.builder.get());
+    EXPECT_EQ(bxVolumeData::getNumInstances(), 0);
+    KXEndLoadFields(chain.builder.get());
+    EXPECT_TRUE(chain.build().reader.image());
+}
+
 TEST_F(KXBrix, theStatusTellsOfAnotherImage)
 {
     Chain chain({8, 8, 8, 1, 1, 1}, bxImage::UInt8, 0, 255);

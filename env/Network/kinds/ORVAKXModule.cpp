@@ -4,6 +4,9 @@
 #include "ORVAEnumField.h"
 #include "ORVAFieldFactory.h"
 #include "ORVAMessage.h"
+#include "ORVANetwork.h"
+
+#include <memory>
 
 namespace {
 
@@ -40,6 +43,22 @@ ORVAKXModule::~ORVAKXModule()
     if (_kxModule) {
         KXDeleteModule(_kxModule);
     }
+}
+
+void ORVAKXModule::willBeRemoved()
+{
+    ORVAModule::willBeRemoved();
+    if (!_kxModule) {
+        return;
+    }
+    KXBeginLoadFields(_kxModule);
+    const auto connection = std::make_shared<QMetaObject::Connection>();
+    *connection = connect(owner(), &ORVANetwork::moduleAdded, this, [this, connection](ORVAModule* module) {
+        if (module == this) {
+            disconnect(*connection);
+            KXEndLoadFields(_kxModule);
+        }
+    });
 }
 
 bool ORVAKXModule::setup(const QString& type, ORVATree* stored)

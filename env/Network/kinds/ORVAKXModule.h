@@ -21,6 +21,9 @@ public:
     void* kernelModule() const { return _kxModule; }
 
 protected:
+    /// Undo may keep the module for long, so the kernel's one rests until it comes back.
+    void willBeRemoved() override;
+
     /// How the kernel or the scene graph tells the items of an enumeration field.
     struct EnumReader
     {
