@@ -28,6 +28,7 @@ SoBrixTagObjectStyle::SoBrixTagObjectStyle()
     SO_NODE_ADD_FIELD(clipPlaneEffectValue, (0));
     SO_NODE_ADD_FIELD(clipPlaneEffect, (bxTaggedObjectsProperties::CLIP_EFFECT_OFF));
     brixDefineEnum(*fieldData, clipPlaneEffect, brixEnums::clipPlaneEffect);
+    resizeList();
 
     SoField* const watched[] = {&parameter1, &parameter2,    &parameter3,         &parameter4,
                                 &numObjects, &currentObject, &perObjectParameters};
