@@ -295,7 +295,12 @@ const Effect effects[] = {
     {"Light1", solid, [](Scene& s) { addLight(s, 1); }, GLSL | ARB},
     {"Light2", solid, [](Scene& s) { addLight(s, 2); }, GLSL | ARB},
     {"LightOnClassifiedVoxels", solid,
-     [](Scene& s) { addLight(s, 0), s.settings.filterVolumeData = FilterLinearPreClass; }, GLSL | ARB},
+     [](Scene& s) {
+         // Few voxels, so that one sees how they are filtered.
+         s.volume = Grid({18, 16, 12}, 4095, [](const Vec& p, int, int) { return phantom(p * 4, false); });
+         s.camera.halfWidth = 10, s.settings.filterVolumeData = FilterLinearPreClass, addLight(s, 0);
+     },
+     GLSL | ARB},
     {"LightsOnTheFly", solidOnTheFly, [](Scene& s) { addLight(s, 0), addLight(s, 1), addLight(s, 2); }, Bricks | ARB},
     {"LightMirroredInPerspective", solid,
      [](Scene& s) { addLight(s, 1), s.camera.mirrored = s.camera.perspective = true; }, GLSL},
