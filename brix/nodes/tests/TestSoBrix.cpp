@@ -304,6 +304,13 @@ TEST(SoBrix, ASlabGetsOneSliceForEachVoxel)
     const Picture picture = stage.draw();
     EXPECT_LE(shareOfDifferences(picture, castReferenceRays(stage.scene)), 0.01);
     EXPECT_GT(shareOfDifferences(picture, unhinted), 0.01);
+
+    // From the side it is a strip.
+    const double distance = stage.scene.camera.distance;
+    stage.set("camera", "orientation 0 1 0 1.5708 position " + toText(toSb({distance, 0, -distance})));
+    const Picture side = stage.draw();
+    EXPECT_GT(shareOfDifferences(side, Picture(side.size()), 10), 0.02);
+    EXPECT_LT(shareOfDifferences(side, Picture(side.size()), 10), 0.15);
 }
 
 TEST(SoBrix, ImageKernelVolumeAndCacheFileLookTheSameAndMayGoBetweenFrames)
@@ -372,6 +379,19 @@ TEST(SoBrix, APickFindsTheFirstOpaqueVoxelOrGeometryBeforeIt)
     pick.setNormalizedPoint({0.5f, 0.5f});
     pick.apply(stage.root);
     EXPECT_NEAR(pick.getPickedPoint()->getPoint()[2], -19, 0.01);
+}
+
+TEST(SoBrix, APickOfAVolumeOnAPlaneLiesOnThePlane)
+{
+    ColoredStage stage("DEF plane SoBrixDrawOnPlane {}");
+    stage.set("plane", planeText(stage.toEye, {0, 0, 1}, {0, 0, 20.3}));
+    stage.set("volume", "selectionActive TRUE");
+    stage.draw();
+    SoRayPickAction pick({96, 96});
+    pick.setNormalizedPoint({0.5f, 0.5f});
+    pick.apply(stage.root);
+    ASSERT_TRUE(pick.getPickedPoint());
+    EXPECT_NEAR(stage.field<SoSFVec3f>("volume", "selectedPoint1").getValue()[2], 20.3, 0.01);
 }
 
 TEST(SoBrix, TwoViewersOfTwoVolumesComeToRest)
