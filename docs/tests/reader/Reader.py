@@ -7,8 +7,10 @@ from stelmar import ORVA
 
 PICTURE = Path.home() / "window.ppm"
 BUTTONS = {"SliceViewer": ["showBone", "showSoftTissue"]}
+PICTURES_AT_THE_RIGHT = ["DicomExample"]
 
 window = None
+column = 1  # of three: the middle
 
 
 def run(arguments, _):
@@ -24,6 +26,8 @@ def start(arguments):
 
 
 def open_application(name, *arguments):
+    global column
+    column = 2 if name in PICTURES_AT_THE_RIGHT else 1
     application = ctx.addModule(name)
     application.runApplicationCommand(list(arguments), os.getcwd())
     for command in BUTTONS.get(name, []):
@@ -39,16 +43,16 @@ def open_network(file):
     return ctx.module("SoExaminerViewer").showWindow("_viewer")
 
 
-def shades_in_the_middle():
+def shades_of_the_picture():
     window.createScreenshot(str(PICTURE))
     _, size, _, pixels = PICTURE.read_bytes().split(b"\n", 3)
     width, height = map(int, size.split())
     return {pixels[3 * (y * width + x)] for y in range(height // 3, height * 2 // 3)
-            for x in range(width // 3, width * 2 // 3)}
+            for x in range(width * column // 3, width * (column + 1) // 3)}
 
 
 def look():
-    if window and len(shades_in_the_middle()) < 50:
+    if window and len(shades_of_the_picture()) < 50:
         ctx.callLater(0.1, "look")
     else:
         ORVA.exit(0)
