@@ -1,9 +1,11 @@
 #include "SceneTextures.h"
 
+#include <QBuffer>
 #include <QFileInfo>
 #include <QImageReader>
 #include <QtEndian>
 
+#include <Inventor/errors/SoDebugError.h>
 #include <Inventor/SbImage.h>
 
 #include <algorithm>
@@ -122,27 +124,44 @@ void take(SbImage* image, const QImage& picture)
     image->setValue(SbVec2s(short(source.width()), short(source.height())), channels, pixels.data());
 }
 
-SbBool readTexture(const SbString& name, SbImage* image, void*)
+bool readPicture(const QString& fileName, SbImage* image)
 {
-    const QString fileName = QFile::decodeName(name.getString());
     QFile file(fileName);
     // Reading a device may never end.
     if (!QFileInfo(fileName).isFile() || !file.open(QIODevice::ReadOnly)) {
-        return FALSE;
+        return false;
     }
     if (RgbFile::isIt(file.peek(2))) {
         return RgbFile(file.readAll()).read(image);
     }
+    QBuffer targa;
     QImageReader reader(fileName);
+    if (fileName.endsWith(QLatin1String(".tga"), Qt::CaseInsensitive)) {
+        // Qt knows these files by a mark at their end, which older ones lack.
+        targa.setData(file.readAll() + QByteArray(8, '\0') + QByteArray("TRUEVISION-XFILE.", 18));
+        targa.open(QIODevice::ReadOnly);
+        reader.setDevice(&targa);
+        reader.setFormat("tga");
+    }
     // Some formats tell their size only with the picture. A drawing may name further files.
     if (reader.format().startsWith("svg") || (reader.size().isValid() && !isPossible(reader.size()))) {
-        return FALSE;
+        return false;
     }
     const QImage picture = reader.read();
     if (!isPossible(picture.size())) {
-        return FALSE;
+        return false;
     }
     take(image, picture);
+    return true;
+}
+
+SbBool readTexture(const SbString& name, SbImage* image, void*)
+{
+    if (!readPicture(QFile::decodeName(name.getString()), image)) {
+        SoDebugError::postWarning("SceneBridge", "The texture %s can't be read.", name.getString());
+        image->setValue(SbVec2s(0, 0), 0, nullptr);
+    }
+    // The scene graph would go on to say that it lacks a library.
     return TRUE;
 }
 

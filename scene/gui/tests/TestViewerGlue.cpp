@@ -249,7 +249,9 @@ void TestViewerGlue::damagedTexturesAreRefused()
         // Whether it shows something is as good as chance; it ends, and leaves the memory alone.
         SbImage().readFile(name.toUtf8().constData());
     }
-    QVERIFY2(!SbImage().readFile("/dev/zero"), "it has no end");
+    SbImage endless;
+    endless.readFile("/dev/zero");
+    QVERIFY(!endless.hasData());
 }
 
 void TestViewerGlue::theClockTicksOnlyForThoseWhoFollowIt()
