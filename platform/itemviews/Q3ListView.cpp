@@ -289,7 +289,7 @@ void Q3ListView::showSelection()
         const Q3ListViewItem* last = nullptr;
         const auto endRange = [&] {
             if (first) {
-                selection.append(QItemSelectionRange(_model->indexOf(first), _model->indexOf(last)));
+                selection.append(QItemSelectionRange(_model->indexOf(first), _model->indexOf(last, columns() - 1)));
             }
             first = nullptr;
         };
@@ -308,7 +308,8 @@ void Q3ListView::showSelection()
     };
     collect(_model->root()->_children.get());
     const QScopedValueRollback<bool> showing(_showingSelection, true);
-    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    // These are whole rows: told to make them so, Qt would compare each range with each other.
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
 }
 
 void Q3ListView::setSelectedItems(const QList<Q3ListViewItem*>& items)
@@ -378,6 +379,13 @@ void Q3ListView::selectionChanged(const QItemSelection& selected, const QItemSel
         markSelected(selected, true);
         sendSelectionChanged();
     }
+}
+
+QRegion Q3ListView::visualRegionForSelection(const QItemSelection& selection) const
+{
+    // Joining the rectangles of many rows takes far longer than painting the few that are in view.
+    constexpr int manyRanges = 50;
+    return selection.size() > manyRanges ? QRegion(viewport()->rect()) : QTreeView::visualRegionForSelection(selection);
 }
 
 void Q3ListView::sendSelectionChanged()

@@ -162,6 +162,7 @@ protected:
     int verticalOffset() const override;
 
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
+    QRegion visualRegionForSelection(const QItemSelection& selection) const override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void commitData(QWidget* editor) override;
 

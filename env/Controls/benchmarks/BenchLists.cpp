@@ -108,6 +108,32 @@ void ticks(FieldPanel& panel)
     compareTimes("5,000 ticks through the field (mark 1)", "building", tick, build);
 }
 
+/// As a script does it: neighbours, or every other row, of which each is a range of its own.
+void rowsSelectedOneByOne(FieldPanel& panel, int step)
+{
+    auto* const view =
+        FieldPanel::part<Q3ListView>(panel.open("ListView text { name = x selectionMode = Extended w = 500 h = 400 }"));
+    double times[2] = {1e9, 1e9};
+    for (int round = 0; round < 6; ++round) {
+        const bool isLarge = round % 2;
+        panel.field("text")->setStringValue(table(step * (isLarge ? 10000 : 1000), round));
+        paint(view);
+        QElapsedTimer clock;
+        clock.start();
+        int row = 0;
+        for (Q3ListViewItem* item = view->firstChild(); item; item = item->nextSibling()) {
+            if (row++ % step == 0) {
+                view->setSelected(item, true);
+            }
+        }
+        paint(view);
+        times[isLarge] = std::min(times[isLarge], double(clock.nsecsElapsed()) / 1e6);
+    }
+    std::printf(
+        "selecting rows one by one, 1 of %d: 10,000 in %.1f ms (mark 1000), 1,000 in %.1f ms, ratio %.1f (mark 12)\n",
+        step, times[1], times[0], times[1] / times[0]);
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -118,6 +144,8 @@ int main(int argc, char** argv)
     orvaPrefs->loadLibrary("ORVAPython");
     rowsFromAField(panel);
     ticks(panel);
+    rowsSelectedOneByOne(panel, 1);
+    rowsSelectedOneByOne(panel, 2);
     rowsFromScripts(
         panel, "py",
         "def fill(x, n):\n x.clearItems()\n last = None\n for i in range(n):\n"
