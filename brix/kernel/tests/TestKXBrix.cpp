@@ -462,6 +462,28 @@ TEST_F(KXBrix, aSecondSaveLetsTheFirstGoOn)
     EXPECT_EQ(chain.save.value("status").rfind("writing took ", 0), 0u);
 }
 
+TEST_F(KXBrix, coloursStayAsTheyAre)
+{
+    for (const auto& [type, minValue, maxValue, scale] :
+         {std::tuple{bxImage::UInt8, 100, 200, 1.0}, {bxImage::UInt16, 300, 1000, 0.255}}) {
+        const NoiseImage image({6, 5, 4, 3, 1, 1}, type, minValue, maxValue);
+        const Module save("BrixVolumeSave");
+        save.connect("input0", image.output());
+        save.set("filename", scratchFile("colours.brix"));
+        save.touch("save");
+        const bxVolumeDataPointer volume = bxLoadVolume(save.value("filename"));
+        ASSERT_TRUE(volume);
+        const bxImagePointer colours = volume->createImage(volume->getSize());
+        ASSERT_TRUE(volume->readSubImage(volume->getMaxDepth(), volume->getValidRegion(), *colours));
+        const std::vector<int> source = image.voxels();
+        for (size_t i = 0; i < source.size(); ++i) {
+            const int voxel = int(i % 120);
+            const uint32_t colour = voxelOf(*colours, {voxel % 6, voxel / 6 % 5, voxel / 30});
+            ASSERT_NEAR(colour >> 8 * (i / 120) & 0xff, source[i] * scale, scale < 1) << i;
+        }
+    }
+}
+
 TEST_F(KXBrix, aRestingBuilderKeepsNoVolume)
 {
     Chain chain({8, 8, 8, 1, 1, 1}, bxImage::UInt8, 0, 255);
