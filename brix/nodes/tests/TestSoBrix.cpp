@@ -381,6 +381,27 @@ TEST(SoBrix, APickFindsTheFirstOpaqueVoxelOrGeometryBeforeIt)
     EXPECT_NEAR(pick.getPickedPoint()->getPoint()[2], -19, 0.01);
 }
 
+TEST(SoBrix, OnlyTheFirstPlaneIsKeptFromCuttingByAStyleThatIsOn)
+{
+    ColoredStage stage(
+        "DEF first ClipPlane {} DEF second ClipPlane {} DEF tags SoBrixTagVolume {} "
+        "DEF style SoBrixTagObjectStyle { clipPlaneEffect CLIP_EFFECT_SET_TO_TAG clipPlaneEffectValue 1 }");
+    addTags(stage, "tags");
+    const std::pair<const char*, Vec> planes[] = {{"first", {0.2, 1, 0.1}}, {"second", {1, 0.3, -0.5}}};
+    for (const auto& [name, normal] : planes) {
+        stage.set(name, planeText(stage.toWorld, normal, {30, 30, 22}));
+        addClipPlane(stage.scene, normal, {30, 30, 22});
+    }
+    bxTaggedObjectsProperties& objects = stage.scene.settings.taggedObjectsProperties;
+    objects.clipPlaneEffect = objects.CLIP_EFFECT_SET_TO_TAG;
+    objects.clipPlaneEffectValue = 1;
+    for (const bool isOn : {true, false}) {
+        objects.enabled = isOn;
+        stage.set("style", isOn ? "enabled TRUE" : "enabled FALSE");
+        EXPECT_LE(shareOfDifferences(stage.draw(), castReferenceRays(stage.scene)), 0.01) << isOn;
+    }
+}
+
 TEST(SoBrix, APickOfAVolumeOnAPlaneLiesOnThePlane)
 {
     ColoredStage stage("DEF plane SoBrixDrawOnPlane {}");
