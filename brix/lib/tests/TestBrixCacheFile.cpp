@@ -170,6 +170,30 @@ TEST_F(CacheFile, OfAConstantImageHasAHistogramOfOneBin)
     EXPECT_EQ(volume->getHistogram()->getBins()[0], 7u * 3 * 2 * 6);
 }
 
+TEST(WideCacheFile, IsReadAboutOnceForAllItsSlices)
+{
+    // One row of bricks is much larger than the cache.
+    const std::string name = scratchFile("wide.brix");
+    FormulaLoader loader({300, 300, 58}, Voxels::Words);
+    buildVolume(loader, 29, 3, name);
+    const bxVolumeDataPointer volume = bxLoadVolume(name);
+    const CacheLimit limit(1 << 20);
+    const auto countReadBytes = [] {
+        const std::string text = contentOf("/proc/self/io");
+        return std::stoull(text.substr(text.find("rchar: ") + 7));
+    };
+    const bxImagePointer slice = volume->createImage({300, 300, 1});
+    const uint64_t before = countReadBytes();
+    for (int z = 0; z < 58; ++z) {
+        ASSERT_TRUE(volume->readSubImage(volume->getMaxDepth(), {0, 0, z, 300, 300, z + 1}, *slice));
+        bxVolumeDataCacheManager::self()->flush();
+        ASSERT_EQ(0u, countDifferences(*slice, [&](const bxInt3& at) {
+                      return loader.getVoxel({at.x, at.y, z}, 0, 0);
+                  }));
+    }
+    EXPECT_LT(countReadBytes() - before, 1.5 * 300 * 300 * 58 * 2);
+}
+
 TEST_F(CacheFile, CanHoldGradientsAndIsRefusedUntilClosed)
 {
     loader.attributes.voxelSize[2] = 1;
