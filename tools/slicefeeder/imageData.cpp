@@ -221,6 +221,18 @@ bool imageData::composeTiff(const std::string& outname, int compression, bool me
     return true;
 }
 
+bool imageData::hasOwnRescales() const
+{
+    const auto rescaleOf = [&](const slicefeederInfo* record) {
+        const std::optional<Rescale> own = Rescale::of(*record);
+        return (own && rescaledTo() ? Rescale::of(*rescaledTo()) : own).value_or(Rescale{1, 0});
+    };
+    const std::vector<slicefeederInfo*> records = _block.records();
+    return std::any_of(records.begin(), records.end(), [&](const slicefeederInfo* record) {
+        return !(rescaleOf(record) == rescaleOf(records.front()));
+    });
+}
+
 /// New memory costs nothing until it is written to, whatever size a damaged header claims.
 bool imageData::clearBuffer()
 {

@@ -40,7 +40,7 @@ public:
     /// The record to whose rescale pixels of others were converted; null when none were.
     const slicefeederInfo* rescaledTo() const { return _rescales == Rescales::Common ? _reference : nullptr; }
     /// Without the tags of each slice its values mean nothing.
-    bool hasOwnRescales() const { return _rescales == Rescales::Own; }
+    bool hasOwnRescales() const;
 
 private:
     enum class Rescales { Equal, Common, Own };

@@ -106,8 +106,9 @@ void slicefeederMain::deleteFiles(size_t a, size_t z, Outcome outcome)
 /// slice has UIDs of its own.
 bool slicefeederMain::isLoneImage(const slicefeederInfo& record)
 {
-    // The rest of its stack may be among those.
-    if (_hasUnreadableInput) {
+    // The rest of its stack may be among those. A mosaic is a whole volume in one frame.
+    if (_hasUnreadableInput ||
+        textOf(record.tags(), dicomTags::ImageType).value_or("").find("MOSAIC") != std::string::npos) {
         return false;
     }
     if (_recordsByKinship.empty()) {

@@ -505,6 +505,10 @@ TEST_F(Slicefeeder, PixelsKeepTheirOwnRescaleWhereNoneFitsAll)
             slice(_count, {{DCM_RescaleSlope, slope}, {DCM_RescaleIntercept, "0"}});
         }
         // Without a tag file the values mean nothing.
+        if (others != std::string("0")) {
+            EXPECT_EQ(feed({"-t", "-m", "-delete"}).status, -1);
+            fs::remove_all(_out);
+        }
         EXPECT_EQ(feed({"-t", "-delete"}).status, others == std::string("0") ? 0 : -1);
         EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}}));
         EXPECT_EQ(namesIn(_in).size(), others == std::string("0") ? 0u : 3u);
@@ -584,6 +588,10 @@ TEST_F(Slicefeeder, DeletingTakesOnlyWhatIsSafe)
         staying.insert(slice(0, {{DCM_SeriesInstanceUID, "1.3"}, {DCM_ImagePositionPatient, tilted}}));
     }
     staying.insert(slice(0, {{DCM_SeriesInstanceUID, "1.4"}, {DCM_NumberOfFrames, "4"}}));
+    staying.insert(slice(
+        0, {{DCM_SeriesInstanceUID, "1.6"},
+            {DCM_ImageOrientationPatient, "0\\1\\0\\0\\0\\-1"},
+            {DCM_ImageType, "ORIGINAL\\PRIMARY\\M\\MOSAIC"}}));
     staying.insert(slice(0, {{DCM_SeriesInstanceUID, "1.5"}, {DCM_Modality, "RTPLAN"}}, [](DcmDataset& data) {
         data.findAndDeleteElement(DCM_PixelData);
     }));
