@@ -7,7 +7,7 @@
 #include "YTStatus.h"
 
 #include <QCursor>
-#include <QEvent>
+#include <QMouseEvent>
 #include <QTimer>
 #include <QWidget>
 
@@ -62,12 +62,14 @@ protected:
     void processEvent(QEvent* event) override
     {
         const Active active(this);
+        if (const auto* mouse = dynamic_cast<QMouseEvent*>(event)) {
+            _pointer = mouse->localPos();
+        }
         if (event->type() == QEvent::Wheel && !isNavigating()) {
             // SoQt would make mouse buttons of it as well.
+            _pointer = static_cast<QWheelEvent*>(event)->position();
             _wheel.setWindowSize(this->getGLSize());
-            const SoEvent* turn = _wheel.translateEvent(event);
-            toScreenPixels(turn, 1);
-            handle(turn);
+            this->processSoEvent(_wheel.translateEvent(event));
             return;
         }
         Area::processEvent(event);
@@ -75,8 +77,17 @@ protected:
 
     SbBool processSoEvent(const SoEvent* const event) override
     {
-        toScreenPixels(event, this->getGLWidget()->devicePixelRatio());
-        return handle(event);
+        // SoQt measures it with a rounded scale. The event belongs to the device that has just made it.
+        SbVec2s position = toPixels(this->getGLWidget(), _pointer.x(), _pointer.y());
+        position[1] = short(this->getGLSize()[1] - position[1] - 1);
+        const_cast<SoEvent*>(event)->setPosition(position);
+        _hasTraversed = false;
+        const SbBool isHandled = Area::processSoEvent(event);
+        // While a node has grabbed the events, the cursor stays as it was.
+        if (_hasTraversed && !isNavigating()) {
+            SoQtViewerProxy::evaluateCursorCB(&_proxy, this->getSceneManager()->getHandleEventAction());
+        }
+        return isHandled;
     }
 
     void actualRedraw() override
@@ -117,28 +128,6 @@ private:
     {
         const double scale = view->devicePixelRatioF();
         return SbVec2s(short(std::lround(x * scale)), short(std::lround(y * scale)));
-    }
-
-    /// The position was made with another scale.
-    void toScreenPixels(const SoEvent* event, int scale)
-    {
-        const SbVec2s position = event->getPosition();
-        const int top = this->getGLSize()[1] - 1;
-        const SbVec2s pixels =
-            toPixels(this->getGLWidget(), double(position[0]) / scale, double(top - position[1]) / scale);
-        // It belongs to the device that has just made it.
-        const_cast<SoEvent*>(event)->setPosition(SbVec2s(pixels[0], short(top - pixels[1])));
-    }
-
-    SbBool handle(const SoEvent* event)
-    {
-        _hasTraversed = false;
-        const SbBool isHandled = Area::processSoEvent(event);
-        // While a node has grabbed the events, the cursor stays as it was.
-        if (_hasTraversed && !isNavigating()) {
-            SoQtViewerProxy::evaluateCursorCB(&_proxy, this->getSceneManager()->getHandleEventAction());
-        }
-        return isHandled;
     }
 
     /// Lets YTStatus serve this area while it handles an event or draws.
@@ -193,6 +182,7 @@ private:
     SoQtViewerProxy _proxy;
     SoQtMouseWheel _wheel;
     SoQtSpacemouse _spacemouse;
+    QPointF _pointer;
     bool _hasTraversed = false;
     SbVec2s _drawnSize{0, 0};
     QObject _lifetime;
