@@ -123,6 +123,7 @@ private slots:
     void sceneMayComeLater();
     void copyStartsWithTheSameView();
     void sceneReceivesOneEventForTheWheel();
+    void clicksArriveWhereTheyWere();
     void nodesAskForCursors();
     void panelSeesEventsFirst();
     void spacemouseMovesAnObject();
@@ -284,6 +285,26 @@ void TestViewers::sceneReceivesOneEventForTheWheel()
         viewer.turnWheel(QPoint(0, 120));
         QCOMPARE(log, QStringList("SoMouseWheelEvent"));
     }
+}
+
+void TestViewers::clicksArriveWhereTheyWere()
+{
+    ViewerWindow viewer("SoRenderArea", "Cone {}");
+    auto* node = new SoEventCallback;
+    SbVec2f place(0, 0);
+    node->addEventCallback(
+        SoMouseButtonEvent::getClassTypeId(),
+        [](void* user, SoEventCallback* callback) {
+            const SbViewportRegion& region = callback->getAction()->getViewportRegion();
+            *static_cast<SbVec2f*>(user) = callback->getEvent()->getNormalizedPosition(region);
+        },
+        &place);
+    InvGroupInsertChild(viewer.node, node, 0);
+    viewer.settle();
+    const QSize size = viewer.glWidget()->size();
+    QTest::mouseClick(viewer.glWidget(), Qt::LeftButton, {}, {size.width() / 4, size.height() / 4});
+    QVERIFY2(
+        (place - SbVec2f(0.25f, 0.75f)).length() < 0.02f, qPrintable(QString("%1 %2").arg(place[0]).arg(place[1])));
 }
 
 void TestViewers::nodesAskForCursors()
