@@ -88,9 +88,23 @@ public:
             pthread_kill(_scriptThread, askSignal());
         }
     }
-    void interrupt() override { askSoon(); }
+    void interrupt() override
+    {
+        setEndingWaits(true);
+        askSoon();
+    }
 
     static int askSignal() { return SIGRTMIN + 7; }
+
+    /// Compiled modules need not expect that the signal ends their reading or waiting. But once the user wants to stop,
+    /// it must end a wait for another thread.
+    static void setEndingWaits(bool flag)
+    {
+        struct sigaction action = {};
+        sigaction(askSignal(), nullptr, &action);
+        action.sa_flags = flag ? action.sa_flags & ~SA_RESTART : action.sa_flags | SA_RESTART;
+        sigaction(askSignal(), &action, nullptr);
+    }
 
 private:
     pthread_t _scriptThread = pthread_self();
@@ -102,6 +116,7 @@ PyObject* askUser(PyObject*, PyObject*)
     if (!ScriptWatch::isStopAsked()) {
         Py_RETURN_NONE;
     }
+    StoppablePython::setEndingWaits(false);
     PyErr_SetString(PyExc_KeyboardInterrupt, "interrupted by the user");
     return nullptr;
 }
@@ -221,14 +236,15 @@ void PythonInterpreter::init(const QString& home)
 
 void PythonInterpreter::waitForThreads()
 {
-    const auto areThreadsLeft = [] {
-        const PythonReference left(PyObject_CallMethod(PyImport_AddModule("_orvane"), "_are_threads_left", nullptr));
+    const auto call = [](const char* function) {
+        const PythonReference result(PyObject_CallMethod(PyImport_AddModule("_orvane"), function, nullptr));
         self()->handleError();
-        return left.get() == Py_True;
+        return result.get() == Py_True;
     };
+    call("_end_thread_pools");
     QTimer alarm;
     alarm.start(threadInterval);
-    while (areThreadsLeft()) {
+    while (call("_are_threads_left")) {
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     }
     // Their last words.

@@ -9,8 +9,11 @@ std::atomic<int> PythonScope::_depth{0};
 PythonScope::~PythonScope()
 {
     retire();
-    // Functions and the scope they were defined in hold each other.
-    PyDict_Clear(names());
+    // Functions and the scope they were defined in hold each other. Threads that run them still need it, and leave it
+    // to Python's collector.
+    if (!PyThreadState_Next(PyInterpreterState_ThreadHead(PyInterpreterState_Get()))) {
+        PyDict_Clear(names());
+    }
 }
 
 PythonReference PythonScope::find(const QString& name) const

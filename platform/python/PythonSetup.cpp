@@ -25,6 +25,12 @@ if not hasattr(sys, 'argv'): sys.argv = ['']
 # The module "threading" takes its hook from here when a script imports it.
 _thread._excepthook = lambda args: args.exc_type is SystemExit or _report_later(args.exc_value)
 
+# Threads of a pool wait for more work until Python tells them that it ends. These calls wait for them in turn.
+def _end_thread_pools():
+    threading = sys.modules.get('threading')
+    if threading is not None:
+        threading.Thread(target=lambda: [end() for end in reversed(threading._threading_atexits)]).start()
+
 def _are_threads_left():
     threading = sys.modules.get('threading')
     return threading is not None and any(

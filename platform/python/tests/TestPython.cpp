@@ -65,10 +65,20 @@ void TestPython::threadsRunWhileTheEventLoopWaits()
     run("start(lambda: print('in a call'))\ntest.waitForText()");
     QVERIFY(_text.startsWith(QStringLiteral("in a call")));
     _text.clear();
-    run("start(lambda: 1 / 0)\nstart(lambda: test.objectName)");
+    run("start(lambda: 1 / 0)\nstart(lambda: test.objectName)\n"
+        "from concurrent.futures import ThreadPoolExecutor\npool = ThreadPoolExecutor()\npool.submit(print, 'pooled')");
+    {
+        PythonModule reloaded(QStringLiteral("ORVA_2"));
+        reloaded.run(
+            QStringLiteral("import threading, time\ntext = 'its module is gone'\n"
+                           "def work(): time.sleep(0.1); print(text)\nthreading.Thread(target=work).start()"),
+            QStringLiteral("reloaded.py"), PythonModule::Code::File);
+    }
     PythonInterpreter::self()->waitForThreads();
     QVERIFY2(_text.contains(QStringLiteral("ZeroDivisionError")), qPrintable(_text));
     QVERIFY2(_text.contains(QStringLiteral("in the main thread only")), qPrintable(_text));
+    QVERIFY2(_text.contains(QStringLiteral("pooled")), qPrintable(_text));
+    QVERIFY2(_text.contains(QStringLiteral("its module is gone")), qPrintable(_text));
 }
 
 QTEST_GUILESS_MAIN(TestPython)
