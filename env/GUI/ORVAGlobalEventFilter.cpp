@@ -348,6 +348,10 @@ void ORVAGlobalEventFilter::processGuarded()
     if (_processingLevel++ == 0) {
         _modalBefore = QApplication::activeModalWidget();
     }
+    if (_mouseButtonDown && secondsSinceAwake() > firstFeedback) {
+        // The release may wait behind what the press has started.
+        _mouseButtonDown = _stopKey.isMouseHeld();
+    }
     if (!_mouseButtonDown) {
         QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
     }

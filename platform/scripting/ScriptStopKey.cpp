@@ -89,3 +89,14 @@ bool ScriptStopKey::isPressed()
     const auto keys = answer(xcb_query_keymap_reply(x, xcb_query_keymap(x), nullptr));
     return keys && (keys->keys[_keyCode / 8] >> (_keyCode % 8) & 1) && hasFocus();
 }
+
+bool ScriptStopKey::isMouseHeld()
+{
+    if (!connect()) {
+        return true;
+    }
+    xcb_connection_t* const x = _connection.get();
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x)).data->root;
+    const auto pointer = answer(xcb_query_pointer_reply(x, xcb_query_pointer(x, root), nullptr));
+    return !pointer || pointer->mask & (XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3);
+}

@@ -16,6 +16,8 @@ class SCRIPTOBJECTS_EXPORT ScriptStopKey
 public:
     ScriptStopKey();
     bool isPressed();
+    /// Whether a mouse button is held down, in any window. True also where that can't be told.
+    bool isMouseHeld();
 
 private:
     bool connect();
