@@ -80,6 +80,7 @@ private:
     bool isTooNew(const scanEntry& file) const;
     void deleteFiles(size_t a, size_t z, Outcome outcome);
     bool isLoneImage(const slicefeederInfo& record);
+    bool hasOlderKin(const slicefeederInfo& record);
     bool flushOutput();
 
     const runOptions& _options;
@@ -89,6 +90,8 @@ private:
     std::deque<slicefeederInfo> _records;
     /// The same by what pictures of one stack share. Filled when the first picture is to be deleted.
     std::multimap<std::string, const slicefeederInfo*> _recordsByKinship;
+    /// The files in the output folder. Listed when the first picture is to be deleted.
+    std::optional<std::vector<scanEntry>> _output;
     /// The list of records that is sorted. Duplicates leave it.
     std::vector<slicefeederInfo*> _files;
     std::string _outputDirectory;

@@ -8,7 +8,9 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <fstream>
 #include <functional>
+#include <iterator>
 
 namespace {
 
@@ -21,6 +23,32 @@ std::array<std::string, 3> kinshipOf(const slicefeederInfo& record)
     return {
         "series " + text(dicomTags::SeriesInstanceUID), "name " + size + text(dicomTags::PatientName),
         "ID " + size + text(dicomTags::PatientID)};
+}
+
+/// Whether that data set was made of the same stack. Series may differ from frame to frame, so the whole file is
+/// searched.
+bool isKinOfDataSet(const slicefeederInfo& record, const scanEntry& tagFile)
+{
+    try {
+        slicefeederInfo dataSet(tagFile, nullptr);
+        if (!dataSet.tags().findPrivateSlot(dicomTags::toolGroup, dicomTags::toolCreator, false)) {
+            return false;
+        }
+        dataSet.setReference({});
+        const std::array<std::string, 3> keys = kinshipOf(record);
+        const std::array<std::string, 3> others = kinshipOf(dataSet);
+        if (dataSet.isOrientedLike(record) && (keys[1] == others[1] || keys[2] == others[2])) {
+            return true;
+        }
+    } catch (const Tagwood::Exception&) {
+        return false; // somebody else's
+    }
+    std::string uid = textOf(record.tags(), dicomTags::SeriesInstanceUID).value_or("");
+    uid.resize((uid.size() + 1) / 2 * 2, '\0');
+    std::ifstream file(tagFile.path, std::ios::binary);
+    const std::string content{std::istreambuf_iterator<char>(file), {}};
+    return !uid.empty() &&
+           content.find(std::string("\x20\0\x0e\0UI", 6) + char(uid.size()) + '\0' + uid) != std::string::npos;
 }
 
 /// Each name once, however the paths to it are written. A link is a name of its own.
@@ -131,7 +159,21 @@ bool slicefeederMain::isLoneImage(const slicefeederInfo& record)
             }
         }
     }
-    return basaltImage::holdsOneFrame(record.fileName());
+    return basaltImage::holdsOneFrame(record.fileName()) && !hasOlderKin(record);
+}
+
+/// What stays today as a slice of a torn stack is alone in the next run: the others have become a data set.
+bool slicefeederMain::hasOlderKin(const slicefeederInfo& record)
+{
+    if (!_output) {
+        scanInput(_output.emplace(), _outputDirectory, true);
+    }
+    const std::string start = _options.uidFileNames ? "" : record.patientIdName(10, _options.anonymize);
+    return std::any_of(_output->begin(), _output->end(), [&](const scanEntry& file) {
+        const std::filesystem::path path = file.path;
+        return path.extension() == ".dcm" && path.filename().string().rfind(start, 0) == 0 &&
+               isKinOfDataSet(record, file);
+    });
 }
 
 bool slicefeederMain::flushOutput()

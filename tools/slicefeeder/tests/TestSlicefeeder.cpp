@@ -642,8 +642,16 @@ TEST_F(Slicefeeder, ASliceOfATornStackIsNoSinglePicture)
     startAnew();
     stack({0, 1, 2});
     const std::string damaged = slice(3, {{DCM_StudyInstanceUID, "1.9"}, {DCM_SeriesInstanceUID, "1.9.1"}});
+    const std::string turned = slice(4, {{DCM_ImageOrientationPatient, "1\\0.1\\0\\0\\1\\0"}});
     feed({"-deleteall"});
-    EXPECT_EQ(namesIn(_in), Words{fs::path(damaged).filename()});
+    const Words left = namesIn(_in);
+    EXPECT_EQ(
+        std::set<std::string>(left.begin(), left.end()),
+        (std::set<std::string>{fs::path(damaged).filename(), fs::path(turned).filename()}));
+    // The next run finds only the volume.
+    slice(0, {{DCM_SeriesInstanceUID, "1.2"}, {DCM_ImageOrientationPatient, "1\\0\\0\\0\\0\\-1"}});
+    feed({"-deleteall"});
+    EXPECT_EQ(namesIn(_in), left);
 }
 
 TEST_F(Slicefeeder, InputsStayWhenTheirDataSetIsNotWhole)
