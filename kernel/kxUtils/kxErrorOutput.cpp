@@ -39,6 +39,27 @@ const Label messageLabels[] = {
 // otherwise be called for ever.
 thread_local bool isReportingException = false;
 
+// How many reports this thread is delivering, one inside the other, and what it is to call afterwards.
+thread_local int deliveryDepth = 0;
+// The list is never destroyed: reports come also while the process ends.
+using Calls = std::vector<std::pair<void*, void (*)(void*)>>;
+thread_local Calls* callsAfterDelivery = nullptr;
+
+struct Delivery
+{
+    Delivery() { ++deliveryDepth; }
+    ~Delivery() { --deliveryDepth; }
+};
+
+void makeCallsAfterDelivery()
+{
+    while (deliveryDepth == 0 && callsAfterDelivery && !callsAfterDelivery->empty()) {
+        const auto [userData, callback] = callsAfterDelivery->front();
+        callsAfterDelivery->erase(callsAfterDelivery->begin());
+        callback(userData);
+    }
+}
+
 // Taken by the thread that ends the process and never given back: exit must not run on two threads.
 std::recursive_mutex exitMutex;
 
@@ -189,10 +210,10 @@ void ErrorOutput::printAndNotify(
 {
     if (isShown(type)) {
         try {
-            const std::lock_guard<Mutex> lock(_mutex);
             deliver(
                 {type, prefix, functionLabel, functionName, message, handling, fileName, line, object, objectType,
                  errorCode});
+            makeCallsAfterDelivery();
         } catch (...) {
             if (!isReportingException) {
                 isReportingException = true;
@@ -261,6 +282,8 @@ void ErrorOutput::deliver(const Report& report) const
     }
     infos.handling += traceDump;
 
+    const Delivery delivery;
+    const std::lock_guard<Mutex> lock(_mutex);
     std::string text;
     text.reserve(160 + infos.message.size() + infos.handling.size());
     appendLocation(text, infos.fileName, infos.lineNumber);
@@ -456,7 +479,20 @@ void ErrorOutput::removeErrorOutputCB(void* userData, KXErrorOutputCB callback)
         }
     }
     lock.unlock();
+    if (Calls* calls = callsAfterDelivery) {
+        const auto isOfUser = [userData](const auto& call) { return call.first == userData; };
+        calls->erase(std::remove_if(calls->begin(), calls->end(), isOfUser), calls->end());
+    }
     KXNotify.notify(NotifyOutputCallbacks);
+}
+
+void ErrorOutput::callWithoutLock(void* userData, void (*callback)(void*)) const
+{
+    if (!callsAfterDelivery) {
+        callsAfterDelivery = new Calls;
+    }
+    callsAfterDelivery->emplace_back(userData, callback);
+    makeCallsAfterDelivery();
 }
 
 bool ErrorOutput::hasErrorOutputCB(void* userData, KXErrorOutputCB callback) const

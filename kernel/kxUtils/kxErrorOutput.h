@@ -38,8 +38,9 @@ public:
 ///
 /// A report is filtered, composed into one text, given to the output callbacks in their order, written to the console
 /// and followed by the termination mode of its type, also when it was filtered out. Reports of several threads are
-/// delivered one at a time; a callback may itself report. Single callbacks may be added and removed meanwhile; debug
-/// names are changed on the thread that configures the process, before others report.
+/// delivered one at a time; a callback may itself report, but must not wait for another thread, which may want to
+/// report too. Single callbacks may be added and removed meanwhile; debug names are changed on the thread that
+/// configures the process, before others report.
 class KXUTILS_EXPORT ErrorOutput
 {
 public:
@@ -94,6 +95,9 @@ public:
     void removeErrorOutputCB(void* userData, KXErrorOutputCB callback);
     bool hasErrorOutputCB(void* userData, KXErrorOutputCB callback) const;
     void removeAllErrorOutputCBs();
+    /// Calls back on this thread: at once, or after the report that this thread is delivering. There the callback may
+    /// do what an output callback may not. Removing an output callback of `userData` on this thread takes it back.
+    void callWithoutLock(void* userData, void (*callback)(void* userData)) const;
     unsigned getNumOutputCBs() const { return unsigned(_errorOutputCBList.size()); }
 
     /// Debug names are kept and compared in upper case.

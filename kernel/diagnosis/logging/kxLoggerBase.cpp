@@ -69,7 +69,7 @@ void LoggerBase::_handleError(const ErrorOutputInfos& infos)
     if (isHandleNotificationOn()) {
         _copySettings();
         _log(infos);
-        _showWhatWaits();
+        _showSoon();
     }
 }
 
@@ -134,9 +134,15 @@ void LoggerBase::_appendMessage(const std::string& text)
     _isWaiting = true;
 }
 
+/// Sensors of the output may wait for threads that report.
+void LoggerBase::_showSoon()
+{
+    KXErrorOutput.callWithoutLock(this, [](void* logger) { static_cast<LoggerBase*>(logger)->_showWhatWaits(); });
+}
+
 void LoggerBase::_showWhatWaits()
 {
-    if (_isWaiting.exchange(false)) {
+    if (isHandleNotificationOn() && _isWaiting.exchange(false)) {
         const HandlingOff quiet(*this);
         _showOutput();
         _copySettings(); // a sensor may have changed one unheard
@@ -152,7 +158,7 @@ void LoggerBase::_handleKXNotifyCB(unsigned /*code*/, void* user, void*, void*)
 {
     LoggerBase& self = *static_cast<LoggerBase*>(user);
     if (self._isWaiting && Host::isKernelThread() && self.isHandleNotificationOn()) {
-        self._showWhatWaits();
+        self._showSoon();
     }
 }
 

@@ -68,6 +68,7 @@ private:
     void _log(const ErrorOutputInfos& infos);
     std::string _messageLine(const ErrorOutputInfos& infos, const MessageKind& kind) const;
     void _appendMessage(const std::string& text);
+    void _showSoon();
     void _showWhatWaits();
     static void _handleErrorCB(void* user, const char* text, const ErrorOutputInfos& infos);
     static void _handleKXNotifyCB(unsigned code, void* user, void*, void*);

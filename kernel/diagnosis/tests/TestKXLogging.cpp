@@ -149,6 +149,21 @@ TEST_F(Logging, ThreadsLoseNoLineAndSetNoField)
     EXPECT_EQ(next, std::vector<int>(4, numMessages));
 }
 
+TEST_F(Logging, ASensorMayWaitForThreadsThatReport)
+{
+    const Module console("Console");
+    const Module log("KXLogFile", {{"trueLogFile", _file}, {"enableLog", "1"}});
+    const auto waitForThread = [](void*) { std::thread([] { report(KX_WARNING, "helper"); }).join(); };
+    const KXSensor textSensor(console.field("consoleString"), waitForThread);
+    const KXSensor statusSensor(log.field("logStatus"), waitForThread);
+    report(KX_WARNING, "own");
+    EXPECT_TRUE(console.has("consoleString", "own"));
+    EXPECT_EQ(log.value("logStatus"), "Message appended to log file.");
+    const std::string text = fileText();
+    EXPECT_LT(text.find("own"), text.find("helper"));
+    EXPECT_NE(text.find("helper"), std::string::npos);
+}
+
 TEST_F(Logging, TracerShowsAChangeInItsOrder)
 {
     const Module tracer("FieldTracer", {{"isTracingActive", "1"}});

@@ -176,6 +176,8 @@ TEST(Messages, objectIsDumpedIntoTheHandling)
 {
     Reports reports;
     KXErrorOutput.setDumpCB([](const void* object, const kx::RuntimeType*) {
+        // Describing a module may compute its image, on threads that report.
+        std::thread([] { report(KX_DEBUG, "held back"); }).join();
         return kx::Memory::duplicateString(static_cast<const char*>(object), KX_MEMORY_RETURN_NULL);
     });
     const kx::RuntimeType type;
