@@ -1,10 +1,12 @@
 #include "kxCompareTester.h"
 
+#include "kxHost.h"
 #include "kxUtilsAPI.h"
 
 #include <algorithm>
 #include <array>
 #include <limits>
+#include <optional>
 
 namespace kx {
 
@@ -277,7 +279,11 @@ bool CompareTester::addModuleWithField(const Field* field, TreeNode& parent, uns
 
 void CompareTester::addBaseOp(BaseOp& module, TreeNode& parent, std::string context, KXint64 number)
 {
-    const ModuleUse use(module);
+    const bool isKernelThread = Host::isKernelThread();
+    std::optional<ModuleUse> use;
+    if (isKernelThread) {
+        use.emplace(module);
+    }
     const std::string name = _addNum("BaseOp", number);
     TreeNode& node = *parent.addChild(name.c_str());
     context += name + ':';
@@ -299,7 +305,9 @@ void CompareTester::addBaseOp(BaseOp& module, TreeNode& parent, std::string cont
     }
     TreeNode& outputs = *node.addChild("Outputs");
     for (int i = 0; i < module.getOutputNum(); ++i) {
-        BaseOp::updateImageProps(&module, i);
+        if (isKernelThread) {
+            BaseOp::updateImageProps(&module, i);
+        }
         addPagedImg(*module.getOutImg(i), outputs, context, i);
     }
     addFieldContainer(module.getFieldContainer(), node, context);

@@ -23,7 +23,8 @@ public:
     /// Adds the module that has the field. False when there is none.
     virtual bool addModuleWithField(const Field* field, TreeNode& parent, unsigned number);
 
-    /// Both bring the properties of the module's output images up to date.
+    /// Both bring the properties of the module's output images up to date. On another thread than the kernel's, adding
+    /// describes them as they stand.
     virtual void addBaseOp(BaseOp& module, TreeNode& parent, std::string context, KXint64 number);
     virtual void compareBaseOp(BaseOp& module, TreeNode& parent, std::string context, KXint64 number);
 

@@ -3,6 +3,7 @@
 #include "kxHost.h"
 
 #include <algorithm>
+#include <thread>
 
 using namespace kx;
 
@@ -178,6 +179,21 @@ TEST_F(Inspection, AnInvalidImageIsReportedOnceAndDumpedOnDemand)
     }
     describe("MinimumAboveMaximum");
     EXPECT_TRUE(console.has("consoleString", "its minimum is above its maximum.'.\n"));
+}
+
+TEST_F(Inspection, AModuleIsDumpedOnAnyThread)
+{
+    const Module console("Console", {{"maxConsoleSize", "-1"}}), dump("RuntimeDump"), image("TestFormula", _large);
+    const auto report = [module = static_cast<BaseOp*>(image.get())] {
+        KXErrorOutput.printAndNotify(KX_WARNING, "KX", "", "", "odd", "", "", 1, module, module->getTypeId());
+    };
+    std::thread(report).join();
+    console.touch("logLine");
+    EXPECT_TRUE(console.has("consoleString", "Field_offset"));
+    EXPECT_TRUE(console.has("consoleString", "PagedImg_000"));
+    EXPECT_FALSE(console.has("consoleString", "Error:")) << console.value("consoleString");
+    report();
+    EXPECT_TRUE(console.has("consoleString", "512 512 1"));
 }
 
 TEST_F(Inspection, TraceNamesTheLastRequest)
