@@ -76,6 +76,7 @@ private slots:
     void logAskedForAgainLosesNoLine();
     void messagePrintedByReceiverComesNext();
     void kernelFilterIsPutBack();
+    void kernelLearnsTheTypeOfAMessage();
 
 private:
     ORVADiagnosis* _diagnosis = nullptr;
@@ -267,6 +268,25 @@ void TestORVADiagnosis::messagePrintedByReceiverComesNext()
     QCOMPARE(seen.size(), 2);
     QVERIFY(seen[0].endsWith("question"));
     QVERIFY(seen[1].endsWith("answer"));
+}
+
+void TestORVADiagnosis::kernelLearnsTheTypeOfAMessage()
+{
+    std::vector<unsigned> types;
+    const auto note = [](void* types, const char*, const kx::ErrorOutputInfos& infos) {
+        static_cast<std::vector<unsigned>*>(types)->push_back(infos.messageType);
+    };
+    kx::KXErrorOutput.addErrorOutputCB(&types, note);
+    orvaInfo() << "a";
+    orvaWarning("") << "a";
+    orvaError("") << "a";
+    for (const char* prefix : {"ORVASemanticInfo:", "ORVASemanticWarning:", "ORVAScriptError:", "ORVAFatalError: "}) {
+        ORVAMessage(KX_WARNING, prefix, "", "", 1) << "a";
+    }
+    kx::KXErrorOutput.removeErrorOutputCB(&types, note);
+    const std::vector<unsigned> expected = {KX_INFORMATION, KX_WARNING, KX_ERROR, KX_INFORMATION,
+                                            KX_WARNING,     KX_ERROR,   KX_FATAL};
+    QCOMPARE(types, expected);
 }
 
 void TestORVADiagnosis::kernelFilterIsPutBack()

@@ -44,6 +44,19 @@ private:
     inline static int _previousFullDebugging = 0;
 };
 
+/// Many kinds of messages share the type of a warning.
+KXMessageType typeNamedBy(std::string_view prefix, KXMessageType type)
+{
+    static const std::pair<std::string_view, KXMessageType> names[] = {
+        {"Info", KX_INFORMATION}, {"FatalError", KX_FATAL}, {"Error", KX_ERROR}};
+    for (const auto& [name, named] : names) {
+        if (type == KX_WARNING && prefix.find(name) != prefix.npos) {
+            return named;
+        }
+    }
+    return type;
+}
+
 } // namespace
 
 void ORVAKXInterface::orvaDebugConstPrint(
@@ -52,11 +65,12 @@ void ORVAKXInterface::orvaDebugConstPrint(
 {
     // Most messages pass the filter, or are held back by it, as the kernel stands.
     const unsigned filter = KXGetMessageFilter();
+    const KXMessageType kernelType = typeNamedBy(prefix, KXMessageType(type));
     std::optional<KernelPrintState> state;
     if (KXIsFullDebuggingEnabled() || (unsigned(type) & KX_DEBUG & ~filter)) {
         state.emplace(filter | KX_DEBUG, false);
     }
-    KXPrintAndNotify(KXMessageType(type), "ORVA", prefix, name, message, handling, file, int(line), 0);
+    KXPrintAndNotify(kernelType, "ORVA", prefix, name, message, handling, file, int(line), 0);
 }
 
 void ORVAKXInterface::orvaHandleDebugPrint(const char* debugSymbol, const char* message, const char* file, long line)
