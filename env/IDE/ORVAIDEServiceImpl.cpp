@@ -22,6 +22,7 @@
 #include <QMessageBox>
 #include <QTimer>
 #include <QUrl>
+#include <QWindow>
 
 namespace {
 
@@ -37,6 +38,26 @@ bool isKernelModule(const ORVAModule* module)
     return wrapper && wrapper->kernelModule() && !qobject_cast<const ORVAInventorModule*>(module);
 }
 
+/// A run holds back what would close the dialog. It ends instead, and the report stays on view.
+class StopOnClose : public QObject
+{
+public:
+    StopOnClose(ORVAModule* tester, QWindow* dialog) : QObject(tester), _tester(tester)
+    {
+        dialog->installEventFilter(this);
+    }
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::Close) {
+            _tester->field(QStringLiteral("stopTesting"))->touch();
+        }
+        return false;
+    }
+
+private:
+    ORVAModule* _tester;
+};
+
 /// Has a Tester test the module, in a dialog that shows progress and findings. False if there is no Tester.
 bool showKernelTests(ORVANetwork& network, ORVAModule& module)
 {
@@ -47,7 +68,13 @@ bool showKernelTests(ORVANetwork& network, ORVAModule& module)
     tester->field(QStringLiteral("getConnectedModules"))->touch();
     // From the dialog's own event loop, so that it is there to watch. And not at once: during the run the network is
     // not painted, and would go on showing the menu.
-    QTimer::singleShot(200, tester, [tester] { tester->field(QStringLiteral("startTesting"))->touch(); });
+    QTimer::singleShot(200, tester, [tester] {
+        const QWidget* const dialog = QApplication::activeModalWidget();
+        if (QWindow* window = dialog ? dialog->windowHandle() : nullptr) {
+            new StopOnClose(tester, window);
+        }
+        tester->field(QStringLiteral("startTesting"))->touch();
+    });
     tester->showModalDialog(QStringLiteral("Report"), QObject::tr("Test of %1").arg(module.type()));
     return true;
 }

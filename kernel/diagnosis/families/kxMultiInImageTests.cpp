@@ -11,16 +11,21 @@ unsigned GeneralTester::_multiInImageTests(bool touchFields, unsigned imgSizeLim
         {"Testing multiple input images with field touching (1) ...",
          "Testing multiple input images with field touching and data requests(1) ..."}};
 
-    if (_module->getInputNum() == 0 || !(_enabledTests & MultipleInputImages)) {
+    const bool isSource = _module->getInputNum() == 0;
+    const bool hasWork = !isSource || (requestData && _module->getOutputNum() > 0);
+    if (!hasWork || !(_enabledTests & MultipleInputImages)) {
         return isTimeExceeded() ? 0u : MultipleInputImages;
     }
 
     bool crashed = false;
     family::startCountingWithoutCache();
     if (BaseOp* const instance = createNewInstance(*_module, nullptr)) {
-        _showProgress(progressTexts[touchFields][requestData]);
+        _showProgress(isSource ? "Testing data requests ..." : progressTexts[touchFields][requestData]);
+        if (isSource) {
+            requestOutputData(*instance, "The error occured after requesting image corners from output.\n");
+        }
         TestInput source;
-        const unsigned numImages = unsigned(source.getNumTestsFld().getIntValue());
+        const unsigned numImages = isSource ? 0 : unsigned(source.getNumTestsFld().getIntValue());
         for (unsigned i = 0; i < numImages && !isTimeExceeded(); ++i) {
             // In spite of its name, this is true for the smaller images.
             if (!TestImgState::isBiggerThan(i, imgSizeLimit)) {
@@ -36,12 +41,13 @@ unsigned GeneralTester::_multiInImageTests(bool touchFields, unsigned imgSizeLim
     }
     family::finishCountingWithoutCache();
 
-    const std::string steps = std::string(touchFields ? "running field touches,\n" : "") +
+    const std::string occasion = isSource ? "After " : "After connecting multiple input images, \n";
+    const std::string steps = std::string(touchFields && !isSource ? "running field touches,\n" : "") +
                               (requestData ? "requesting output data,\n" : "") + "and deleting the module";
     if (!crashed) {
-        checkAndAddLeak(*_module, "After connecting multiple input images, \n" + steps);
+        checkAndAddLeak(*_module, occasion + steps);
     }
-    checkAndAddExceeds(*_module, "After connecting multiple input images \n" + steps);
+    checkAndAddExceeds(*_module, occasion + steps);
     return isTimeExceeded() ? 0u : MultipleInputImages;
 }
 

@@ -23,9 +23,12 @@ bool checkRange(char* begin, char* end, bool replace)
     return invalid != end;
 }
 
-/// The corners of the first line, then those of the first slice, and so on up to the image's last dimension.
-void requestCorners(BaseOp& module, int output, const ImageVector extent)
+/// The corners of the first line, then those of the first slice, and so on up to the image's last dimension. Gives an
+/// error code if every request fails.
+int requestCorners(BaseOp& module, int output, const ImageVector extent)
 {
+    int code = KX_OK;
+    bool hasVoxel = false;
     constexpr int floatType = 6;
     int dimensions = 6;
     while (dimensions > 1 && extent[dimensions - 1] == 1) {
@@ -39,9 +42,11 @@ void requestCorners(BaseOp& module, int output, const ImageVector extent)
             }
             float voxel = 0;
             void* buffer = &voxel;
-            BaseOp::getTile(&module, output, SubImgBox(corner, corner), floatType, &buffer);
+            code = BaseOp::getTile(&module, output, SubImgBox(corner, corner), floatType, &buffer);
+            hasVoxel = hasVoxel || code == KX_OK;
         }
     }
+    return hasVoxel ? KX_OK : code;
 }
 
 } // namespace
@@ -228,7 +233,8 @@ void BaseTester::checkAndAddExceeds(const BaseOp& module, const std::string& des
             getInfo().add(
                 TestInfos::MemoryOverwritten, "", TestInfos::Fatal,
                 "Module '" + module.whoAmI(true) + ": >= " + std::to_string(count) +
-                    " illegal write accesses into 'no mans land' " + side + " memory block:\n" + description + ".\n");
+                    " illegal write accesses into 'no mans land' " + side + " memory block:\n" + description + ".\n",
+                side);
         }
     }
 }
@@ -238,8 +244,13 @@ void BaseTester::requestOutputData(BaseOp& module, const std::string& descriptio
     try {
         for (int output = 0, count = module.getOutputNum(); output < count; ++output) {
             const PagedImg* image = BaseOp::updateImageProps(&module, output) == 0 ? module.getOutImg(output) : nullptr;
-            if (image) {
-                requestCorners(module, output, image->getImgExt());
+            const int code = image ? requestCorners(module, output, image->getImgExt()) : KX_OK;
+            if (code) {
+                getInfo().add(
+                    TestInfos::FreeText, "", TestInfos::TestError,
+                    "*** Module '" + module.whoAmI(true) + "':\n" + description + "\nOutput " + std::to_string(output) +
+                        " describes an image, but gives none of its corner voxels:\n" +
+                        KXGetErrorCodeDescription(code) + "\n");
             }
         }
     } catch (...) {

@@ -53,7 +53,7 @@ public:
     std::string getLeakedMemoryString(int numDeletedModules) const;
     void checkAndAddLeak(const BaseOp& module, const std::string& description);
     void checkAndAddExceeds(const BaseOp& module, const std::string& description);
-    /// Asks for the corner voxels of all output images.
+    /// Asks for the corner voxels of all output images. One that gives none is a finding.
     void requestOutputData(BaseOp& module, const std::string& description);
 
 protected:

@@ -131,7 +131,7 @@ TestProcess::~TestProcess()
 }
 
 std::optional<unsigned>
-TestProcess::run(const TestOrder& order, const std::function<void(const std::string&)>& keepAlive)
+TestProcess::run(const TestOrder& order, const std::function<bool(const std::string&)>& keepAlive)
 {
     using namespace std::chrono;
     if (const int error = _makeFolder()) {
@@ -149,20 +149,21 @@ TestProcess::run(const TestOrder& order, const std::function<void(const std::str
     const auto patience = milliseconds(order.mSecsPerModule) + 2 * milliseconds(order.mSecsPerTest) + seconds(10);
     const auto deadline = steady_clock::now() + patience;
     bool isKilled = false;
+    bool isWanted = true;
     // An open pipe does not prove that the child lives: a process that it started may hold it.
-    while (!_hasAnswered && !_hasEnded()) {
+    while (isWanted && !_hasAnswered && !_hasEnded()) {
         isKilled = steady_clock::now() > deadline;
         if (isKilled) {
             break;
         }
         _read(_pipe < 0 ? 1 : 50);
-        keepAlive(_progress);
+        isWanted = keepAlive(_progress);
     }
     _kill();
     while (!_hasAnswered && _read(0)) {
     }
 
-    if (!_hasAnswered) {
+    if (!_hasAnswered && isWanted) {
         const std::string waited = std::to_string(duration_cast<seconds>(patience).count());
         const std::string end = isKilled ? "it was still running after " + waited + " s and was killed with " : "";
         _addFatal(

@@ -28,8 +28,9 @@ public:
     TestProcess& operator=(const TestProcess&) = delete;
 
     /// Once only. Gives the tests that ran to their end, or nothing if the child gave no result. Meanwhile `keepAlive`
-    /// hears the latest progress text, empty before the first, at least twenty times a second.
-    std::optional<unsigned> run(const TestOrder& order, const std::function<void(const std::string&)>& keepAlive);
+    /// hears the latest progress text, empty before the first, at least twenty times a second. When it says no, the
+    /// child ends at once.
+    std::optional<unsigned> run(const TestOrder& order, const std::function<bool(const std::string&)>& keepAlive);
     bool wasMemoryChecked() const { return _wasMemoryChecked; }
 
 private:

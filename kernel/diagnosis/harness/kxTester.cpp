@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <climits>
 #include <list>
+#include <unordered_map>
 
 namespace kx {
 
@@ -86,6 +87,59 @@ void neverDelete(const RuntimeType* type)
     }
 }
 
+/// Takes a finding once in each family of tests, with the number of its repetitions, as a fault shows itself at every
+/// field and every test image.
+class FindingsOfFamilies : public TestInfos
+{
+public:
+    /// The collector's description names the family.
+    explicit FindingsOfFamilies(const ErrorCollector& errors) : _errors(errors) {}
+
+    void
+    add(Messages kind, const std::string& place, Importance importance, std::string first, std::string second) override
+    {
+        // Of writes beside blocks each message has the number of all so far.
+        const bool isTotal = kind == MemoryOverwritten;
+        const std::string key = _errors.getCurrentDescription() + '\n' + std::to_string(kind) + '\n' +
+                                (isTotal ? second : withoutImageNumbers(first + '\n' + second));
+        const auto [known, isNew] = _places.try_emplace(key, _found.size());
+        if (isNew) {
+            _found.push_back({{kind, place, importance, first, second}, 0});
+        }
+        auto& [entry, number] = _found[known->second];
+        if (isTotal) {
+            entry.first = first;
+        } else {
+            ++number;
+        }
+    }
+
+    void copyTo(TestInfos& infos) const
+    {
+        for (const auto& [entry, number] : _found) {
+            const std::string times = number > 1 ? std::to_string(number) + " times, at first:" : "";
+            infos.add(entry.kind, entry.place + times, entry.importance, entry.first, entry.second);
+        }
+    }
+
+private:
+    static std::string withoutImageNumbers(const std::string& text)
+    {
+        static const std::string mark = "test image #";
+        std::string result;
+        size_t end = 0;
+        for (size_t at; (at = text.find(mark, end)) != text.npos;) {
+            result.append(text, end, at - end);
+            end = std::min(text.find_first_not_of("0123456789", at + mark.size()), text.size());
+        }
+        return result.append(text, end);
+    }
+
+    const ErrorCollector& _errors;
+    std::vector<std::pair<Entry, size_t>> _found;
+    std::unordered_map<std::string, size_t> _places;
+};
+
 } // namespace
 
 /// What has become of the modules of a run.
@@ -102,6 +156,7 @@ struct Tester::Tally
     size_t completed = 0;
     size_t timedOut = 0;
     size_t failed = 0;
+    size_t stopped = 0;
     size_t notStarted = 0;
     size_t messages = 0;
     ModuleNames excluded;
@@ -118,11 +173,12 @@ void Tester::Tally::write(TestInfos& report, size_t numModules) const
 {
     const auto addCount = [&report](size_t count, const char* text) { addLine(report, std::to_string(count) + text); };
     addCount(numModules, " Modules in list to be tested.");
-    addCount(completed + timedOut + failed, " modules tested.");
+    addCount(completed + timedOut + failed + stopped, " modules tested.");
     const std::pair<size_t, const char*> ends[] = {
         {completed, " module tests fully completed."},
         {timedOut, " module tests not completed due to timeout of module test time."},
         {failed, " module tests not completed due to a fatal error."},
+        {stopped, " module tests not completed due to a stop."},
         {notStarted, " module tests not started due timeout of general test time."},
     };
     for (const auto& [count, text] : ends) {
@@ -141,7 +197,7 @@ void Tester::Tally::write(TestInfos& report, size_t numModules) const
     if (memoryUnchecked.count) {
         addLine(report, "Memory was not checked for leaks and overwrites in:\n" + memoryUnchecked.text + "\n");
     }
-    if (messages + notStarted + timedOut) {
+    if (messages + notStarted + timedOut + stopped) {
         addLine(report, "\n********* DETAILS **********\n");
         report.append(details);
     }
@@ -303,6 +359,7 @@ Tester::Outcome Tester::_applyGeneralTests(BaseOp& module, TestInfos& infos, Err
                 _status->setStringValue(progress);
             }
             _isBreaked();
+            return !_isStopped;
         });
         wasMemoryChecked = child.wasMemoryChecked();
     } else {
@@ -310,6 +367,9 @@ Tester::Outcome Tester::_applyGeneralTests(BaseOp& module, TestInfos& infos, Err
     }
     if (!wasMemoryChecked) {
         tally.memoryUnchecked.add(module.whoAmI(true));
+    }
+    if (!completed && _isStopped) {
+        return Outcome::Stopped;
     }
     if (!completed) {
         if (errors.getCurrentDescription().find("newDeleteTests") != std::string::npos) {
@@ -324,8 +384,10 @@ void Tester::_test(BaseOp& module, Tally& tally)
 {
     TestInfos infos;
     ErrorCollector errors;
+    FindingsOfFamilies findings(errors);
     std::string verdict;
-    switch (_applyGeneralTests(module, infos, errors, tally)) {
+    const Outcome outcome = _applyGeneralTests(module, findings, errors, tally);
+    switch (outcome) {
     case Outcome::Complete:
         ++tally.completed;
         verdict = "Complete ";
@@ -338,13 +400,23 @@ void Tester::_test(BaseOp& module, Tally& tally)
         ++tally.failed;
         verdict = "Incomplete test due to a fatal error ";
         break;
+    case Outcome::Stopped:
+        ++tally.stopped;
+        verdict = "Incomplete test due to a stop ";
+        addLine(
+            tally.details, ">>>>>> '" + module.whoAmI(true) + "' stopped." + errors.getCurrentDescription() + "\n" +
+                               _status->getStringValue());
+        break;
     }
     errors.setDeaf(true);
+    findings.copyTo(infos);
 
     const std::string name = module.whoAmI(true);
     const size_t messages = errors.getTotalNumMess() + infos.getNumberOfMessages(TestInfos::Message);
     tally.messages += messages;
-    (messages ? tally.withMessages : tally.withoutMessages).add(name);
+    if (messages || outcome != Outcome::Stopped) {
+        (messages ? tally.withMessages : tally.withoutMessages).add(name);
+    }
     if (messages) {
         addLine(
             tally.details, ">>>>>> '" + name + "' tested: " + verdict + "(" + std::to_string(messages) +

@@ -72,7 +72,7 @@ public:
     const TestInfos& getInfos() const { return _infos; }
 
 private:
-    enum class Outcome { Complete, TimedOut, Failed };
+    enum class Outcome { Complete, TimedOut, Failed, Stopped };
     struct Tally;
 
     void _activateTests(bool all, bool none, bool stability, bool compliance);

@@ -149,6 +149,7 @@ int main(int count, char** arguments)
     KXSendMessagesToCout(0);
     // Only this thread's blocks are noted.
     Host::getDefaultHost().setMaxNumThreads(1);
+    Host::getDefaultHost().getCache().setPageMargins(false);
     growTableOfModules();
 
     SentInfos infos;

@@ -38,10 +38,10 @@ const Fault faults[] = {
     {"FaultyOddPages", "0 0 1", {"Page extents\nare changed to unusual values"}, false, withoutImages},
     {"FaultyConstructor", "1 0 0", {"module failed on reinstantiation"}},
     {"FaultyDestructor", "1 0 0", {"*** Module 'FaultyDestructor' crashed", "newDeleteTests"}},
-    // Forwards and backwards, alone and with the first image.
+    // Alone and with the first image.
     {"FaultyTouch",
-     "4 0 0",
-     {"of field with name 'trigger'\n",
+     "2 0 0",
+     {"2 times, at first:\nModule 'FaultyTouch': Failure", "of field with name 'trigger'\n",
       "'triggerThe error occured after connecting test image #0 and before updating image properties.\n'"}},
     {"FaultyValue", "1 0 0", {"Setting arbitrary values in field trigger caused module crash."}},
     {"FaultyBaseObject",
@@ -49,14 +49,23 @@ const Fault faults[] = {
      {"Handling of base field failed.\nThe module crashed after doing the following:\n"
       "Connecting the base type 'DiscList'.\n"}},
     {"FaultyBaseObjectWithImage", "2 0 0", {"third part", "crashed:\nConnecting the base type 'XMarkerList'.\n"}},
-    {"FaultyProperties", "40 0 0", {"When connecting test image #5049\nand updating output 0 the module crashed.\n"}},
-    {"FaultyPage", "40 0 0", {"test image #5049 and requesting image corners", "Error on requesting corner voxels."}},
+    {"FaultyProperties",
+     "1 0 0",
+     {"40 times, at first:", "When connecting test image #0\nand updating output 0 the module crashed.\n"}},
+    {"FaultyPage",
+     "1 0 0",
+     {"40 times, at first:", "test image #0 and requesting image corners", "Error on requesting corner voxels."}},
+    {"FaultyTile", "0 1 0", {"40 times, at first:", "gives none of its corner voxels:\n"}},
+    {"FaultyPageEnd", "1 0 0", {"illegal write accesses into 'no mans land' after"}, true},
+    {"FaultyPageStart", "1 0 0", {"illegal write accesses into 'no mans land' before"}, true},
+    {"FaultySource", "1 0 0", {"*** Module 'FaultySource' crashed", "multiInImageTests"}},
     {"FaultyType", "0 1 0", {"FaultyType describes an invalid image: its data type is unknown"}},
     {"FaultyRange", "0 1 0", {"FaultyRange describes an invalid image: its minimum is above its maximum"}},
     {"FaultyPageExtent", "0 1 0", {"FaultyPageExtent describes an invalid image: its page extent is below 1"}},
     {"FaultyLeakPerPage", "0 0 1", {"requesting output data,\n", "#Leaked Bytes         =280\n"}, true},
     {"FaultyWriteBefore", "1 0 0", {">= 2 illegal write accesses into 'no mans land' before"}, true, withoutImages},
-    {"FaultyWriteBehind", "1 0 0", {">= 2 illegal write accesses into 'no mans land' after"}, true, withoutImages},
+    // Once in the test of touches, and once with all images.
+    {"FaultyWriteBehind", "2 0 0", {">= 2 illegal write accesses into 'no mans land' after"}, true},
     {"FaultyNullAccess", "1 0 0", {"*** Module 'FaultyNullAccess' crashed", "fieldTouchTests"}},
 };
 

@@ -344,25 +344,31 @@ TEST_F(TesterModule, NoChildOutlivesItsParent)
     }
 }
 
-TEST_F(TesterModule, StopEndsTheRunAfterTheModuleAndNothingElseIsHeard)
+TEST_F(TesterModule, StopEndsTheRunAtOnceAndNothingElseIsHeard)
 {
-    collect({"Complaining", "Tidy"});
+    collect({"Complaining", "FaultyEndlessLoop", "Tidy"});
     static void* pressed;
     pressed = nullptr;
     KXHostSetBreakCheckCB(nullptr, [](void*, void** field) {
         *field = std::exchange(pressed, nullptr);
         return 0;
     });
-    const KXSensor user(tester.field("status"), [this](void*) {
-        if (tester.has("status", "Testing Complaining...")) {
+    bool isInLoop = false;
+    const KXSensor user(tester.field("status"), [&](void*) {
+        isInLoop = isInLoop || tester.has("status", "Testing FaultyEndlessLoop...");
+        if (isInLoop && tester.has("status", "ouch")) {
             pressed = tester.field("stopTesting");
             tester.touch("getConnectedModules");
         }
     });
     const KXSensor impatient(tester.field("testErrorInfos"), [this](void*) { tester.touch("resetTests"); });
     tester.touch("startTesting");
-    EXPECT_TRUE(shows("reportView", "2 Modules in list to be tested.\n1 modules tested.\n1 module tests fully"));
-    EXPECT_EQ(tester.value("testErrorInfos"), "2");
+    EXPECT_TRUE(shows(
+        "reportView", "3 Modules in list to be tested.\n2 modules tested.\n1 module tests fully completed.\n"
+                      "1 module tests not completed due to a stop.\n"));
+    EXPECT_TRUE(shows("reportView", "0 modules tested without messages"));
+    EXPECT_TRUE(shows("reportView", "'FaultyEndlessLoop' stopped.\nWhile performing fieldTouchTests:\n"));
+    EXPECT_EQ(tester.value("testErrorInfos") + tester.value("fatalInfos"), "20");
 }
 
 TEST_F(TesterModule, ATesterThatIsDeletedInItsRunTestsNoFurtherModule)

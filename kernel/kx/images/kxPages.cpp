@@ -1,8 +1,7 @@
 #include "kxPages.h"
 
-#include "kxMemory.h"
-
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
 #include <utility>
 
@@ -10,16 +9,15 @@ namespace kx {
 
 namespace {
 
-Page* allocatePage(size_t size)
+constexpr size_t cacheLine = 64;
+
+Page* allocatePage(size_t size, size_t margin)
 {
-    const size_t cacheLine = 64;
-    size_t space = size + cacheLine;
     auto page = std::make_unique<Page>();
-    page->block = page->voxels = Memory::allocateMemory(space, KX_MEMORY_RETURN_NULL);
-    if (!page->block) {
+    if (posix_memalign(&page->block, cacheLine, size + 2 * margin) != 0) {
         return nullptr;
     }
-    std::align(cacheLine, size, page->voxels, space);
+    page->voxels = static_cast<char*>(page->block) + margin;
     page->size = size;
     return page.release();
 }
@@ -61,7 +59,7 @@ Page* PageCache::create(size_t size)
     // Spare pages of other sizes make way for a new one.
     freeSparePages(std::min(_limit - _size, page ? _spareSize : _spareSize - KXint64(size)));
     if (!page) {
-        page = allocatePage(size);
+        page = allocatePage(size, _hasMargins ? cacheLine : 0);
     }
     if (!page) {
         _size -= KXint64(size);
@@ -154,7 +152,7 @@ void PageCache::freeSparePages(KXint64 bytesToKeep)
 {
     while (_spareSize > bytesToKeep && !_sparePages.empty()) {
         const std::unique_ptr<Page> page(takeSparePage(_sparePages.begin()->first));
-        Memory::freeMemory(page->block);
+        std::free(page->block);
     }
 }
 

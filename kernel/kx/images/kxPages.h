@@ -40,6 +40,7 @@ public:
     void setLimit(KXint64 bytes);
     KXint64 getLimit() const { return _limit; }
     KXint64 getSize() const { return _size; }
+    void setMargins(bool on) { _hasMargins = on; }
     /// Drops all pages that are not in use and gives their memory back.
     void clear();
 
@@ -59,6 +60,7 @@ private:
     Page* takeSparePage(size_t size);
     void freeSparePages(KXint64 bytesToKeep);
 
+    bool _hasMargins = true;
     KXint64 _limit = 1000000 * KXint64(1024);
     KXint64 _size = 0;
     KXint64 _spentSize = 0; ///< of the spent pages that are not in use

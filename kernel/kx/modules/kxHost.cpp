@@ -78,6 +78,11 @@ void Cache::clearCache()
     KXNotify.notify(NotifyCacheCleared);
 }
 
+void Cache::setPageMargins(bool on)
+{
+    PageCache::get().setMargins(on);
+}
+
 Host::Host() : _maxNumThreads(Workers::numCores()) {}
 
 Host& Host::getDefaultHost()

@@ -28,6 +28,9 @@ public:
     /// By priority, 0 to 9. All pages have the same.
     KXuint64 getUsedBytes(int priority) const;
     void clearCache();
+    /// Around the voxels of a page lies a margin where a stray write does no harm. Without it, which holds for new
+    /// pages, they fill their block of memory, so that who watches the blocks finds such a write.
+    void setPageMargins(bool on);
 
 private:
     int _memoryOptimizationLevel = 0;

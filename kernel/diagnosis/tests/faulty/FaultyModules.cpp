@@ -137,6 +137,29 @@ FAULTY(FaultyLeakPerPage,
         Faultless::calcOutSubImage(out, output, in);
     })
 
+FAULTY(FaultyPageEnd,
+    void calcOutSubImage(SubImg* out, int, SubImg*) override
+    {
+        static_cast<volatile char*>(out->getData())[out->getNumVoxels() * out->getVoxelByteSize()] = 1;
+    })
+
+FAULTY(FaultyPageStart,
+    void calcOutSubImage(SubImg* out, int, SubImg*) override { static_cast<volatile char*>(out->getData())[-1] = 1; })
+
+// Changes its own image while that is computed.
+FAULTY(FaultyTile,
+    void calcOutSubImage(SubImg*, int, SubImg*) override { getOutputField(0)->touch(); })
+
+class FaultySource : public BaseOp
+{
+    KX_CLASS(FaultySource, BaseOp)
+public:
+    FaultySource() : BaseOp(0, 1) {}
+    void calcOutImageProps(int output) override { getOutImg(output)->setImgExt(ImageVector(1)); }
+    void calcOutSubImage(SubImg*, int, SubImg*) override { std::abort(); }
+};
+KX_CLASS_SOURCE(FaultySource)
+
 FAULTY(FaultyWriteBefore,
     FaultyWriteBefore() { getFieldContainer().addInt("trigger"); }
     void trigger() override { writeToBlock(-1); })
@@ -178,6 +201,10 @@ KX_MODULE_LIBRARY(KXFaultyModules)
           FaultyRange::initClass,
           FaultyPageExtent::initClass,
           FaultyLeakPerPage::initClass,
+          FaultyPageEnd::initClass,
+          FaultyPageStart::initClass,
+          FaultyTile::initClass,
+          FaultySource::initClass,
           FaultyWriteBefore::initClass,
           FaultyWriteBehind::initClass,
           FaultyNullAccess::initClass,
