@@ -81,9 +81,9 @@ void slicefeederInfo::setReference(const geoVector& reference)
     _lateralDistance = (offset - normal() * _axialPosition).length();
 }
 
-bool slicefeederInfo::isOrientedLike(const slicefeederInfo& other) const
+bool slicefeederInfo::isOrientedLike(const Orientation& other) const
 {
-    return (orientation(0) - other.orientation(0)).length() + (orientation(1) - other.orientation(1)).length() <= 0.001;
+    return (_orientation[0] - other[0]).length() + (_orientation[1] - other[1]).length() <= 0.001;
 }
 
 bool slicefeederInfo::isProjectionImage() const

@@ -10,6 +10,9 @@
 class slicefeederInfo
 {
 public:
+    /// The directions of rows and columns.
+    using Orientation = std::array<geoVector, 2>;
+
     /// Reads the file, or throws a Tagwood::Exception. Tags equal to those of `similar` are shared with that record,
     /// which may be null: most of a header is the same throughout a series.
     slicefeederInfo(const scanEntry& file, const slicefeederInfo* similar);
@@ -23,14 +26,15 @@ public:
     void setReference(const geoVector& reference);
     // All of these are zero before that, and where the file doesn't say.
     const geoVector& position() const { return _position; }
-    /// 0 gives the direction of rows, 1 that of columns.
+    const Orientation& orientation() const { return _orientation; }
     const geoVector& orientation(size_t i) const { return _orientation[i]; }
     geoVector normal() const { return _orientation[0].cross(_orientation[1]).normalized(); }
     /// From the reference point along the normal.
     double axialPosition() const { return _axialPosition; }
     /// From the line that runs through the reference point along the normal.
     double lateralDistance() const { return _lateralDistance; }
-    bool isOrientedLike(const slicefeederInfo& other) const;
+    bool isOrientedLike(const Orientation& other) const;
+    bool isOrientedLike(const slicefeederInfo& other) const { return isOrientedLike(other._orientation); }
 
     bool isProjectionImage() const;
     /// Such as "Doe_Jane_12345": letters, digits and "_" only. Name and ID are each cut to `maxLength` unless that is
@@ -54,7 +58,7 @@ private:
     scanEntry _file;
     boost::shared_ptr<Tagwood::Tree> _tags;
     geoVector _position;
-    std::array<geoVector, 2> _orientation;
+    Orientation _orientation;
     double _axialPosition = 0;
     double _lateralDistance = 0;
     std::vector<scanEntry> _duplicates;

@@ -81,6 +81,7 @@ private:
     void deleteFiles(size_t a, size_t z, Outcome outcome);
     bool isLoneImage(const slicefeederInfo& record);
     bool hasOlderKin(const slicefeederInfo& record);
+    void addOlderKin(const scanEntry& tagFile);
     bool flushOutput();
 
     const runOptions& _options;
@@ -90,8 +91,9 @@ private:
     std::deque<slicefeederInfo> _records;
     /// The same by what pictures of one stack share. Filled when the first picture is to be deleted.
     std::multimap<std::string, const slicefeederInfo*> _recordsByKinship;
-    /// The files in the output folder. Listed when the first picture is to be deleted.
-    std::optional<std::vector<scanEntry>> _output;
+    /// The same for the data sets in the output folder, each read when a picture of its patient is to be deleted.
+    std::multimap<std::string, slicefeederInfo::Orientation> _olderKin;
+    std::optional<std::vector<scanEntry>> _unreadOutput;
     /// The list of records that is sorted. Duplicates leave it.
     std::vector<slicefeederInfo*> _files;
     std::string _outputDirectory;

@@ -25,30 +25,19 @@ std::array<std::string, 3> kinshipOf(const slicefeederInfo& record)
         "ID " + size + text(dicomTags::PatientID)};
 }
 
-/// Whether that data set was made of the same stack. Series may differ from frame to frame, so the whole file is
-/// searched.
-bool isKinOfDataSet(const slicefeederInfo& record, const scanEntry& tagFile)
+/// As in kinshipOf(). Series may differ from frame to frame, so the whole tag file is searched for them.
+std::set<std::string> seriesIn(const std::string& tagFile)
 {
-    try {
-        slicefeederInfo dataSet(tagFile, nullptr);
-        if (!dataSet.tags().findPrivateSlot(dicomTags::toolGroup, dicomTags::toolCreator, false)) {
-            return false;
-        }
-        dataSet.setReference({});
-        const std::array<std::string, 3> keys = kinshipOf(record);
-        const std::array<std::string, 3> others = kinshipOf(dataSet);
-        if (dataSet.isOrientedLike(record) && (keys[1] == others[1] || keys[2] == others[2])) {
-            return true;
-        }
-    } catch (const Tagwood::Exception&) {
-        return false; // somebody else's
-    }
-    std::string uid = textOf(record.tags(), dicomTags::SeriesInstanceUID).value_or("");
-    uid.resize((uid.size() + 1) / 2 * 2, '\0');
-    std::ifstream file(tagFile.path, std::ios::binary);
+    std::ifstream file(tagFile, std::ios::binary);
     const std::string content{std::istreambuf_iterator<char>(file), {}};
-    return !uid.empty() &&
-           content.find(std::string("\x20\0\x0e\0UI", 6) + char(uid.size()) + '\0' + uid) != std::string::npos;
+    const std::string header("\x20\0\x0e\0UI", 6);
+    std::set<std::string> keys;
+    for (size_t at = 0; (at = content.find(header, at)) != std::string::npos && at + 8 < content.size();) {
+        at += header.size() + 2;
+        const std::string uid = content.substr(at, uint8_t(content[at - 2]));
+        keys.insert("series " + uid.substr(0, uid.find('\0')) + '\\');
+    }
+    return keys;
 }
 
 /// Each name once, however the paths to it are written. A link is a name of its own.
@@ -165,15 +154,41 @@ bool slicefeederMain::isLoneImage(const slicefeederInfo& record)
 /// What stays today as a slice of a torn stack is alone in the next run: the others have become a data set.
 bool slicefeederMain::hasOlderKin(const slicefeederInfo& record)
 {
-    if (!_output) {
-        scanInput(_output.emplace(), _outputDirectory, true);
+    if (!_unreadOutput) {
+        scanInput(_unreadOutput.emplace(), _outputDirectory, true);
     }
     const std::string start = _options.uidFileNames ? "" : record.patientIdName(10, _options.anonymize);
-    return std::any_of(_output->begin(), _output->end(), [&](const scanEntry& file) {
+    const auto others = std::partition(_unreadOutput->begin(), _unreadOutput->end(), [&](const scanEntry& file) {
         const std::filesystem::path path = file.path;
-        return path.extension() == ".dcm" && path.filename().string().rfind(start, 0) == 0 &&
-               isKinOfDataSet(record, file);
+        return path.extension() != ".dcm" || path.filename().string().rfind(start, 0) != 0;
     });
+    std::for_each(others, _unreadOutput->end(), [&](const scanEntry& file) { addOlderKin(file); });
+    _unreadOutput->erase(others, _unreadOutput->end());
+
+    const std::array<std::string, 3> keys = kinshipOf(record);
+    return std::any_of(keys.begin(), keys.end(), [&](const std::string& key) {
+        const auto [first, last] = _olderKin.equal_range(key);
+        return std::any_of(
+            first, last, [&](const auto& entry) { return key == keys[0] || record.isOrientedLike(entry.second); });
+    });
+}
+
+void slicefeederMain::addOlderKin(const scanEntry& tagFile)
+{
+    try {
+        slicefeederInfo dataSet(tagFile, nullptr);
+        if (!dataSet.tags().findPrivateSlot(dicomTags::toolGroup, dicomTags::toolCreator, false)) {
+            return;
+        }
+        dataSet.setReference({});
+        const std::array<std::string, 3> keys = kinshipOf(dataSet);
+        _olderKin.insert({{keys[1], dataSet.orientation()}, {keys[2], dataSet.orientation()}});
+        for (const std::string& key : seriesIn(tagFile.path)) {
+            _olderKin.emplace(key, dataSet.orientation());
+        }
+    } catch (const Tagwood::Exception&) {
+        // It is none of this program's.
+    }
 }
 
 bool slicefeederMain::flushOutput()
