@@ -136,7 +136,8 @@ bool Host::askHost()
 
 bool Host::isStopAsked()
 {
-    if (_wasStopTold || (_requestDepth > 0 && !isKernelThread())) {
+    // The host lets events through when asked, and those are for the kernel's thread.
+    if (_wasStopTold || (kernelThread.load() != std::thread::id() && !isKernelThread())) {
         return _wasStopTold;
     }
     const Clock::time_point now = Clock::now();

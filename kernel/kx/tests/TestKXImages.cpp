@@ -404,6 +404,9 @@ TEST(KXImages, aPageThatAModuleLeftUnfinishedIsNotKept)
     {
         const HostBreak stop([] { return 1; });
         tile<short>(output, ImageVector(0), ImageVector(1), 2, 59);
+        bool isAsked = true;
+        std::thread([&] { isAsked = kx::BaseOp::shouldTerminate(); }).join();
+        EXPECT_FALSE(isAsked) << "Only the kernel's own thread may ask the host.";
     }
     module.isLong = false;
     EXPECT_EQ(voxel(output, 3), 3);
