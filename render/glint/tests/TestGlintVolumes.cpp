@@ -633,6 +633,21 @@ TEST_F(GlintVolumes, TheSoftwareRendererFillsThinAndOverhangingAreas)
     }
 }
 
+TEST_F(GlintVolumes, CoarseSoftwareFramesMissNoThinWall)
+{
+    for (int wall : {3, 4}) {
+        const GlintVolumeScene scene({40, 40, 9}, [wall](int, int, int z) { return z == wall ? 200 : 0; });
+        gnFSVR renderer(64, 64);
+        renderer.setVolume(40, 40, 9, scene.voxels.data());
+        for (unsigned step : {2, 4}) {
+            picture.clear();
+            renderer.setStepSize(step);
+            renderer.render(0, 0, 0);
+            EXPECT_EQ(picture.read().countLit(), 1600) << wall << ' ' << step;
+        }
+    }
+}
+
 // All modes
 
 TEST_F(GlintVolumes, SubVolumesClipPlanesAndTheDepthTestHoldInEveryMode)

@@ -24,7 +24,7 @@ public:
     void getVolume(unsigned* sizeX, unsigned* sizeY, unsigned* sizeZ, const std::uint8_t** voxels) const;
     void getSize(unsigned* x, unsigned* y, unsigned* z) const;
     const std::uint8_t* getDataPointer() const { return _voxels; }
-    /// How many voxels the rays, and the samples on each, lie apart; 0 counts as 1.
+    /// How many voxels the rays lie apart; 0 counts as 1.
     void setStepSize(unsigned step) { _step = step; }
     unsigned getStepSize() const { return _step; }
     /// The table as 256 words, or as 256 times four floats: faint opacities need these.

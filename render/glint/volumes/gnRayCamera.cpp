@@ -60,7 +60,7 @@ std::optional<gnRayCamera> gnRayCamera::find(const gnBBox& box, unsigned step, c
         return std::nullopt;
     }
     camera.placeCells(box, step, viewport);
-    if (!camera.placeSamples(box, step)) {
+    if (!camera.placeSamples(box)) {
         return std::nullopt;
     }
     camera.findLimits(box);
@@ -124,7 +124,7 @@ void gnRayCamera::placeCells(const gnBBox& box, unsigned step, const int viewpor
     }
 }
 
-bool gnRayCamera::placeSamples(const gnBBox& box, unsigned step)
+bool gnRayCamera::placeSamples(const gnBBox& box)
 {
     double longest = 0;
     for (int corner = 0; corner < 4; ++corner) {
@@ -141,7 +141,7 @@ bool gnRayCamera::placeSamples(const gnBBox& box, unsigned step)
     }
     // Only a matrix that flattens the volume asks for more.
     const double mostSamples = 16.0 * longestSideOf(box);
-    _spacing = std::max(step / longest, (farthest - nearest) / mostSamples);
+    _spacing = std::max(1 / longest, (farthest - nearest) / mostSamples);
     _firstDistance = nearest + _spacing / 2;
     const double samples = std::ceil((farthest - nearest) / _spacing - 0.5);
     _samples = int(std::clamp(samples, 1.0, mostSamples + 1));

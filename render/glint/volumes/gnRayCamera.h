@@ -8,8 +8,9 @@
 
 /// How OpenGL's camera sees a volume: a ray for each cell of an array that lies over the volume in the picture.
 ///
-/// All rays take their samples on the same planes, which face the eye. With a step of 1 these lie so close that no ray
-/// passes a voxel; from straight ahead that gives one sample a voxel.
+/// All rays take their samples on the same planes, which face the eye. These lie so close that no ray passes a voxel,
+/// so that thin walls stay closed also when the rays lie some voxels apart; from straight ahead that gives one sample a
+/// voxel.
 class gnRayCamera
 {
 public:
@@ -66,7 +67,7 @@ private:
     bool findArea(const gnBBox& box, const int viewport[2]);
     void placeCells(const gnBBox& box, unsigned step, const int viewport[2]);
     /// False for a matrix that has no use.
-    bool placeSamples(const gnBBox& box, unsigned step);
+    bool placeSamples(const gnBBox& box);
     void findLimits(const gnBBox& box);
     Line findLine(double cellX, double cellY) const;
 
