@@ -3,9 +3,11 @@
 #include "ORVAField.h"
 #include "ORVAFieldMonitor.h"
 #include "ORVAGlobalEventFilter.h"
+#include "ORVAInventorModule.h"
 #include "ORVAMacroModule.h"
 #include "ORVANetwork.h"
 #include "ORVAUndoManager.h"
+#include "sceneBridge.h"
 
 #include <algorithm>
 #include <QEvent>
@@ -79,6 +81,8 @@ void ORVANetworkChanges::clear()
     if (ORVAUndoManager* undo = _network->undoManager()) {
         undo->clearChanged();
     }
+    // So that the first click need not read all of them.
+    updateValues();
     emit changed();
 }
 
@@ -105,11 +109,11 @@ bool ORVANetworkChanges::holds(ORVAFieldOwner* module) const
 
 void ORVANetworkChanges::panelUsed(ORVAModule* module)
 {
-    if (!_network || !(holds(module) || module == _network->owner())) {
+    if (_hasUnrecordedChange || !_network || !(holds(module) || module == _network->owner())) {
         return;
     }
     if (!_settling.isActive()) {
-        _values = storedValues();
+        updateValues();
     }
     _settling.start();
 }
@@ -117,26 +121,43 @@ void ORVANetworkChanges::panelUsed(ORVAModule* module)
 void ORVANetworkChanges::compareValues()
 {
     _settling.stop();
-    if (_network && std::exchange(_values, {}) != storedValues()) {
+    if (!_hasUnrecordedChange && _network && updateValues()) {
         setChanged();
     }
 }
 
-QStringList ORVANetworkChanges::storedValues() const
+bool ORVANetworkChanges::updateValues()
 {
-    QStringList values;
+    const auto before = std::exchange(_values, {});
+    bool isDifferent = int(before.size()) != _network->modules().size();
     for (ORVAModule* module : _network->modules()) {
-        for (ORVAField* field : module->parameterFields()) {
-            if (field->needsToBeStored()) {
-                values += field->stringValue();
-            }
+        const auto known = before.find(module);
+        Values& now = _values[module] = valuesOf(module, known == before.end() ? Values() : known->second);
+        isDifferent |= known == before.end() || now.texts != known->second.texts;
+    }
+    return isDifferent;
+}
+
+/// In large networks a click must not wait for the text of every field, so those of unchanged scene nodes are kept.
+ORVANetworkChanges::Values ORVANetworkChanges::valuesOf(ORVAModule* module, const Values& before)
+{
+    Values values;
+    if (qobject_cast<ORVAInventorModule*>(module) && module->internalModule()) {
+        values.changeId = InvNodeGetChangeId(module->internalModule());
+    }
+    const ORVAFieldList& fields = module->parameterFields();
+    const bool isNodeUnchanged =
+        values.changeId != 0 && values.changeId == before.changeId && before.texts.size() == size_t(fields.size());
+    for (ORVAField* field : fields) {
+        if (isNodeUnchanged && field->inventorField()) {
+            values.texts.push_back(before.texts[values.texts.size()]);
+        } else {
+            values.texts.push_back(field->needsToBeStored() ? field->stringValue() : QString());
         }
-        const ORVATreePtr inner = new ORVATree(QStringLiteral("module"));
-        module->storeMacroModulePersistentFields(inner);
-        for (const ORVATree* section : inner->children()) {
-            for (const ORVATree* field : section->children()) {
-                values += field->getValue();
-            }
+    }
+    if (auto* macro = qobject_cast<ORVAMacroModule*>(module)) {
+        for (const auto& inner : macro->persistentInnerFields(false)) {
+            values.texts.push_back(inner.second->stringValue());
         }
     }
     return values;

@@ -8,7 +8,10 @@
 #include <QObject>
 #include <QPoint>
 #include <QPointer>
-#include <QStringList>
+
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
 
 class ORVAField;
 class ORVAFieldOwner;
@@ -45,9 +48,18 @@ private slots:
     void panelUsed(ORVAModule* module);
 
 private:
+    /// A module's stored values.
+    struct Values
+    {
+        uint64_t changeId = 0; ///< of the scene node, 0 for none
+        std::vector<QString> texts;
+    };
+
     bool holds(ORVAFieldOwner* module) const;
     void compareValues();
-    QStringList storedValues() const;
+    /// Remembers the stored values, and tells whether one differs from what it was.
+    bool updateValues();
+    static Values valuesOf(ORVAModule* module, const Values& before);
     void notePlaces();
     bool haveModulesMoved() const;
 
@@ -56,7 +68,7 @@ private:
     /// Where the modules lay when a button or key went down.
     QHash<const ORVAModule*, QPoint> _places;
     /// Before the user began to work in a panel.
-    QStringList _values;
+    std::unordered_map<const ORVAModule*, Values> _values;
     /// Runs until the consequences of the last click or key are there.
     ORVASecureTimer _settling;
 };

@@ -163,6 +163,12 @@ void InvNodeUnref(void* node)
     }
 }
 
+uint64_t InvNodeGetChangeId(void* container)
+{
+    const bool isNode = container && containerOf(container)->isOfType(SoNode::getClassTypeId());
+    return isNode ? nodeOf(container)->getNodeId() : 0;
+}
+
 void InvNodeEnableNotify(void* container)
 {
     if (!sceneBridgeIsNull(container, __func__)) {

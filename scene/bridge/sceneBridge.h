@@ -3,6 +3,7 @@
 #include "sceneBridgeExport.h"
 
 #include <cstddef>
+#include <cstdint>
 
 /// Open Inventor for callers that know neither its headers nor its classes: nodes, fields, engines and sensors by
 /// handle, their types by name, their values as text.
@@ -57,6 +58,8 @@ SCENEBRIDGE_EXPORT const char* InvNodeGetType(void* container);
 SCENEBRIDGE_EXPORT int InvNodeIsDerivedFrom(void* container, const char* typeName);
 SCENEBRIDGE_EXPORT void InvNodeRef(void* node);
 SCENEBRIDGE_EXPORT void InvNodeUnref(void* node);
+/// Differs after each change of the node's fields or children. 0 for what can't tell, such as engines.
+SCENEBRIDGE_EXPORT uint64_t InvNodeGetChangeId(void* container);
 SCENEBRIDGE_EXPORT void InvNodeEnableNotify(void* container);
 SCENEBRIDGE_EXPORT void InvNodeDisableNotify(void* container);
 SCENEBRIDGE_EXPORT int InvNodeIsOverride(void* node);

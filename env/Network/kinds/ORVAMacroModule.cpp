@@ -398,43 +398,57 @@ void ORVAMacroModule::emitReloadRequestForActiveX()
 
 // --- values of inner fields that are stored with the module ----------------------------------------------------------
 
+std::vector<std::pair<QString, ORVAField*>> ORVAMacroModule::persistentInnerFields(bool reportsErrors)
+{
+    std::vector<std::pair<QString, ORVAField*>> found;
+    const ORVATree* persistence = _tree->findLocal(QStringLiteral("Persistence"));
+    if (!persistence) {
+        return found;
+    }
+    const auto reportError = [reportsErrors](const ORVATree* entry, const QString& message) {
+        if (reportsErrors) {
+            orvaSemanticError(entry).escaped(message);
+        }
+    };
+    const auto findFields = [&](const ORVATree* fields, ORVAModule* module, const QString& prefix) {
+        for (const QString& name : fields->getValue().split(ORVATree::listSeparator(), Qt::SkipEmptyParts)) {
+            ORVAField* field = module->lookupField(name);
+            if (!field) {
+                reportError(fields, QStringLiteral("Field not found: ") + name);
+            } else if (!field->needsToBeStored()) {
+                reportError(fields, QStringLiteral("Field not saveable: ") + name);
+            } else {
+                found.emplace_back(prefix + name, field);
+            }
+        }
+    };
+    for (const ORVATree* entry : persistence->children()) {
+        if (entry->getName() == QLatin1String("fields")) {
+            findFields(entry, this, QString());
+        } else if (entry->getName() == QLatin1String("Module")) {
+            ORVAModule* inner = module(entry->getValue());
+            if (!inner) {
+                reportError(entry, QStringLiteral("Module not found"));
+                continue;
+            }
+            for (const ORVATree* fields : entry->children()) {
+                if (fields->getName() == QLatin1String("fields")) {
+                    findFields(fields, inner, entry->getValue() + QLatin1Char('.'));
+                }
+            }
+        }
+    }
+    return found;
+}
+
 void ORVAMacroModule::storeMacroModulePersistentFields(ORVATree* tree)
 {
     if (!tree) {
         return;
     }
     ORVATree* stored = tree->addTree(internalFieldsTag);
-    const ORVATree* persistence = _tree->findLocal(QStringLiteral("Persistence"));
-    if (!persistence) {
-        return;
-    }
-    const auto storeList = [stored](ORVATree* fields, ORVAModule* module, const QString& prefix) {
-        for (const QString& name : fields->getValue().split(ORVATree::listSeparator(), Qt::SkipEmptyParts)) {
-            ORVAField* field = module->lookupField(name);
-            if (!field) {
-                orvaSemanticError(fields).escaped(QStringLiteral("Field not found: ") + name);
-            } else if (!field->needsToBeStored()) {
-                orvaSemanticError(fields).escaped(QStringLiteral("Field not saveable: ") + name);
-            } else {
-                stored->addTree(prefix + name, field->stringValue());
-            }
-        }
-    };
-    for (ORVATree* entry : persistence->children()) {
-        if (entry->getName() == QLatin1String("fields")) {
-            storeList(entry, this, QString());
-        } else if (entry->getName() == QLatin1String("Module")) {
-            ORVAModule* inner = module(entry->getValue());
-            if (!inner) {
-                orvaSemanticError(entry) << "Module not found";
-                continue;
-            }
-            for (ORVATree* fields : entry->children()) {
-                if (fields->getName() == QLatin1String("fields")) {
-                    storeList(fields, inner, entry->getValue() + QLatin1Char('.'));
-                }
-            }
-        }
+    for (const auto& [name, field] : persistentInnerFields(true)) {
+        stored->addTree(name, field->stringValue());
     }
 }
 

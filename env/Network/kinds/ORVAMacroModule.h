@@ -2,6 +2,9 @@
 
 #include "ORVAModule.h"
 
+#include <utility>
+#include <vector>
+
 class ORVAModuleTreeTimeStamps;
 
 /// A module whose body is an inner network, with the scripts and panels of its definition.
@@ -69,6 +72,8 @@ public slots:
     void updateMacroType();
     void setDontReloadNetwork(bool flag) { _dontReloadNetwork = flag; }
     void emitParentWakeup() override;
+    /// The fields within that are stored with the module, by their names in its definition.
+    std::vector<std::pair<QString, ORVAField*>> persistentInnerFields(bool reportsErrors);
     void storeMacroModulePersistentFields(ORVATree* tree) override;
     void restoreMacroModulePersistentFields(ORVATree* tree) override;
 
