@@ -203,6 +203,8 @@ bool BasaltfileHandleName::replaceTarget() const
 
 int BasaltfileHandleName::close()
 {
+    // The new file stays locked until it has its name, or another program would take it for a leftover.
+    const int lock = _newFile.empty() || !_stream ? -1 : fcntl(fileno(_stream), F_DUPFD_CLOEXEC, 0);
     int error = BasaltfileHandleCFile::close();
     if (_newFile.empty()) {
         return error;
@@ -214,5 +216,8 @@ int BasaltfileHandleName::close()
         error = kBasalterrWriteFailure;
     }
     _newFile.clear();
+    if (lock >= 0) {
+        ::close(lock);
+    }
     return error;
 }

@@ -6,12 +6,14 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <clocale>
 #include <cmath>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <sys/fsuid.h>
+#include <thread>
 
 namespace {
 
@@ -238,6 +240,29 @@ TEST(BasaltLibrary, AFullDiskIsMetWhenTheFileIsClosed)
     EXPECT_EQ(file.write("few", 3, nullptr), 0);
     EXPECT_EQ(file.close(), kBasalterrWriteFailure);
     BasaltcloseDeleteFile(handle);
+}
+
+TEST(BasaltLibrary, WritersOfOneNameLeaveEachOtherAlone)
+{
+    const std::string name = scratchFile("wanted by all");
+    std::atomic<int> failures{0};
+    std::vector<std::thread> writers;
+    for (int i = 0; i < 3; ++i) {
+        writers.emplace_back([&] {
+            for (int n = 0; n < 500; ++n) {
+                Basalthandle handle = nullptr;
+                BasaltnewFileByName(&handle, name.c_str(), kBasaltaccessWrite);
+                auto& file = *static_cast<BasaltfileHandleBase*>(handle);
+                failures += file.open() || file.write("whole", 5, nullptr) || file.close();
+                BasaltcloseDeleteFile(handle);
+            }
+        });
+    }
+    for (std::thread& writer : writers) {
+        writer.join();
+    }
+    EXPECT_EQ(failures, 0);
+    EXPECT_EQ(contentOf(name), "whole");
 }
 
 TEST(BasaltLibrary, AFileInAClosedFolderIsReplacedOnlyByAWholeImage)

@@ -90,12 +90,17 @@ public:
         if (_error) {
             return _error;
         }
+        // The draft stays locked until it has its name, or another program would take it for a leftover.
+        const int lock = ::fcntl(_file, F_DUPFD_CLOEXEC, 0);
         _error = KXclose(std::exchange(_file, -1));
         if (!_error) {
             _error = KXrename(_draft.c_str(), _target.c_str());
         }
         if (_error) {
             KXremove(_draft.c_str());
+        }
+        if (lock >= 0) {
+            ::close(lock);
         }
         return _error;
     }
