@@ -100,11 +100,15 @@ public:
     {
         // Of writes beside blocks each message has the number of all so far.
         const bool isTotal = kind == MemoryOverwritten;
-        const std::string key = _errors.getCurrentDescription() + '\n' + std::to_string(kind) + '\n' +
-                                (isTotal ? second : withoutImageNumbers(first + '\n' + second));
+        std::string key = _errors.getCurrentDescription() + '\n' + std::to_string(kind) + '\n' +
+                          (isTotal ? second : withoutImageNumbers(first + '\n' + second));
+        if (_size > maxSize && !_places.count(key)) {
+            key = first = "Another message. There are too many to show them all.";
+        }
         const auto [known, isNew] = _places.try_emplace(key, _found.size());
         if (isNew) {
             _found.push_back({{kind, place, importance, first, second}, 0});
+            _size += first.size();
         }
         auto& [entry, number] = _found[known->second];
         if (isTotal) {
@@ -112,6 +116,11 @@ public:
         } else {
             ++number;
         }
+    }
+
+    void addKernelMessage(const std::string& text)
+    {
+        add(FreeText, "", Info, _errors.getCurrentDescription() + "\n" + text, "");
     }
 
     void copyTo(TestInfos& infos) const
@@ -123,8 +132,18 @@ public:
     }
 
 private:
-    static std::string withoutImageNumbers(const std::string& text)
+    /// A module may report in a loop, each time another number. A view would take minutes to show it all.
+    static constexpr size_t maxSize = 500000;
+
+    /// And without the time in a message of the kernel.
+    static std::string withoutImageNumbers(std::string text)
     {
+        for (size_t at = text.find(':'); at != text.npos && at + 9 < text.size(); at = text.find(':', at + 1)) {
+            if (text[at + 3] == ':' && text[at + 6] == ':' && text[at + 9] == ':') {
+                text.erase(at, 9);
+                break;
+            }
+        }
         static const std::string mark = "test image #";
         std::string result;
         size_t end = 0;
@@ -138,6 +157,7 @@ private:
     const ErrorCollector& _errors;
     std::vector<std::pair<Entry, size_t>> _found;
     std::unordered_map<std::string, size_t> _places;
+    size_t _size = 0;
 };
 
 } // namespace
@@ -384,7 +404,8 @@ void Tester::_test(BaseOp& module, Tally& tally)
 {
     TestInfos infos;
     ErrorCollector errors;
-    FindingsOfFamilies findings(errors);
+    FindingsOfFamilies findings(errors), kernelMessages(errors);
+    errors.setListener([&](KXMessageType, const char* text) { kernelMessages.addKernelMessage(text); });
     std::string verdict;
     const Outcome outcome = _applyGeneralTests(module, findings, errors, tally);
     switch (outcome) {
@@ -424,7 +445,7 @@ void Tester::_test(BaseOp& module, Tally& tally)
     }
     if (errors.getTotalNumMess()) {
         addLine(infos, "\n********* KX MESSAGES **********\n");
-        addLine(infos, errors.getMessageStr() + "\n");
+        kernelMessages.copyTo(infos);
     }
     _infos.append(infos);
     for (size_t i = 0; i < _counters.size(); ++i) {

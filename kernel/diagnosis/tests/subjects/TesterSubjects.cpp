@@ -73,10 +73,15 @@ void complainAndCrash()
     std::raise(SIGKILL);
 }
 
+/// The same again and again, then each time something else.
 void complainAtLength()
 {
-    for (int i = 0; i < 10000; ++i) {
+    for (int i = 0; i < 5000; ++i) {
         complain();
+    }
+    for (int i = 0; i < 5000; ++i) {
+        const std::string message = std::to_string(i) + " complaints";
+        KXErrorOutput.printAndNotify(KX_ERROR, "KX", "Function=", "complain", message, "", __FILE__, __LINE__);
     }
 }
 
