@@ -14,6 +14,7 @@
 #include "ORVAQuickSearch.h"
 #include "ORVATextEditor.h"
 #include "ORVATree.h"
+#include "typedValue.h"
 
 #include <memory>
 #include <QApplication>
@@ -271,7 +272,7 @@ void ORVAIDEServiceImpl::showFieldContextMenu(ORVAField* field)
         return;
     }
     if (chosen == paste) {
-        asUser(target)->setStringValue(QApplication::clipboard()->text());
+        asUser(target)->setStringValue(orvaTypedValue(target, QApplication::clipboard()->text()));
     } else if (chosen == touch) {
         asUser(target)->touch();
     } else if (chosen == connect && source) {

@@ -1,8 +1,11 @@
 #include "ORVAComboBoxControl.h"
 
 #include "ORVAComboBox.h"
+#include "ORVALineEdit.h"
 #include "ORVANumberField.h"
+#include "ORVANumberText.h"
 #include "ORVAScriptSignalHandler.h"
+#include "typedValue.h"
 
 ORVAComboBoxControl::ORVAComboBoxControl()
 {
@@ -43,6 +46,7 @@ void ORVAComboBoxControl::setupTypicalTags()
 
     ORVATree* const editable = constFindLocal(editableTag);
     _comboBox->setTextEditable(!editable || editable->boolValue());
+    refuseOtherThanNumbers();
     if (ORVATree* maxCount = constFindLocal(maxCountTag)) {
         _comboBox->setMaxCount(qMax(0, maxCount->intValue()));
     }
@@ -88,9 +92,26 @@ void ORVAComboBoxControl::setupItems()
 void ORVAComboBoxControl::updateField()
 {
     if (_field) {
-        const bool isNumber = qobject_cast<ORVANumberField*>(_field);
-        asUser(_field)->setStringValue(isNumber ? ORVANumberField::withDecimalPoint(currentText()) : currentText());
+        asUser(_field)->setStringValue(orvaTypedValue(_field, currentText()));
     }
+}
+
+void ORVAComboBoxControl::refuseOtherThanNumbers()
+{
+    auto* const number = qobject_cast<ORVANumberField*>(_field);
+    auto* const edit = qobject_cast<ORVALineEdit*>(_comboBox->lineEdit());
+    if (!number || !edit) {
+        return;
+    }
+    auto* const validator = new ORVANumberValidator(number->isIntegral(), QString(), edit);
+    edit->setValidator(validator);
+    connect(edit, &ORVALineEdit::returnRefused, this, [this, edit, validator] {
+        const QString typed = edit->text();
+        if (_field) {
+            _comboBox->showText(_field->stringValue());
+        }
+        validator->explainRefusal(edit, typed);
+    });
 }
 
 bool ORVAComboBoxControl::selectFieldValue()

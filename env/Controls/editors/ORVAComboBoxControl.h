@@ -43,6 +43,8 @@ public slots:
 
 private:
     void setupItems();
+    /// Of what is typed for a number field; the list may hold other texts.
+    void refuseOtherThanNumbers();
     int position(int idx) const { return idx < 0 ? countItems() : idx; }
     /// False when no entry is equal.
     bool selectFieldValue();

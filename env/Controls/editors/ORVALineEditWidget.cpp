@@ -3,6 +3,7 @@
 #include "ORVANumberField.h"
 #include "ORVANumberText.h"
 #include "ORVARemark.h"
+#include "typedValue.h"
 
 #include <QRegularExpressionValidator>
 
@@ -55,9 +56,8 @@ void ORVALineEditWidget::fieldChanged()
 void ORVALineEditWidget::write(const QString& text)
 {
     const QPointer<ORVALineEditWidget> alive(this);
-    const bool isNumber = qobject_cast<ORVANumberField*>(_field);
-    _numberText = isNumber ? text : QString();
-    asUser(_field)->setStringValue(isNumber ? ORVANumberField::withDecimalPoint(text) : text);
+    _numberText = qobject_cast<ORVANumberField*>(_field) ? text : QString();
+    asUser(_field)->setStringValue(orvaTypedValue(_field, text));
     if (alive) {
         setModified(false);
     }

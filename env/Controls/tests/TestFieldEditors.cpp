@@ -163,6 +163,14 @@ void TestFieldEditors::typedTextArrivesOnce_data()
                                                  << "real"
                                                  << "112,5"
                                                  << "112.5";
+    QTest::newRow("numbers with commas between") << "LineEdit vector"
+                                                 << "vector"
+                                                 << "1, 2,3"
+                                                 << "1 2 3";
+    QTest::newRow("numbers with decimal commas") << "LineEdit vector"
+                                                 << "vector"
+                                                 << "1,5 -2,25 3"
+                                                 << "1.5 -2.25 3";
     QTest::newRow("one component") << "Field vector"
                                    << "vector"
                                    << "7"
@@ -281,6 +289,15 @@ void TestFieldEditors::unreadableTextIsTakenBack()
     }
     QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("123457"));
     QCOMPARE(_panel->field("vector")->stringValue(), QStringLiteral("11110 20.1 -3"));
+
+    // A box, too, keeps its number.
+    control = _panel->open(QStringLiteral("ComboBox real { name = x }"));
+    auto* const box = FieldPanel::part<QComboBox>(control);
+    QTest::keyClick(box, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClicks(box, QStringLiteral("1,500.5"));
+    QTest::keyClick(box, Qt::Key_Return);
+    QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("123456.789"));
+    QCOMPARE(box->currentText(), QStringLiteral("123456.789"));
 }
 
 void TestFieldEditors::stepsArriveOnce_data()
