@@ -1,5 +1,8 @@
 #include "ORVALabel.h"
 
+#include <QCoreApplication>
+#include <QEvent>
+
 ORVALabel::ORVALabel(const QString& text, QWidget* parent) : QLabel(text, parent), _fullText(text) {}
 
 void ORVALabel::setTrimMode(ORVAWidgetControl::_trim mode)
@@ -18,6 +21,18 @@ void ORVALabel::setFullText(const QString& text)
     }
     if (hasWidth) {
         adaptText();
+        makeRoom();
+    }
+}
+
+/// Qt passes the new height on from one layout to the next, and a long computation may come in between.
+void ORVALabel::makeRoom()
+{
+    if (!isVisible() || !hasHeightForWidth() || height() >= heightForWidth(width())) {
+        return;
+    }
+    for (QWidget* around = parentWidget(); around; around = around->isWindow() ? nullptr : around->parentWidget()) {
+        QCoreApplication::sendPostedEvents(around, QEvent::LayoutRequest);
     }
 }
 

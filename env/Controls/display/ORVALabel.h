@@ -25,6 +25,7 @@ protected:
 
 private:
     void adaptText();
+    void makeRoom();
     int textWidth(const QString& text) const { return fontMetrics().horizontalAdvance(text); }
 
     QString _fullText;

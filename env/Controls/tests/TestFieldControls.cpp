@@ -77,6 +77,7 @@ private slots:
     void titlesFollowTheirSource();
     void fieldValuesHaveNoMarkup();
     void longTextsFitTheirWidth();
+    void grownLabelsHaveRoomAtOnce();
     void listsFollowTheirSource_data();
     void listsFollowTheirSource();
     void enumShowsWhatTheFieldHolds();
@@ -273,6 +274,21 @@ void TestFieldControls::longTextsFitTheirWidth()
     }
     edit->setFocus();
     QCOMPARE(edit->text(), words);
+}
+
+/// Before the next computation, which may keep the window from being painted for long.
+void TestFieldControls::grownLabelsHaveRoomAtOnce()
+{
+    _panel->open(QStringLiteral(
+        "Vertical { w = 200 Box { Field text { name = y } Label { name = x titleField = text textWrap = wordbreak } } "
+        "Empty { expandY = yes } }"));
+    _panel->window()->resize(220, 300);
+    QCoreApplication::processEvents();
+    const auto* const label = FieldPanel::part<QLabel>(_panel->control("x"));
+    const int height = label->height();
+    _panel->field("text")->setStringValue(QStringLiteral("several words ").repeated(8));
+    QVERIFY(label->height() > height);
+    QVERIFY(label->height() >= label->heightForWidth(label->width()));
 }
 
 void TestFieldControls::listsFollowTheirSource_data()
