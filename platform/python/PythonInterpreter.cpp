@@ -113,10 +113,10 @@ private:
 /// Handles that signal.
 PyObject* askUser(PyObject*, PyObject*)
 {
+    StoppablePython::setEndingWaits(false);
     if (!ScriptWatch::isStopAsked()) {
         Py_RETURN_NONE;
     }
-    StoppablePython::setEndingWaits(false);
     PyErr_SetString(PyExc_KeyboardInterrupt, "interrupted by the user");
     return nullptr;
 }
