@@ -6,10 +6,16 @@
 #include <Inventor/actions/SoGLRenderAction.h>
 #include <Inventor/actions/SoRayPickAction.h>
 #include <Inventor/elements/SoCoordinateElement.h>
+#include <Inventor/elements/SoLazyElement.h>
+#include <Inventor/elements/SoMaterialBindingElement.h>
 #include <Inventor/elements/SoMultiTextureCoordinateElement.h>
+#include <Inventor/elements/SoNormalBindingElement.h>
 #include <Inventor/elements/SoNormalElement.h>
+#include <Inventor/elements/SoOverrideElement.h>
+#include <Inventor/elements/SoTextureCoordinateBindingElement.h>
 #include <Inventor/misc/SoState.h>
 #include <Inventor/nodes/SoFaceSet.h>
+#include <Inventor/nodes/SoImage.h>
 #include <Inventor/nodes/SoIndexedFaceSet.h>
 #include <Inventor/nodes/SoIndexedLineSet.h>
 #include <Inventor/nodes/SoIndexedMarkerSet.h>
@@ -22,27 +28,43 @@
 #include <Inventor/nodes/SoNurbsCurve.h>
 #include <Inventor/nodes/SoNurbsSurface.h>
 #include <Inventor/nodes/SoQuadMesh.h>
+#include <Inventor/nodes/SoTextureUnit.h>
 #include <Inventor/nodes/SoTriangleStripSet.h>
 #include <Inventor/nodes/SoVertexProperty.h>
+#include <Inventor/VRMLnodes/SoVRMLColor.h>
 #include <Inventor/VRMLnodes/SoVRMLCoordinate.h>
 #include <Inventor/VRMLnodes/SoVRMLIndexedFaceSet.h>
 #include <Inventor/VRMLnodes/SoVRMLIndexedLineSet.h>
+#include <Inventor/VRMLnodes/SoVRMLNormal.h>
+#include <Inventor/VRMLnodes/SoVRMLTextureCoordinate.h>
 
 #include <algorithm>
 #include <cstdint>
+#include <limits>
+#include <numeric>
+#include <utility>
+#include <vector>
 
 namespace {
 
 constexpr int _toTheLastPoint = -1;
+
+/// Normals are bound by the same numbers.
+using Binding = SoMaterialBindingElement::Binding;
 
 template <class Node> const Node* as(const SoNode* node)
 {
     return node->isOfType(Node::getClassTypeId()) ? static_cast<const Node*>(node) : nullptr;
 }
 
+template <class Element> bool has(SoState* state)
+{
+    return state->isElementEnabled(Element::getClassStackIndex());
+}
+
 template <class Element> int numberIn(SoState* state)
 {
-    return state->isElementEnabled(Element::getClassStackIndex()) ? Element::getInstance(state)->getNum() : 0;
+    return has<Element>(state) ? Element::getInstance(state)->getNum() : 0;
 }
 
 /// What a shape's own properties hold takes the place of what the scene said before it.
@@ -63,12 +85,6 @@ bool areBelow(const SoMFInt32& indices, int end)
 {
     const int32_t* first = indices.getValues(0);
     return std::all_of(first, first + indices.getNum(), [end](int32_t index) { return index < end; });
-}
-
-/// Whether there are so many: zero stands for those that the scene graph makes up itself.
-bool areBelowIfGiven(const SoMFInt32& indices, int end)
-{
-    return end == 0 || areBelow(indices, end);
 }
 
 /// A marker for each point, the last one for all that follow.
@@ -127,11 +143,189 @@ bool fits(SoState* state, const SoIndexedShape* shape)
     if (const auto* markers = as<SoIndexedMarkerSet>(shape); markers && !areMarkers(markers->markerIndex)) {
         return false;
     }
-    const int normals = available<SoNormalElement>(state, shape, &SoVertexProperty::normal);
-    const int texture = available<SoMultiTextureCoordinateElement>(state, shape, &SoVertexProperty::texCoord);
-    return areBelow(shape->coordIndex, pointsOf(state, shape)) && areBelowIfGiven(shape->normalIndex, normals) &&
-           areBelowIfGiven(shape->textureCoordIndex, texture);
+    return areBelow(shape->coordIndex, pointsOf(state, shape));
 }
+
+/// The numbers of values that a shape takes when each part, face or vertex has one of its own.
+struct Demand
+{
+    Demand(const SoNode* shape, int64_t runs, int64_t points) : parts(runs), faces(runs), vertices(points)
+    {
+        if (shape->isOfType(SoIndexedLineSet::getClassTypeId()) || shape->isOfType(SoLineSet::getClassTypeId())) {
+            parts = points - runs;
+        } else if (
+            shape->isOfType(SoIndexedTriangleStripSet::getClassTypeId()) ||
+            shape->isOfType(SoTriangleStripSet::getClassTypeId())) {
+            faces = points - 2 * runs;
+        } else if (const auto* mesh = as<SoQuadMesh>(shape)) {
+            parts = mesh->verticesPerColumn.getValue() - 1;
+            faces = parts * (mesh->verticesPerRow.getValue() - 1);
+        } else if (
+            shape->isOfType(SoPointSet::getClassTypeId()) || shape->isOfType(SoIndexedPointSet::getClassTypeId())) {
+            parts = faces = points;
+        }
+    }
+
+    int64_t of(Binding binding) const
+    {
+        return binding >= Binding::PER_VERTEX ? vertices : binding >= Binding::PER_FACE ? faces : parts;
+    }
+
+    int64_t parts;
+    int64_t faces;
+    int64_t vertices;
+};
+
+Demand demandOf(const SoNode* shape, const SoMFInt32& places)
+{
+    int64_t runs = 0;
+    int64_t points = 0;
+    const int32_t* indices = places.getValues(0);
+    for (int i = 0; i < places.getNum(); ++i) {
+        runs += indices[i] >= 0 && (i == 0 || indices[i - 1] < 0);
+        points += indices[i] >= 0;
+    }
+    return Demand(shape, runs, points);
+}
+
+/// Whether so many of a shape's own indices are there, and none leads beyond the values.
+bool areEnough(const SoMFInt32& indices, int64_t needed, int values)
+{
+    const int32_t* first = indices.getValues(0);
+    return needed <= indices.getNum() &&
+           std::all_of(first, first + needed, [values](int32_t index) { return index >= -1 && index < values; });
+}
+
+/// For shapes with indices. Without own ones the values follow those of the points, or their order.
+bool valuesFit(Binding binding, int values, const SoNode* shape, const SoMFInt32& places, const SoMFInt32& own)
+{
+    const bool hasOwn = own.getNum() > 0 && own[0] >= 0;
+    if (binding == Binding::PER_VERTEX_INDEXED) {
+        int needed = places.getNum();
+        while (needed > 0 && places[needed - 1] < 0) {
+            --needed;
+        }
+        return hasOwn ? areEnough(own, needed, values) : areBelow(places, values);
+    }
+    if (hasOwn && (binding == Binding::PER_PART_INDEXED || binding == Binding::PER_FACE_INDEXED)) {
+        return areEnough(own, demandOf(shape, places).of(binding), values);
+    }
+    return places.getNum() <= values || demandOf(shape, places).of(binding) <= values;
+}
+
+bool valuesFit(Binding binding, int values, SoState* state, const SoVertexShape* shape, SoMFInt32 SoIndexedShape::*own)
+{
+    if (values == 0 || binding == Binding::OVERALL) {
+        return true;
+    }
+    if (const auto* indexed = as<SoIndexedShape>(shape)) {
+        return valuesFit(binding, values, shape, indexed->coordIndex, indexed->*own);
+    }
+    const auto* plain = as<SoNonIndexedShape>(shape);
+    const int64_t points = plain ? pointsOf(state, shape) - plain->startIndex.getValue() : 0;
+    if (points <= values) {
+        return true;
+    }
+    const auto demand = [&](const SoMFInt32& counts) {
+        const int32_t* first = counts.getValues(0);
+        const bool isAll = counts.getNum() == 1 && counts[0] == _toTheLastPoint;
+        return Demand(
+            shape, counts.getNum(), isAll ? points : std::accumulate(first, first + counts.getNum(), int64_t(0)));
+    };
+    if (const auto* lines = as<SoLineSet>(shape)) {
+        return demand(lines->numVertices).of(binding) <= values;
+    }
+    if (const auto* faces = as<SoFaceSet>(shape)) {
+        return demand(faces->numVertices).of(binding) <= values;
+    }
+    if (const auto* strips = as<SoTriangleStripSet>(shape)) {
+        return demand(strips->numVertices).of(binding) <= values;
+    }
+    if (const auto* mesh = as<SoQuadMesh>(shape)) {
+        return Demand(shape, 1, int64_t(mesh->verticesPerColumn.getValue()) * mesh->verticesPerRow.getValue())
+                   .of(binding) <= values;
+    }
+    const auto* cloud = as<SoPointSet>(shape);
+    return cloud && cloud->numPoints.getValue() != _toTheLastPoint && cloud->numPoints.getValue() <= values;
+}
+
+/// While it lives, colours and normals that don't suffice for each vertex or face count for the whole shape, and
+/// texture coordinates that don't suffice are made up. The scene graph would read on beyond them.
+class SufficientValues
+{
+public:
+    SufficientValues(SoState* state, SoNode* node) : _state(state)
+    {
+        const auto* shape = as<SoVertexShape>(node);
+        if (!shape) {
+            return;
+        }
+        if (const auto* points = SoCoordinateElement::getInstance(state); !points->is3D() && as<SoIndexedShape>(node)) {
+            // The scene graph makes up normals from points with three coordinates only.
+            for (int i = 0; i < points->getNum(); ++i) {
+                _points.push_back(points->get3(i));
+            }
+            push();
+            SoCoordinateElement::set3(state, node, int(_points.size()), _points.data());
+        }
+        const SoNode* own = shape->vertexProperty.getValue();
+        const auto* properties = own ? as<SoVertexProperty>(own) : nullptr;
+        if (has<SoLazyElement>(state) && has<SoMaterialBindingElement>(state)) {
+            const int ownColors = properties ? properties->orderedRGBA.getNum() : 0;
+            const int colors = ownColors > 0 ? ownColors : SoLazyElement::getInstance(state)->getNumDiffuse();
+            const int binding =
+                ownColors > 0 ? properties->materialBinding.getValue() : SoMaterialBindingElement::get(state);
+            if (!valuesFit(Binding(binding), colors, state, shape, &SoIndexedShape::materialIndex)) {
+                push();
+                SoMaterialBindingElement::set(state, node, Binding::OVERALL);
+                SoOverrideElement::setMaterialBindingOverride(state, node, TRUE);
+            }
+        }
+        if (has<SoNormalElement>(state) && has<SoNormalBindingElement>(state)) {
+            const int ownNormals = properties ? properties->normal.getNum() : 0;
+            const int normals = ownNormals > 0 ? ownNormals : numberIn<SoNormalElement>(state);
+            const int binding =
+                ownNormals > 0 ? properties->normalBinding.getValue() : SoNormalBindingElement::get(state);
+            if (!valuesFit(Binding(binding), normals, state, shape, &SoIndexedShape::normalIndex)) {
+                push();
+                SoNormalBindingElement::set(state, node, SoNormalBindingElement::OVERALL);
+                SoOverrideElement::setNormalBindingOverride(state, node, TRUE);
+            }
+        }
+        if (has<SoMultiTextureCoordinateElement>(state)) {
+            const int coordinates = numberIn<SoMultiTextureCoordinateElement>(state);
+            const bool isIndexed =
+                SoTextureCoordinateBindingElement::get(state) == SoTextureCoordinateBindingElement::PER_VERTEX_INDEXED;
+            const Binding binding = isIndexed ? Binding::PER_VERTEX_INDEXED : Binding::PER_VERTEX;
+            if (!valuesFit(binding, coordinates, state, shape, &SoIndexedShape::textureCoordIndex)) {
+                push();
+                SoMultiTextureCoordinateElement::setDefault(state, node);
+            }
+        }
+    }
+
+    ~SufficientValues()
+    {
+        if (_isPushed) {
+            _state->pop();
+        }
+    }
+
+    SufficientValues(const SufficientValues&) = delete;
+    SufficientValues& operator=(const SufficientValues&) = delete;
+
+private:
+    void push()
+    {
+        if (!std::exchange(_isPushed, true)) {
+            _state->push();
+        }
+    }
+
+    SoState* _state;
+    bool _isPushed = false;
+    std::vector<SbVec3f> _points;
+};
 
 /// One direction of a curve or surface. Its order is what the knots are more than its points.
 bool splineFits(int points, const SoMFFloat& knots)
@@ -155,11 +349,42 @@ template <class Surface> bool surfaceFits(const Surface* surface, int points)
     return splineFits(int(u), surface->uKnotVector) && splineFits(int(v), surface->vKnotVector) && u * v <= points;
 }
 
+/// The values of a node that a shape may lack.
+template <class Node, class Field>
+bool vrmlValuesFit(
+    const SoSFNode& node, Field values, bool isPerVertex, const SoNode* shape, const SoMFInt32& places,
+    const SoMFInt32& own)
+{
+    const auto* holder = node.getValue() ? as<Node>(node.getValue()) : nullptr;
+    const Binding binding = isPerVertex ? Binding::PER_VERTEX_INDEXED : Binding::PER_FACE_INDEXED;
+    return !holder || valuesFit(binding, (holder->*values).getNum(), shape, places, own);
+}
+
 template <class Shape> bool vrmlFits(const Shape* shape)
 {
     const SoNode* own = shape->coord.getValue();
     const auto* coordinates = own ? as<SoVRMLCoordinate>(own) : nullptr;
-    return coordinates && areBelow(shape->coordIndex, coordinates->point.getNum());
+    const SoMFInt32& places = shape->coordIndex;
+    return coordinates && areBelow(places, coordinates->point.getNum()) &&
+           vrmlValuesFit<SoVRMLColor>(
+               shape->color, &SoVRMLColor::color, shape->colorPerVertex.getValue(), shape, places, shape->colorIndex);
+}
+
+bool vrmlFacesFit(const SoVRMLIndexedShape* shape)
+{
+    const SoMFInt32& places = shape->coordIndex;
+    return vrmlFits(shape) &&
+           vrmlValuesFit<SoVRMLNormal>(
+               shape->normal, &SoVRMLNormal::vector, shape->normalPerVertex.getValue(), shape, places,
+               shape->normalIndex) &&
+           vrmlValuesFit<SoVRMLTextureCoordinate>(
+               shape->texCoord, &SoVRMLTextureCoordinate::point, true, shape, places, shape->texCoordIndex);
+}
+
+/// -1 stands for that of the picture itself.
+bool isImageSide(int size)
+{
+    return size == -1 || (size > 0 && size <= std::numeric_limits<short>::max());
 }
 
 bool fits(SoState* state, const SoNode* node)
@@ -171,10 +396,16 @@ bool fits(SoState* state, const SoNode* node)
         return fits(state, shape);
     }
     if (const auto* shape = as<SoVRMLIndexedShape>(node)) {
-        return vrmlFits(shape);
+        return vrmlFacesFit(shape);
     }
     if (const auto* shape = as<SoVRMLIndexedLine>(node)) {
         return vrmlFits(shape);
+    }
+    if (const auto* image = as<SoImage>(node)) {
+        return isImageSide(image->width.getValue()) && isImageSide(image->height.getValue());
+    }
+    if (const auto* texture = as<SoTextureUnit>(node)) {
+        return texture->unit.getValue() >= 0;
     }
     const int points = numberIn<SoCoordinateElement>(state);
     if (const auto* curve = as<SoNurbsCurve>(node)) {
@@ -201,18 +432,21 @@ public:
     void GLRender(SoGLRenderAction* action) override
     {
         if (fits(action->getState(), this)) {
+            const SufficientValues values(action->getState(), this);
             Shape::GLRender(action);
         }
     }
     void callback(SoCallbackAction* action) override
     {
         if (fits(action->getState(), this)) {
+            const SufficientValues values(action->getState(), this);
             Shape::callback(action);
         }
     }
     void rayPick(SoRayPickAction* action) override
     {
         if (fits(action->getState(), this)) {
+            const SufficientValues values(action->getState(), this);
             Shape::rayPick(action);
         }
     }
@@ -243,5 +477,6 @@ void guardShapes()
     guard<
         SoPointSet, SoMarkerSet, SoLineSet, SoFaceSet, SoTriangleStripSet, SoQuadMesh, SoIndexedPointSet,
         SoIndexedMarkerSet, SoIndexedLineSet, SoIndexedFaceSet, SoIndexedTriangleStripSet, SoNurbsCurve, SoNurbsSurface,
-        SoIndexedNurbsCurve, SoIndexedNurbsSurface, SoVRMLIndexedFaceSet, SoVRMLIndexedLineSet>();
+        SoIndexedNurbsCurve, SoIndexedNurbsSurface, SoVRMLIndexedFaceSet, SoVRMLIndexedLineSet, SoImage,
+        SoTextureUnit>();
 }

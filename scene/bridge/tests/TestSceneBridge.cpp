@@ -12,6 +12,7 @@
 #include <Inventor/errors/SoReadError.h>
 #include <Inventor/SbTime.h>
 #include <Inventor/SoDB.h>
+#include <Inventor/SoPrimitiveVertex.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -20,6 +21,7 @@
 #include <fstream>
 #include <functional>
 #include <sstream>
+#include <vector>
 
 namespace {
 
@@ -575,6 +577,9 @@ TEST_F(SceneBridge, ShapesThatDontFitTheirPointsDrawNothing)
         {"IndexedFaceSet { coordIndex [ 0, 1, 2000000000, -1 ] }", 0},
         {"IndexedFaceSet { vertexProperty VertexProperty { vertex [ 0 0 0, 1 0 0 ] } coordIndex [ 0, 1, 2, -1 ] }", 0},
         {"VRMLIndexedFaceSet { coordIndex [ 0, 1, 2, -1 ] }", 0},
+        {"VRMLIndexedFaceSet { coord VRMLCoordinate { point [ 0 0 0, 1 0 0, 1 1 0 ] } coordIndex [ 0, 1, 2, -1 ] "
+         "normal VRMLNormal { vector 0 0 1 } normalIndex [ 0, 0, 90000000, -1 ] }",
+         0},
         {"NurbsCurve { numControlPoints 3 }", 0},
         {"NurbsSurface { numUControlPoints 100 numVControlPoints 2 uKnotVector 0 }", 0},
     };
@@ -593,6 +598,39 @@ TEST_F(SceneBridge, ShapesThatDontFitTheirPointsDrawNothing)
         action.apply(scene);
         SoGetBoundingBoxAction(SbViewportRegion(100, 100)).apply(scene);
         EXPECT_EQ(count, triangles) << shape;
+    }
+}
+
+TEST_F(SceneBridge, ShapesAreDrawnWithoutValuesForEachVertex)
+{
+    // Without the guard the first ones end the process. The others have more indices than their binding asks for.
+    const char* const cases[] = {
+        "Normal { vector 0 0 1 } IndexedFaceSet { coordIndex [ 0, 1, 2, -1 ] normalIndex 90000000 }",
+        "Normal { vector 0 0 1 } IndexedFaceSet { coordIndex [ 0, 1, 2, -1 ] normalIndex [ 0, 0, 90000000, -1 ] }",
+        "TextureCoordinate2 { point 0 0 } IndexedFaceSet { coordIndex [ 0, 1, 2 ] textureCoordIndex 90000000 }",
+        "Coordinate4 { point [ 0 0 0 1, 2 0 0 2, 1 1 0 1 ] } IndexedFaceSet { coordIndex [ 0, 1, 2, -1 ] }",
+        "Normal { vector 0 0 1 } NormalBinding { value OVERALL } "
+        "IndexedFaceSet { coordIndex [ 0, 1, 2, -1 ] normalIndex [ 0, 1, 2, -1 ] }",
+        "Normal { vector 0 0 1 } NormalBinding { value PER_FACE } "
+        "IndexedFaceSet { coordIndex [ 0, 1, 2, -1 ] normalIndex [ 0, 1, 2, -1 ] }",
+    };
+    for (const char* shape : cases) {
+        const std::string text = "#Inventor V2.1 ascii\nSeparator { Coordinate3 { point [ 0 0 0, 1 0 0, 1 1 0 ] } " +
+                                 std::string(shape) + " }";
+        auto* scene = static_cast<SoNode*>(keep(InvCreateSceneFromString(text.c_str())));
+        std::vector<SbVec3f> normals;
+        SoCallbackAction action;
+        action.addTriangleCallback(
+            SoNode::getClassTypeId(),
+            [](void* result, SoCallbackAction*, const SoPrimitiveVertex* first, const SoPrimitiveVertex* second,
+               const SoPrimitiveVertex* third) {
+                for (const SoPrimitiveVertex* vertex : {first, second, third}) {
+                    static_cast<std::vector<SbVec3f>*>(result)->push_back(vertex->getNormal());
+                }
+            },
+            &normals);
+        action.apply(scene);
+        EXPECT_EQ(normals, std::vector<SbVec3f>(3, SbVec3f(0, 0, 1))) << shape;
     }
 }
 
