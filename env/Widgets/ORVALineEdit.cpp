@@ -30,6 +30,11 @@ void ORVALineEdit::setText(const QString& text)
 
 void ORVALineEdit::showNumber(const QString& number)
 {
+    // Never narrower again: the panel would move with every value.
+    if (isReadOnly() && number.size() > _longestNumber.size()) {
+        _longestNumber = number;
+        updateGeometry();
+    }
     _number = number;
     _fittedNumber = fitted(number);
     setText(_fittedNumber);
@@ -68,6 +73,37 @@ QString ORVALineEdit::fitted(const QString& number) const
     return number;
 }
 
+void ORVALineEdit::showAllDigits()
+{
+    if (_number.isNull() || !showsNumber() || text() == _number) {
+        return;
+    }
+    const bool isAllSelected = selectedText() == text();
+    const int position = cursorPosition();
+    _fittedNumber = _number;
+    QLineEdit::setText(_number);
+    setCursorPosition(position);
+    if (isAllSelected) {
+        selectAll();
+    }
+}
+
+void ORVALineEdit::focusInEvent(QFocusEvent* event)
+{
+    // Not when only the window comes to the front.
+    const Qt::FocusReason reason = event->reason();
+    if (reason == Qt::MouseFocusReason || reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason) {
+        showAllDigits();
+    }
+    QLineEdit::focusInEvent(event);
+}
+
+void ORVALineEdit::mousePressEvent(QMouseEvent* event)
+{
+    showAllDigits();
+    QLineEdit::mousePressEvent(event);
+}
+
 void ORVALineEdit::resizeEvent(QResizeEvent* event)
 {
     QLineEdit::resizeEvent(event);
@@ -92,6 +128,7 @@ void ORVALineEdit::keyPressEvent(QKeyEvent* event)
         emit returnRefused();
         return;
     }
+    showAllDigits();
     QLineEdit::keyPressEvent(event);
 }
 
@@ -113,6 +150,9 @@ void ORVALineEdit::focusOutEvent(QFocusEvent* event)
     }
     QLineEdit::focusOutEvent(event);
     if (isLeft) {
+        if (!_number.isNull() && showsNumber()) {
+            showNumber(_number);
+        }
         emit lostFocus();
     }
 }
@@ -120,8 +160,10 @@ void ORVALineEdit::focusOutEvent(QFocusEvent* event)
 QSize ORVALineEdit::sizeHint() const
 {
     const QFontMetrics metrics = fontMetrics();
+    // A result shows all its digits where there is room.
+    const int numberWidth = metrics.horizontalAdvance(_longestNumber + QLatin1Char('X'));
     const QSize contents(
-        _minimumLength * metrics.horizontalAdvance(QLatin1Char('X')),
+        qMax(_minimumLength * metrics.horizontalAdvance(QLatin1Char('X')), numberWidth),
         metrics.ascent() + metrics.descent() + metrics.xHeight());
     QStyleOptionFrame option;
     initStyleOption(&option);

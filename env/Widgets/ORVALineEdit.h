@@ -17,7 +17,8 @@ public:
     void setShowLeftSide(bool on) { _showLeftSide = on; }
     /// Does nothing when the text is the same.
     virtual void setText(const QString& text);
-    /// Shows a number with the digits that there is room for: cut off at the edge it would read as another.
+    /// Shows a number with the digits that there is room for: cut off at the edge it would read as another. Who edits
+    /// it gets them all.
     void showNumber(const QString& number);
     /// Whether the text still is what showNumber() made of its number.
     bool showsNumber() const { return !isModified() && text() == _fittedNumber; }
@@ -36,17 +37,22 @@ public slots:
     void adjustView();
 
 protected:
+    void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:
     QString fitted(const QString& number) const;
+    void showAllDigits();
 
     int _minimumLength;
     QString _number;
     QString _fittedNumber;
+    /// Only of a text that can't be edited.
+    QString _longestNumber;
     bool _showLeftSide = false;
     bool _marksChanges = false;
 };

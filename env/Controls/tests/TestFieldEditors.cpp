@@ -55,6 +55,7 @@ private slots:
     void typedTextArrivesOnce_data();
     void typedTextArrivesOnce();
     void unreadableTextIsTakenBack();
+    void roundedDisplaysAreEditedInFull();
     void stepsArriveOnce_data();
     void stepsArriveOnce();
     void dragsArriveOncePerStep_data();
@@ -298,6 +299,23 @@ void TestFieldEditors::unreadableTextIsTakenBack()
     QTest::keyClick(box, Qt::Key_Return);
     QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("123456.789"));
     QCOMPARE(box->currentText(), QStringLiteral("123456.789"));
+}
+
+void TestFieldEditors::roundedDisplaysAreEditedInFull()
+{
+    for (const char* tag : {"Field real { name = x }", "Field vector { name = x }"}) {
+        auto* const edit = FieldPanel::part<QLineEdit>(_panel->open(QString::fromLatin1(tag)));
+        ORVAField* const field = _panel->field(QString::fromLatin1(tag).contains("real") ? "real" : "vector");
+        edit->setFixedWidth(edit->fontMetrics().horizontalAdvance(QStringLiteral("-1235")) + 8);
+        field->setStringValue(QStringLiteral("-1234.56 0 0"));
+        QCoreApplication::processEvents();
+        QVERIFY(edit->text() != QStringLiteral("-1234.56"));
+        QTest::mouseClick(edit, Qt::LeftButton);
+        QTest::keyClick(edit, Qt::Key_Home);
+        QTest::keyClick(edit, Qt::Key_Delete);
+        QTest::keyClick(edit, Qt::Key_Return);
+        QVERIFY2(field->stringValue().startsWith(QLatin1String("1234.5")), qPrintable(field->stringValue()));
+    }
 }
 
 void TestFieldEditors::stepsArriveOnce_data()
