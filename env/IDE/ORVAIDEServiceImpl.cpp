@@ -258,7 +258,7 @@ void ORVAIDEServiceImpl::showFieldContextMenu(ORVAField* field)
     menu.addAction(QObject::tr("Copy Value"), [&] { QApplication::clipboard()->setText(field->stringValue()); })
         ->setEnabled(!field->isSecret());
     QAction* const paste = menu.addAction(QObject::tr("Paste Value"));
-    paste->setEnabled(!QApplication::clipboard()->text().isEmpty() && !field->isOutput());
+    paste->setEnabled(!QApplication::clipboard()->text().isEmpty() && (field->isInput() || !field->isOutput()));
     QAction* const touch = menu.addAction(QObject::tr("Touch"));
     menu.addSeparator();
     QAction* const connect =
