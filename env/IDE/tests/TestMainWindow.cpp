@@ -577,6 +577,8 @@ void TestMainWindow::theDicomExampleShowsTheChosenImage()
         QVERIFY(QFile::copy(from, path("series/") + names[2]));
     }
     setByHand(example->field("folder"), path("series"));
+    // No picture from the former folder stays beside the names of this one.
+    QCOMPARE(example->field("filename")->stringValue(), "");
     QString slices;
     for (const char name : {'d', 'b', 'e', 'a', 'c'}) {
         QMetaObject::invokeMethod(window->control("tree"), "datasetDblClicked", Q_ARG(QString, path("series/") + name));

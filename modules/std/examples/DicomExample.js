@@ -9,6 +9,20 @@ function pairBrowsers()
 function showFolder()
 {
     ctx.control("folders").setRootDir(ctx.field("folder").value || ctx.expandFilename("$(LOCAL)"));
+    forgetOthers(ctx.control("tree").rootDir());
+}
+
+// Beside the names of one folder no picture from another stays.
+function forgetOthers(folder)
+{
+    if (!(ctx.field("filename").value + "/").startsWith(folder + "/"))
+        ctx.field("filename").value = "";
+}
+
+function namePatient()
+{
+    const image = ctx.field("view.load.output0");
+    ctx.field("patient").value = image.isValid() ? image.getDicomTagValueByName("PatientName") : "";
 }
 
 function showImage(file)
