@@ -89,6 +89,18 @@ ORVADicomTreeList copyOfSelection(const ORVADicomListView& view)
     return copies;
 }
 
+QString patientOf(const DicomTagList& dataset)
+{
+    for (const char* name : {"PatientName", "PatientID"}) {
+        const DicomTag* const tag = dataset.byName(name);
+        const QString text = tag ? QString::fromStdString(tag->getString()).trimmed() : QString();
+        if (!text.isEmpty()) {
+            return text;
+        }
+    }
+    return ORVADicomBrowserControl::tr("Patient without a name");
+}
+
 } // namespace
 
 ORVADicomBrowserControl::~ORVADicomBrowserControl()
@@ -520,13 +532,29 @@ void ORVADicomBrowserControl::selectedParentDataset(int listViewID)
 
 // Deleting
 
-bool ORVADicomBrowserControl::askToDelete(int count)
+bool ORVADicomBrowserControl::askToDelete(const ORVADicomTreeList& chosen)
 {
-    const QString question = count == 1 ? tr("Really delete this Dataset recursively from disk?")
-                                        : tr("Really delete all selected Datasets recursively from disk?");
+    int count = 0;
+    QStringList patients;
+    for (const auto& node : chosen) {
+        for (const DicomTagList* dataset : node->leafDatasets()) {
+            ++count;
+            patients += patientOf(*dataset);
+        }
+    }
+    patients.removeDuplicates();
+    const int mostNames = 5;
+    if (patients.size() > mostNames) {
+        const int others = patients.size() - mostNames + 1;
+        patients = patients.mid(0, mostNames - 1) << tr("%1 other patients").arg(others);
+    }
+    const QString question = count == 1 ? tr("Really delete 1 DICOM file from the disk?")
+                                        : tr("Really delete %1 DICOM files from the disk?").arg(count);
     // The box goes with the window, should a script close that meanwhile.
     const QPointer<QMessageBox> box =
-        new QMessageBox(QMessageBox::Warning, QStringLiteral("Orvane"), question, QMessageBox::NoButton, _listView);
+        new QMessageBox(QMessageBox::Warning, QStringLiteral("Orvane"), {}, QMessageBox::NoButton, _listView);
+    box->setTextFormat(Qt::PlainText);
+    box->setText(question + QLatin1Char('\n') + patients.join(QStringLiteral(", ")));
     box->setDefaultButton(box->addButton(tr("Cancel"), QMessageBox::RejectRole));
     const QPushButton* const confirm = box->addButton(tr("Delete"), QMessageBox::DestructiveRole);
     box->exec();
@@ -539,7 +567,7 @@ void ORVADicomBrowserControl::deleteSelectedDatasets(int listViewID)
 {
     const ORVADicomListView* const view = viewOf(listViewID);
     const ORVADicomTreeList chosen = view ? copyOfSelection(*view) : ORVADicomTreeList();
-    if (chosen.empty() || !askToDelete(view->getSelectedItems().size())) {
+    if (chosen.empty() || !askToDelete(chosen)) {
         return;
     }
     const QPointer<ORVADicomBrowserControl> self = this;

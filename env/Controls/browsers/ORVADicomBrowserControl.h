@@ -87,7 +87,7 @@ private:
     void showInTable(ORVADicomTree* node);
     void resetTable();
     void followTreeSelection();
-    bool askToDelete(int count);
+    bool askToDelete(const ORVADicomTreeList& chosen);
 
     ORVADicomListView* _listView = nullptr;
     ORVADicomDatasets _datasets;

@@ -240,7 +240,7 @@ void TestBrowsers::deletingTakesTheChosenFiles()
     click(image("in/b/IM1")->parent());
     click(image("in/b/IM1"), Qt::ControlModifier);
     click(image("in/a/IM1"), Qt::ControlModifier);
-    QCOMPARE(pressDelete(tree(), "Cancel"), "Really delete all selected Datasets recursively from disk?");
+    QCOMPARE(pressDelete(tree(), "Cancel"), "Really delete 2 DICOM files from the disk?\n<b>Ann");
     QCOMPARE(_folder->files(), "in/a/IM1 in/a/IM2 in/b/IM1 in/b/IM1.tif");
     connect(_browser, &ORVADicomBrowserControl::datasetDeletionRequested, _browser, &ORVADicomBrowserControl::reload);
     pressDelete(tree(), "Delete");
@@ -248,7 +248,7 @@ void TestBrowsers::deletingTakesTheChosenFiles()
     QCOMPARE(_heard.join(','), "delete a/IM1,delete b/IM1");
 
     click(table()->firstChild());
-    QCOMPARE(pressDelete(table(), "Delete"), "Really delete this Dataset recursively from disk?");
+    QCOMPARE(pressDelete(table(), "Delete"), "Really delete 1 DICOM file from the disk?\n<b>Ann");
     QCOMPARE(_folder->files() + outline(tree()) + outline(table()), "");
 }
 
