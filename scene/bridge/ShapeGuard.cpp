@@ -450,6 +450,12 @@ public:
             Shape::rayPick(action);
         }
     }
+    void pick(SoPickAction* action) override
+    {
+        if (fits(action->getState(), this)) {
+            Shape::pick(action);
+        }
+    }
     void getBoundingBox(SoGetBoundingBoxAction* action) override
     {
         if (fits(action->getState(), this)) {
@@ -458,7 +464,6 @@ public:
     }
     void getPrimitiveCount(SoGetPrimitiveCountAction* action) override
     {
-
         if (fits(action->getState(), this)) {
             Shape::getPrimitiveCount(action);
         }

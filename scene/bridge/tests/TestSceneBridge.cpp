@@ -581,6 +581,7 @@ TEST_F(SceneBridge, ShapesThatDontFitTheirPointsDrawNothing)
          "normal VRMLNormal { vector 0 0 1 } normalIndex [ 0, 0, 90000000, -1 ] }",
          0},
         {"NurbsCurve { numControlPoints 3 }", 0},
+        {"TextureUnit { unit -5 } Texture2 { image 1 1 1 0 } Cube {}", 12},
         {"NurbsSurface { numUControlPoints 100 numVControlPoints 2 uKnotVector 0 }", 0},
     };
     for (const auto& [shape, triangles] : cases) {
