@@ -101,7 +101,7 @@ private slots:
     {
         QTest::addColumn<QString>("type");
         for (const ORVATree* definition : definitions()) {
-            if (definition->getFile().contains("/examples/")) {
+            if (definition->getFile().contains("/std/examples/")) {
                 QTest::newRow(qPrintable(definition->getValue())) << definition->getValue();
             }
         }

@@ -131,6 +131,8 @@ private slots:
     void examplesStartWithoutComplaint_data();
     void examplesStartWithoutComplaint();
     void theDicomExampleShowsTheChosenImage();
+    void aNetworkMovesWithItsImages_data();
+    void aNetworkMovesWithItsImages();
 
 private:
     ORVAIDEMainWindow& editor() const { return *ORVAMain::self()->mainWindow(); }
@@ -586,6 +588,35 @@ void TestMainWindow::theDicomExampleShowsTheChosenImage()
     }
     QCOMPARE(slices, "13042");
     example->closeAllWindows();
+}
+
+void TestMainWindow::aNetworkMovesWithItsImages_data()
+{
+    QTest::addColumn<QString>("type");
+    QTest::addColumn<QString>("name");
+    QTest::newRow("beside the network") << "ImageLoad"
+                                        << "$(NETWORK)/scan.pgm";
+    QTest::newRow("as in definitions") << "ImageLoad"
+                                       << "$(LOCAL)/scan.pgm";
+    QTest::newRow("through another module") << "ImageExample"
+                                            << "$(NETWORK)/scan.pgm";
+    QTest::newRow("in the home folder") << "ImageLoad"
+                                        << "~/moved/scan.pgm";
+}
+
+void TestMainWindow::aNetworkMovesWithItsImages()
+{
+    QFETCH(QString, type);
+    QFETCH(QString, name);
+    QDir().mkpath(path("moved"));
+    write("moved/scan.pgm", "P5 2 3 255\nabcdef");
+    const QString network =
+        "network {}\nmodule %1 { fields { instanceName = load filename = \"%2\" } }\nconnections {}\n";
+    QVERIFY(editor().openNetworkFile(write("moved/scan.orva", network.arg(type, name).toUtf8())));
+    ORVAModule* const load = document().network()->modules().value(0);
+    QCOMPARE(load->field("status")->stringValue(), "2 x 3 unsigned int8");
+    QCOMPARE(load->field("filename")->stringValue(), name);
+    QVERIFY(!document().hasChanged());
 }
 
 int main(int argc, char** argv)

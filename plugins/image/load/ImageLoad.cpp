@@ -64,6 +64,12 @@ std::string describeDamagedTexts(const Tagwood::Tree& tags)
     return names.empty() ? names : "; characters that cannot be read in " + names;
 }
 
+/// Whether the module's script replaces a variable in it, or the tilde.
+bool needsExpansion(const std::string& name)
+{
+    return name.compare(0, 2, "$(") == 0 || name.compare(0, 2, "~/") == 0;
+}
+
 /// Ends a reading that nobody wants any more.
 struct Stop
 {
@@ -80,21 +86,32 @@ ImageLoad::ImageLoad() : BaseOp(0, 1)
 {
     handleNotificationOff();
     _filename = getFieldContainer().addString("filename");
+    _trueFilename = getFieldContainer().addString("trueFilename");
     _status = getFieldContainer().addString("status");
     handleNotificationOn();
 }
 
 void ImageLoad::handleNotification(Field* field)
 {
-    if (field == _filename) {
+    if (field == _filename && needsExpansion(_filename->getStringValue())) {
+        // Until the script has set it anew.
+        _trueFilename->setStringValue("");
+    }
+    if (field == _filename || (field == _trueFilename && path() != _loadedName)) {
         update();
     }
+}
+
+std::string ImageLoad::path() const
+{
+    const std::string name = _filename->getStringValue();
+    return needsExpansion(name) ? _trueFilename->getStringValue() : name;
 }
 
 void ImageLoad::activateAttachments()
 {
     BaseOp::activateAttachments();
-    if (_filename->getStringValue() != _loadedName) {
+    if (path() != _loadedName) {
         update();
     }
 }
@@ -106,9 +123,9 @@ void ImageLoad::update()
     std::string name;
     Contents contents;
     do {
-        name = _filename->getStringValue();
+        name = path();
         contents = name.empty() ? Contents() : load(name);
-    } while (name != _filename->getStringValue());
+    } while (name != path());
     _loadedName = name;
     _contents = std::move(contents);
     getOutputField(0)->notifyAttachments();
@@ -116,10 +133,10 @@ void ImageLoad::update()
     _status->setStringValue(_contents.status);
 }
 
-void ImageLoad::showProgress(const std::string& path, const char* work, double done)
+void ImageLoad::showProgress(const std::string& file, const char* work, double done)
 {
     const std::string status = std::string(work) + ' ' + std::to_string(int(done * 100)) + " %";
-    if (!Host::getDefaultHost().letHostIn(*this, status.c_str()) || path != _filename->getStringValue()) {
+    if (!Host::getDefaultHost().letHostIn(*this, status.c_str()) || file != path()) {
         throw Stop();
     }
 }
