@@ -6,6 +6,7 @@
 #include "kxTimeCounter.h"
 #include "kxTraceBuffer.h"
 
+#include <iomanip>
 #include <sstream>
 
 namespace kx {
@@ -78,7 +79,7 @@ void BrixImageToVolume::readVolumeFromKX()
         return;
     }
     std::ostringstream status;
-    status << "creation took " << time.getRunningTimeInSeconds();
+    status << "creation took " << std::fixed << std::setprecision(1) << time.getRunningTimeInSeconds() << " s";
     _status->setStringValue(status.str());
     _progress->setFloatValue(1);
     _outVolume.publishVolume(*volume);

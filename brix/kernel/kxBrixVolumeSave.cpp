@@ -7,6 +7,7 @@
 #include "kxTimeCounter.h"
 #include "kxTraceBuffer.h"
 
+#include <iomanip>
 #include <sstream>
 
 namespace kx {
@@ -135,7 +136,7 @@ void BrixVolumeSave::saveCacheFile()
     _isSaving = false;
 
     std::ostringstream took;
-    took << "writing took " << time.getRunningTimeInSeconds();
+    took << "writing took " << std::fixed << std::setprecision(1) << time.getRunningTimeInSeconds() << " s";
     _status->setStringValue(isWritten ? took.str() : "error when writing volume: " + fault);
     _progress->setFloatValue(isWritten ? 1 : 0);
     _filenameAfterSuccessfulSave->setStringValue(isWritten ? filename : "");

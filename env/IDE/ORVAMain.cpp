@@ -570,6 +570,9 @@ void ORVAMain::restartAfterExit(const QStringList& networks)
     if (_commandLine.ignorePreferences) {
         arguments += QStringLiteral("-ignoreprefs");
     }
+    if (_commandLine.console) {
+        arguments += QStringLiteral("-console");
+    }
     if (_commandLine.singleInstance) {
         arguments += QStringLiteral("-singleinstance");
     }

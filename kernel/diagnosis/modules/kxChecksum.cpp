@@ -12,7 +12,7 @@ KX_CLASS_SOURCE(Checksum)
 
 namespace {
 
-const char* const invalidStatus = "Result is invalid";
+const char* const noResult = "No result yet";
 
 /// Towards zero. What 64 bits can't hold, and not-a-number, give the lowest integer.
 KXint64 truncated(double number)
@@ -73,13 +73,13 @@ Checksum::Checksum() : BaseOp(1, 0)
     _calculateChecksum = fields.addNotify("calculateChecksum");
 
     _description->setStringValue("Checksum Test");
-    _resetStatusFields(invalidStatus);
+    _resetStatusFields(noResult);
 }
 
 void Checksum::activateAttachments()
 {
     const ModuleUse use(*this);
-    _resetStatusFields(invalidStatus);
+    _resetStatusFields(noResult);
     BaseOp::activateAttachments();
     {
         const HandlingOff quiet(*this);
@@ -92,7 +92,7 @@ void Checksum::handleNotification(Field* field)
 {
     const bool isInput = field == getInputField(0);
     if (isInput) {
-        _resetStatusFields(invalidStatus);
+        _resetStatusFields(noResult);
     }
     if (field == _calculateChecksum || (_autoCompute->getBoolValue() && (isInput || field == _autoCompute))) {
         _calculate();
@@ -129,6 +129,7 @@ void Checksum::_calculate()
 void Checksum::_showOutcome(int resultCode)
 {
     _lastResultCode = resultCode;
+    _hasResult = true;
     _showTotals(_totals);
     _updateStatusFields(resultCode);
     Field* const announced[] = {_numVoxel, _voxelSum, _minimum, _maximum, _checkSum, _intChecksum, _autoCompute};
@@ -146,14 +147,15 @@ void Checksum::_showTotals(const Totals& totals)
 {
     _numVoxel->setIntValue(totals.count);
     _voxelSum->setDoubleValue(totals.sum);
-    _minimum->setDoubleValue(totals.minimum);
-    _maximum->setDoubleValue(totals.maximum);
+    _minimum->setDoubleValue(totals.hasRange() ? totals.minimum : 0);
+    _maximum->setDoubleValue(totals.hasRange() ? totals.maximum : 0);
     _checkSum->setDoubleValue(totals.checksum);
     _intChecksum->setIntValue(truncated(totals.checksum));
 }
 
 void Checksum::_resetStatusFields(const std::string& status)
 {
+    _hasResult = false;
     _showTotals(Totals());
     _comparisonOkay->setBoolValue(false);
     _status->setStringValue(status);
@@ -162,9 +164,11 @@ void Checksum::_resetStatusFields(const std::string& status)
 void Checksum::_updateStatusFields(int resultCode)
 {
     const double difference = _checkSum->getDoubleValue() - _controlCheckSum->getDoubleValue();
-    const bool hasValues = _maximum->getDoubleValue() >= _minimum->getDoubleValue();
-    const bool agrees = hasValues && std::fabs(difference) <= std::fabs(_epsilon->getDoubleValue());
-    if (resultCode != KX_OK) {
+    const bool agrees =
+        _hasResult && _totals.hasRange() && std::fabs(difference) <= std::fabs(_epsilon->getDoubleValue());
+    if (!_hasResult) {
+        _status->setStringValue(noResult);
+    } else if (resultCode != KX_OK) {
         _status->setStringValue(KXGetErrorCodeDescription(resultCode));
     } else {
         _status->setStringValue(agrees ? "Okay" : "Checksum comparison failed");

@@ -43,6 +43,8 @@ private:
     {
         Totals();
         template <class T> void addRow(const T* voxels, KXint64 firstX, KXint64 length);
+        /// Not before the first voxel that is a number.
+        bool hasRange() const { return minimum <= maximum; }
 
         KXint64 count = 0;
         double sum = 0;
@@ -77,6 +79,8 @@ private:
     /// Of the pages so far. They reach the fields at the end: panels and connected modules would follow every page.
     Totals _totals;
     int _lastResultCode = KX_NO_ERROR_MESSAGE;
+    /// Of the image as it is now.
+    bool _hasResult = false;
     bool _isCalculating = false;
 };
 

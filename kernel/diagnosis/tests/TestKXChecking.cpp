@@ -325,7 +325,7 @@ TEST_F(Checking, comparisonsFollowTheirFieldsAndFormAChain)
     Values values({-3, 5});
     Checksum first, second;
     second.getCascdeInputFld().attachField(first.getReportOutputFld());
-    EXPECT_EQ(second.getStatusFld().getStringValue(), "NoErrorMessage");
+    EXPECT_EQ(second.getStatusFld().getStringValue(), "No result yet");
     second.getDescriptionFld().setStringValue("Second");
     second.getFieldContainer().getField("postKXError")->setStringValue("TRUE");
     calculate(first, values);
@@ -346,9 +346,9 @@ TEST_F(Checking, comparisonsFollowTheirFieldsAndFormAChain)
     EXPECT_EQ(first.getStatusFld().getStringValue(), "Okay");
 
     values.getOutputField(0)->notifyAttachments();
-    EXPECT_EQ(first.getStatusFld().getStringValue(), "Result is invalid");
+    EXPECT_EQ(first.getStatusFld().getStringValue(), "No result yet");
     first.getControlCheckSumFld().setDoubleValue(0);
-    EXPECT_EQ(first.getStatusFld().getStringValue(), "Checksum comparison failed") << "no voxel was read";
+    EXPECT_EQ(first.getStatusFld().getStringValue(), "No result yet") << "no voxel was read";
 }
 
 TEST_F(Checking, anImageThatWasNotReadToItsEndIsNeverOkay)
@@ -372,7 +372,7 @@ TEST_F(Checking, autoComputeCalculatesOnceForEachCause)
 {
     TestInput input;
     const Module checksum("Checksum", {{"cascadeInput", "stored"}, {"status", "Okay"}});
-    EXPECT_EQ(checksum.value("cascadeInput") + checksum.value("status"), "Result is invalid");
+    EXPECT_EQ(checksum.value("cascadeInput") + checksum.value("status"), "No result yet");
     int calculations = 0;
     const KXSensor sensor(
         checksum.field("status"), [&](void*) { calculations += checksum.has("status", "calculating"); });

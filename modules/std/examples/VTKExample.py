@@ -62,3 +62,12 @@ def showLevel(*field):
     surface.SetValue(0, ctx.field("level").value)
     ctx.field("outputRenderer").touch()
     ctx.field("outputvtkKXQtRenderWindow").touch()
+
+
+def showSecond():
+    # Beside the lower right corner of the first, as far as the screen allows.
+    right, bottom = 0x2, 0x40
+    first = ctx.window()
+    second = ctx.showWindow("second")
+    second.moveTo(first, right | bottom)
+    second.fitIntoScreen()
