@@ -280,9 +280,14 @@ void TestORVADiagnosis::kernelLearnsTheTypeOfAMessage()
     orvaInfo() << "a";
     orvaWarning("") << "a";
     orvaError("") << "a";
+    // The mistakes of scripts and definitions end nothing.
+    KXSetTerminationType(KX_ERROR, KX_ABORT);
+    KXSetTerminationType(KX_FATAL, KX_ABORT);
     for (const char* prefix : {"ORVASemanticInfo:", "ORVASemanticWarning:", "ORVAScriptError:", "ORVAFatalError: "}) {
         ORVAMessage(KX_WARNING, prefix, "", "", 1) << "a";
     }
+    KXSetTerminationType(KX_ERROR, KX_CONTINUE);
+    KXSetTerminationType(KX_FATAL, KX_CONTINUE);
     kx::KXErrorOutput.removeErrorOutputCB(&types, note);
     const std::vector<unsigned> expected = {KX_INFORMATION, KX_WARNING, KX_ERROR, KX_INFORMATION,
                                             KX_WARNING,     KX_ERROR,   KX_FATAL};

@@ -208,6 +208,16 @@ void ErrorOutput::printAndNotify(
     std::string_view message, std::string_view handling, std::string_view fileName, int line, const void* object,
     const RuntimeType* objectType, int errorCode) const
 {
+    printAndGoOn(
+        type, prefix, functionLabel, functionName, message, handling, fileName, line, object, objectType, errorCode);
+    terminate(type, errorCode);
+}
+
+void ErrorOutput::printAndGoOn(
+    KXMessageType type, std::string_view prefix, std::string_view functionLabel, std::string_view functionName,
+    std::string_view message, std::string_view handling, std::string_view fileName, int line, const void* object,
+    const RuntimeType* objectType, int errorCode) const
+{
     if (isShown(type)) {
         try {
             deliver(
@@ -227,7 +237,6 @@ void ErrorOutput::printAndNotify(
             throw;
         }
     }
-    terminate(type, errorCode);
 }
 
 void ErrorOutput::printAndNotify(

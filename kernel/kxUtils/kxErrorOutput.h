@@ -51,6 +51,12 @@ public:
         std::string_view message, std::string_view handling, std::string_view fileName, int line,
         const void* object = nullptr, const RuntimeType* objectType = nullptr,
         int errorCode = KX_NO_ERROR_MESSAGE) const;
+    /// The same, but the program goes on whatever the termination mode.
+    void printAndGoOn(
+        KXMessageType type, std::string_view prefix, std::string_view functionLabel, std::string_view functionName,
+        std::string_view message, std::string_view handling, std::string_view fileName, int line,
+        const void* object = nullptr, const RuntimeType* objectType = nullptr,
+        int errorCode = KX_NO_ERROR_MESSAGE) const;
 
     /// The message is the code with its description; the record carries KX_NO_ERROR_MESSAGE, not the code.
     void printAndNotify(

@@ -1,5 +1,6 @@
 #include "ORVAKXInterface.h"
 
+#include "kxErrorOutput.h"
 #include "kxUtilsAPI.h"
 #include "ORVABasics.h"
 
@@ -70,7 +71,13 @@ void ORVAKXInterface::orvaDebugConstPrint(
     if (KXIsFullDebuggingEnabled() || (unsigned(type) & KX_DEBUG & ~filter)) {
         state.emplace(filter | KX_DEBUG, false);
     }
-    KXPrintAndNotify(kernelType, "ORVA", prefix, name, message, handling, file, int(line), 0);
+    if (kernelType == type) {
+        KXPrintAndNotify(type, "ORVA", prefix, name, message, handling, file, int(line), 0);
+    } else {
+        // A slip in a script must not end the program where errors of the kernel do.
+        kx::KXErrorOutput.printAndGoOn(
+            kernelType, "ORVA", prefix, name, message, handling, file, int(line), nullptr, nullptr, 0);
+    }
 }
 
 void ORVAKXInterface::orvaHandleDebugPrint(const char* debugSymbol, const char* message, const char* file, long line)
