@@ -4,6 +4,7 @@
 #include "SceneBridgeMessages.h"
 #include "SceneTextures.h"
 #include "SoViewerNode.h"
+#include "ViewerPrograms.h"
 #include "YTStatus.h"
 
 #include <QAbstractEventDispatcher>
@@ -28,6 +29,7 @@ int InvInitToolkit()
     InvInit();
     SoQt::init("Orvane", "Inventor");
     readTexturesWithQt();
+    separateViewerPrograms();
     SoViewerNode::initClass();
     // Panels and connectors need the bridge's types at once. This also routes the scene graph's messages.
     InvInitInventor();

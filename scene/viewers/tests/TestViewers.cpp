@@ -15,12 +15,16 @@
 #include <QtTest>
 #include <QWheelEvent>
 
+#include <random>
+
 #include <Inventor/actions/SoHandleEventAction.h>
 #include <Inventor/events/SoMotion3Event.h>
 #include <Inventor/events/SoMouseButtonEvent.h>
 #include <Inventor/nodes/SoCamera.h>
+#include <Inventor/nodes/SoCone.h>
 #include <Inventor/nodes/SoEventCallback.h>
 #include <Inventor/nodes/SoNode.h>
+#include <Inventor/nodes/SoSeparator.h>
 #include <Inventor/nodes/SoTranslation.h>
 #include <Inventor/Qt/SoQtRenderArea.h>
 #include <Inventor/Qt/viewers/SoQtFullViewer.h>
@@ -129,6 +133,7 @@ private slots:
     void spacemouseMovesAnObject();
     void spacemouseTurnsTheExaminedObject();
     void menuRecordsAMovie();
+    void viewersShareASceneWithShaders();
     void cleanupTestCase();
 
 private:
@@ -441,6 +446,36 @@ void TestViewers::menuRecordsAMovie()
     QCOMPARE(frames.first().convertToFormat(QImage::Format_RGB32), before);
     QCOMPARE(frames.last().size(), before.size());
     QVERIFY(frames.last() != frames.first());
+}
+
+void TestViewers::viewersShareASceneWithShaders()
+{
+    auto* const scene = static_cast<SoGroup*>(InvCreateSceneFromString(
+        "#Inventor V2.1 ascii\nSeparator { Separator { DEF program ShaderProgram {} Sphere {} } Cone {} }"));
+    const ViewerWindow first("SoExaminerViewer"), second("SoExaminerViewer");
+    InvGroupAddChild(first.node, scene);
+    InvGroupAddChild(second.node, scene);
+    SoNode* const program = SoNode::getByName("program");
+    SoNode* const shaded = scene->getChild(0);
+    shaded->ref();
+    // The driver goes wrong only after some of all these orders.
+    std::minstd_rand random;
+    for (int step = 0; step <= 60; ++step) {
+        const QByteArray green = step == 60 ? "1.0" : "0." + QByteArray::number(int(random() % 10));
+        program->set(
+            "shaderObject FragmentShader { sourceType GLSL_PROGRAM sourceProgram \"void main() { gl_FragColor = "
+            "vec4(0.0, " +
+            green + ", 0.0, 1.0); }\" }");
+        scene->removeAllChildren();
+        if (step == 60 || random() % 5) {
+            scene->addChild(shaded);
+        }
+        scene->addChild(new SoCone);
+        QTest::qWait(30);
+    }
+    shaded->unref();
+    QTRY_COMPARE(first.middle(), QColor(0, 255, 0));
+    QTRY_COMPARE(second.middle(), QColor(0, 255, 0));
 }
 
 QTEST_MAIN(TestViewers)
