@@ -92,18 +92,19 @@ private slots:
         orvaPrefs->setVariable("UserModulePath", _environment.home() + "/Mine");
         ORVAModuleDatabase::self()->loadModulesAtPath(_environment.home() + "/Mine", QString(), true);
 
-        for (const QString& index :
-             {orvaPrefs->createHtmlForInternalModules(), orvaPrefs->createHtmlForUserModules()}) {
+        const QString usersIndex = orvaPrefs->createHtmlForUserModules();
+        for (const QString& index : {orvaPrefs->createHtmlForInternalModules(), usersIndex}) {
             QVERIFY(QFileInfo::exists(index));
             QSet<QString> followed;
             const QStringList dead = deadLinks(index, followed);
             QVERIFY2(dead.isEmpty(), qPrintable(dead.join('\n')));
             QVERIFY(followed.size() >= 6);
         }
-        const QString banner = ORVAFile::readFileAsString(_environment.home() + "/Mine/html/FooBanner.html");
+        const QString usersPages = QFileInfo(usersIndex).path();
+        const QString banner = ORVAFile::readFileAsString(usersPages + "/FooBanner.html");
         QVERIFY(banner.contains("holds $(COMMENT) %MODULENAME"));
         QVERIFY(banner.contains("BarFrame.html"));
-        QVERIFY(ORVAFile::readFileAsString(_environment.home() + "/Mine/html/PackedFrame.html").contains("P.html#use"));
+        QVERIFY(ORVAFile::readFileAsString(usersPages + "/PackedFrame.html").contains("P.html#use"));
         QCOMPARE(_environment.reported("no documentation for a name"), 1);
     }
 

@@ -114,15 +114,12 @@ bool openHtmlWithoutBrowser(const QString& command, const QUrl& page, ORVAModule
     return ide->showHelpPage(page.toString(QUrl::FullyEncoded));
 }
 
-/// Beside the modules, unless they lie in a place that the user can only read.
+/// Not beside the modules, where people keep pages that they wrote.
 QString userPagesDirectory(const QString& modulePath)
 {
-    const QString pages = modulePath + QStringLiteral("/html");
-    const bool mayBeMade = QFileInfo::exists(modulePath) || ORVAFile::isInsideZipFile(modulePath);
-    if (!mayBeMade || (QDir().mkpath(pages) && QFileInfo(pages).isWritable())) {
-        return pages;
-    }
-    return orvaUsersDirectoryFor(pages, QStringLiteral("userhelp") + modulePath);
+    const QString pages = ORVAUtils::getCommonStelmarAppDataPath() + QStringLiteral("/userhelp") + modulePath;
+    QDir().mkpath(pages);
+    return pages;
 }
 
 } // namespace

@@ -165,6 +165,7 @@ private slots:
             "seeAlso = \"<script>s\" status = \"<script>\" "
             "documentation = \"http:><script>d\" scriptOnly = yes }");
         write("my modules/html/Written.html", "By hand.");
+        write("my modules/html/index.html", "By hand.");
         write("my modules/Outer.py", "def init(): ctx.log('Outer runs')");
         write("my modules/Outer.orva", R"(
             module SoCube { fields { instanceName = cube  width = 7 } }
@@ -181,17 +182,20 @@ private slots:
         ORVAModuleDatabase::self()->loadModulesAtPath(path("my modules"), orvaExecutablePath(), true);
 
         orvaPrefs->showHtmlHelpForModule("Outer");
-        QCOMPARE(_opened.toLocalFile(), path("my modules/html/OuterFrame.html"));
+        QCOMPARE(QFileInfo(_opened.toLocalFile()).fileName(), "OuterFrame.html");
+        _usersPages = QFileInfo(_opened.toLocalFile()).path();
+        QCOMPARE(QDir(path("my modules/html")).entryList(QDir::Files), (QStringList{"index.html", "Written.html"}));
+        QCOMPARE(pageText(path("my modules/html/index.html")), "By hand.");
         QVERIFY(pageText(_opened.toLocalFile()).contains("OuterFields.html"));
         const QStringList expected{
             "width|Float|7|a &lt; b; at least 1", "depth|Float|2|", "ring|||", "side|Enum|L|L left; R"};
-        QCOMPARE(rowsOf(path("my modules/html/OuterFields.html")), expected);
+        QCOMPARE(rowsOf(_usersPages + "/OuterFields.html"), expected);
         QVERIFY(ORVADiagnosis::self()->messages().filter("Outer runs").isEmpty());
-        QVERIFY(rowsOf(path("my modules/html/SoftFields.html")).contains("sigma|Double|1|"));
-        QVERIFY(pageText(path("my modules/html/WrittenFrame.html")).contains("\"Written.html\""));
+        QVERIFY(rowsOf(_usersPages + "/SoftFields.html").contains("sigma|Double|1|"));
+        QVERIFY(pageText(_usersPages + "/WrittenFrame.html").contains("/html/Written.html\""));
 
-        const QFileInfoList pages = QDir(path("my modules/html")).entryInfoList({"*.html"});
-        QVERIFY(pageText(path("my modules/html/SlyBanner.html")).contains("&lt;script&gt;a"));
+        const QFileInfoList pages = QDir(_usersPages).entryInfoList({"*.html"});
+        QVERIFY(pageText(_usersPages + "/SlyBanner.html").contains("&lt;script&gt;a"));
         for (const QFileInfo& page : pages) {
             QVERIFY2(!pageText(page.filePath()).contains("<script>"), qPrintable(page.fileName()));
         }
@@ -199,13 +203,13 @@ private slots:
         write("my modules/More.def", "MacroModule Later { scriptOnly = yes }");
         ORVAModuleDatabase::self()->parseFileAndUpdateModules(path("my modules/More.def"), false, false);
         orvaPrefs->showHtmlHelpForModule("Outer");
-        QVERIFY(pageText(path("my modules/html/index.html")).contains("LaterFrame.html"));
+        QVERIFY(pageText(_usersPages + "/index.html").contains("LaterFrame.html"));
     }
 
     void noLinkIsDead()
     {
         QSet<QString> seen;
-        const QStringList dead = deadLinks(path("my modules/html/OuterFrame.html"), seen);
+        const QStringList dead = deadLinks(_usersPages + "/OuterFrame.html", seen);
         QVERIFY2(dead.isEmpty(), qPrintable(dead.join('\n')));
         for (const char* page : {"/SoCubeFields.html", "/odl/index.html", "/scripting/classORVAModule.html"}) {
             QVERIFY2(seen.contains(_pages + page), page);
@@ -213,6 +217,7 @@ private slots:
     }
 
 private:
+    QString _usersPages;
     const QString _pages = path("Jane's help");
     QUrl _opened;
 };
