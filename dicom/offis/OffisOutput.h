@@ -1,5 +1,7 @@
 #pragma once
 
+#include "NewFile.h"
+
 #include <cstdio>
 #include <string>
 
@@ -7,8 +9,7 @@ namespace Tagwood_OFFIS {
 
 /// A file that takes its name only when it is whole. Until then, and after a failure, what had that name stays.
 ///
-/// Devices and pipes, and files in a folder that is closed to new ones, are written directly. Failures throw a
-/// Tagwood::Exception.
+/// Devices and pipes are written directly. Failures throw a Tagwood::Exception.
 class OffisOutput
 {
 public:
@@ -26,8 +27,7 @@ private:
     [[noreturn]] void fail(const std::string& why) const;
 
     const std::string _name;
-    std::string _target;
-    std::string _newFile; ///< empty when there is none
-    int _file = -1;
+    NewFile::Replacement _replacement;
+    int _file;
 };
 } // namespace Tagwood_OFFIS

@@ -1,14 +1,7 @@
 #include "BasaltfileHandleCFile.h"
 
-#include "NewFile.h"
-
 #include <cerrno>
 
-#include <fcntl.h>
-#include <filesystem>
-#include <fstream>
-#include <limits.h>
-#include <stdlib.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -157,67 +150,25 @@ void BasaltfileHandleName::openForReading()
 
 void BasaltfileHandleName::openForWriting()
 {
-    struct stat info;
-    const bool exists = stat(_name.c_str(), &info) == 0;
-    if (exists && (!S_ISREG(info.st_mode) || access(_name.c_str(), W_OK) != 0)) {
-        _stream = std::fopen(_name.c_str(), "wbe");
-        return;
-    }
-
-    // Behind a link it is the file that is replaced.
-    char path[PATH_MAX];
-    _target = exists && realpath(_name.c_str(), path) ? path : _name.c_str();
-    const int file = NewFile::createBeside(_target, ".", ".part", 0666, _newFile);
+    const int file = _replacement.open(_name.c_str());
     if (file >= 0) {
-        if (exists && fchmod(file, info.st_mode & 07777) != 0) {
-            errno = 0; // the file then has the rights of a new one
-        }
         _stream = fdopen(file, "wb");
-        return;
     }
-    _newFile.clear();
-    // The folder may be closed to new files and this one be writable all the same.
-    std::error_code ignored;
-    std::string elsewhere = std::filesystem::temp_directory_path(ignored) / "image-XXXXXX";
-    if (const int temporary = exists ? mkostemp(elsewhere.data(), O_CLOEXEC) : -1; temporary >= 0) {
-        _newFile = elsewhere;
-        _isCopied = true;
-        _stream = fdopen(temporary, "wb");
-    }
-}
-
-bool BasaltfileHandleName::replaceTarget() const
-{
-    if (!_isCopied) {
-        return std::rename(_newFile.c_str(), _target.c_str()) == 0;
-    }
-    std::ifstream source(_newFile, std::ios::binary);
-    std::ofstream target(_target, std::ios::binary);
-    if (source.peek() != EOF) {
-        target << source.rdbuf();
-    }
-    target.close();
-    unlink(_newFile.c_str());
-    return source.is_open() && target.good();
 }
 
 int BasaltfileHandleName::close()
 {
-    // The new file stays locked until it has its name, or another program would take it for a leftover.
-    const int lock = _newFile.empty() || !_stream ? -1 : fcntl(fileno(_stream), F_DUPFD_CLOEXEC, 0);
-    int error = BasaltfileHandleCFile::close();
-    if (_newFile.empty()) {
+    const int error = BasaltfileHandleCFile::close();
+    if (_replacement.path().empty()) {
         return error;
     }
-    if (!error && isIncomplete() && access(_target.c_str(), F_OK) == 0) {
-        unlink(_newFile.c_str());
-    } else if (error || !replaceTarget()) {
-        unlink(_newFile.c_str());
-        error = kBasalterrWriteFailure;
+    if (!error && isIncomplete() && access(_name.c_str(), F_OK) == 0) {
+        _replacement.discard();
+        return 0;
     }
-    _newFile.clear();
-    if (lock >= 0) {
-        ::close(lock);
+    if (error || !_replacement.commit()) {
+        _replacement.discard();
+        return kBasalterrWriteFailure;
     }
-    return error;
+    return 0;
 }

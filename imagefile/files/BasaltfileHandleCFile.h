@@ -2,6 +2,7 @@
 
 #include "BasaltfileHandleBase.h"
 #include "BasaltMemory.h"
+#include "NewFile.h"
 
 /// A stream. One that the caller brought along is flushed at the end and not closed.
 class BasaltfileHandleCFile : public BasaltfileHandleBase
@@ -27,7 +28,7 @@ private:
 
 /// A file by its name.
 ///
-/// What is written goes to a new file beside it, which takes its place when everything went well.
+/// What is written takes its place when everything went well.
 class BasaltfileHandleName : public BasaltfileHandleCFile
 {
 public:
@@ -40,11 +41,7 @@ public:
 private:
     void openForReading();
     void openForWriting();
-    bool replaceTarget() const;
 
     const BasaltString _name;
-    /// What is written and what it will replace; empty when the file itself is written.
-    std::string _newFile, _target;
-    /// The new file could not be put beside the target, so its bytes will be copied.
-    bool _isCopied = false;
+    NewFile::Replacement _replacement;
 };

@@ -9,10 +9,12 @@
 #include <atomic>
 #include <clocale>
 #include <cmath>
+#include <csignal>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <sys/fsuid.h>
+#include <sys/resource.h>
 #include <thread>
 
 namespace {
@@ -285,6 +287,25 @@ TEST(BasaltLibrary, AFileInAClosedFolderIsReplacedOnlyByAWholeImage)
         BasaltcloseDeleteFile(handle);
         EXPECT_EQ(contentOf(name), isIncomplete ? "old" : "new");
     }
+
+    // The disk gets full when the image takes its place.
+    Basalthandle handle = nullptr;
+    BasaltnewFileByName(&handle, name.c_str(), kBasaltaccessWrite);
+    auto& file = *static_cast<BasaltfileHandleBase*>(handle);
+    EXPECT_EQ(file.open(), 0);
+    file.write(std::string(10'000, 'n').data(), 10'000, nullptr);
+    file.seek(0, BasaltfileHandleBase::FromStart);
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit low{5000, usual.rlim_max};
+    const auto former = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &low);
+    EXPECT_EQ(file.close(), kBasalterrWriteFailure);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    signal(SIGXFSZ, former);
+    BasaltcloseDeleteFile(handle);
+    EXPECT_EQ(contentOf(name), "new");
+
     setfsuid(uid_t(user));
     fs::permissions(folder, fs::perms(0700));
     fs::remove_all(folder);
