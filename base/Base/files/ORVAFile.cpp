@@ -297,7 +297,7 @@ bool ORVAFile::haveSameContent(const QString& one, const QString& other)
     return true;
 }
 
-bool ORVAFile::copyFile(const QString& source, const QString& destination)
+bool ORVAFile::copyFile(const QString& source, const QString& destination, QString* failure)
 {
     QFile from(source);
     if (!from.exists()) {
@@ -322,6 +322,9 @@ bool ORVAFile::copyFile(const QString& source, const QString& destination)
         const QString reason = from.error() != QFile::NoError ? from.errorString() : to.errorString();
         orvaError("ORVAFile") << "Could not copy " << source.toHtmlEscaped() << " to " << destination.toHtmlEscaped()
                               << ": " << reason.toHtmlEscaped();
+        if (failure) {
+            *failure = reason;
+        }
     }
     return copied;
 }

@@ -81,7 +81,7 @@ public:
     /// Byte for byte; false when one of the two can't be read.
     static bool haveSameContent(const QString& one, const QString& other);
     /// Replaces the destination as a whole and keeps the modification time.
-    static bool copyFile(const QString& source, const QString& destination);
+    static bool copyFile(const QString& source, const QString& destination, QString* failure = nullptr);
     static void modifyFileDate(const QString& path, const QDateTime& date);
     /// Copies a file out of its archive; an empty target puts it on disk where the archive shows it.
     static bool extractFile(const QString& path, const QString& target, OverwriteMode mode);

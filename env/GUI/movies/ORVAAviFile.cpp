@@ -96,7 +96,12 @@ struct ORVAAviFile
 
     bool isCompressed() const { return compression.codec != "DIB "; }
     const char* frameName() const { return isCompressed() ? "00dc" : "00db"; }
-    bool write(const QByteArray& data) { return file.write(data) == data.size(); }
+    bool write(const QByteArray& data)
+    {
+        // A full disk takes a part, and only the next attempt gives the reason.
+        const qint64 part = file.write(data);
+        return part == data.size() || (part > 0 && file.write(data.mid(int(part))) == data.size() - part);
+    }
     struct Frame
     {
         qint64 position; ///< of its data
@@ -229,7 +234,7 @@ bool ORVAAviFile::finish()
     if (segments.empty()) {
         return true;
     }
-    return endSegment() && file.seek(12) && write(header()) && file.flush();
+    return endSegment() && file.seek(12) && write(header());
 }
 
 namespace {
@@ -250,7 +255,7 @@ ORVAAviResult checkAvi(const ORVAAviFile* avi, const QImage& frame)
 ORVAAviFile* createAvi(const QString& fileName, int framePeriod)
 {
     auto avi = std::make_unique<ORVAAviFile>(fileName, framePeriod);
-    return avi->file.open(QIODevice::WriteOnly | QIODevice::Truncate) ? avi.release() : nullptr;
+    return avi->file.open(QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered) ? avi.release() : nullptr;
 }
 
 ORVAAviResult setAviVideoCompression(ORVAAviFile* avi, const QImage& firstFrame, const ORVAAviCompression& compression)
@@ -288,11 +293,17 @@ ORVAAviResult addAviFrame(ORVAAviFile* avi, const QImage& frame)
     return AVIERR_OK;
 }
 
-ORVAAviResult closeAvi(ORVAAviFile* avi)
+ORVAAviResult closeAvi(ORVAAviFile* avi, QString* reason)
 {
     if (!avi) {
         return AVIERR_BADHANDLE;
     }
     const std::unique_ptr<ORVAAviFile> owned(avi);
-    return owned->finish() ? AVIERR_OK : AVIERR_FILEWRITE;
+    if (owned->finish()) {
+        return AVIERR_OK;
+    }
+    if (reason) {
+        *reason = owned->file.errorString();
+    }
+    return AVIERR_FILEWRITE;
 }

@@ -37,5 +37,6 @@ ORVAGUICORE_EXPORT ORVAAviFile* createAvi(const QString& fileName, int framePeri
 ORVAGUICORE_EXPORT ORVAAviResult
 setAviVideoCompression(ORVAAviFile* avi, const QImage& firstFrame, const ORVAAviCompression& compression);
 ORVAGUICORE_EXPORT ORVAAviResult addAviFrame(ORVAAviFile* avi, const QImage& frame);
-/// Completes the file and frees the handle, whatever the result.
-ORVAGUICORE_EXPORT ORVAAviResult closeAvi(ORVAAviFile* avi);
+/// Completes the file and frees the handle, whatever the result. When writing has failed, `reason` gets the system's
+/// words for it.
+ORVAGUICORE_EXPORT ORVAAviResult closeAvi(ORVAAviFile* avi, QString* reason = nullptr);

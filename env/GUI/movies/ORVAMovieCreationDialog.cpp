@@ -7,11 +7,13 @@
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
@@ -168,11 +170,24 @@ void ORVAMovieCreationDialog::browseOutputFile()
         this, tr("Select output AVI filename"), _fileName->text(), QStringLiteral("*.avi"));
     if (!file.isEmpty()) {
         _fileName->setText(file);
+        _replaceable = file;
     }
+}
+
+bool ORVAMovieCreationDialog::mayWriteMovie()
+{
+    const QString file = outputFile();
+    return !shouldCreateMovie() || file == _replaceable || !QFileInfo::exists(file) ||
+           QMessageBox::question(
+               this, windowTitle(), tr("%1 already exists.\nDo you want to replace it?").arg(file),
+               QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
 }
 
 void ORVAMovieCreationDialog::accept()
 {
+    if (!mayWriteMovie()) {
+        return;
+    }
     _askAgain = !_dontAskAgain->isChecked();
     orvaPrefs->setRegistryValue(codecKey, selectedCodec());
     orvaPrefs->setRegistryInt(qualityKey, quality());

@@ -28,6 +28,8 @@ public:
     QString selectedCodec() const;
     int quality() const;
     bool shouldCreateMovie() const;
+    /// Asks when the movie would take the place of a file.
+    bool mayWriteMovie();
     /// The frames are the gallery's and stay there.
     void setMovieCreateOnly();
 
@@ -48,6 +50,8 @@ private:
     QWidget* createTargetGroup(const QString& outputFile);
 
     static bool _askAgain;
+    /// The file dialog has asked already.
+    QString _replaceable;
 
     QLabel* _text;
     QRadioButton* _createVideo;

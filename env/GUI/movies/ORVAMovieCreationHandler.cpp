@@ -11,11 +11,29 @@
 #include "ORVASecureTimer.h"
 #include "ORVAUtils.h"
 
+#include <QApplication>
+#include <QEventLoop>
 #include <QFileInfo>
 #include <QImage>
 #include <QMessageBox>
+#include <QProgressDialog>
 
-ORVAMovieCreationHandler::ORVAMovieCreationHandler() = default;
+ORVAMovieCreationHandler::ORVAMovieCreationHandler()
+{
+    connect(qApp, &QCoreApplication::aboutToQuit, this, &ORVAMovieCreationHandler::waitForEnd);
+}
+
+ORVAMovieCreationHandler::~ORVAMovieCreationHandler() = default;
+
+void ORVAMovieCreationHandler::waitForEnd()
+{
+    if (_progress) {
+        _progress->show();
+    }
+    QEventLoop loop;
+    connect(this, &QObject::destroyed, &loop, &QEventLoop::quit);
+    loop.exec();
+}
 
 void ORVAMovieCreationHandler::createMovie(
     const QString& framePath, const QString& frameSuffix, int, float frameRate, const QString& outputFile,
@@ -43,7 +61,7 @@ void ORVAMovieCreationHandler::createMovie()
         dialog.setMovieCreateOnly();
     }
     const bool asks = _createOnly || ORVAMovieCreationDialog::shouldAsk();
-    const bool accepted = !asks || dialog.exec() == QDialog::Accepted;
+    const bool accepted = (!asks && dialog.mayWriteMovie()) || dialog.exec() == QDialog::Accepted;
 
     _outputFile = dialog.outputFile();
     delete _creator;
@@ -70,6 +88,18 @@ void ORVAMovieCreationHandler::startMovie(const ORVAMovieCreationDialog& dialog)
 {
     _target = _outputFile.isEmpty() ? galleryFile(QStringLiteral(".avi")) : _outputFile;
     connect(_creator, &ORVAMovieCreator::movieReady, this, &ORVAMovieCreationHandler::movieReady);
+
+    _progress = std::make_unique<QProgressDialog>(tr("Writing the movie %1").arg(_target), tr("Cancel"), 0, 1000);
+    _progress->setWindowTitle(tr("Movie Creation"));
+    _progress->setMinimumDuration(1000);
+    // The program may end while it is open, and waits then.
+    _progress->setAttribute(Qt::WA_QuitOnClose, false);
+    connect(_creator, &ORVAMovieCreator::progress, _progress.get(), [this](float done) {
+        if (!_progress->wasCanceled()) {
+            _progress->setValue(int(done * 1000));
+        }
+    });
+    connect(_progress.get(), &QProgressDialog::canceled, _creator, &ORVAMovieCreator::cancel);
     _creator->createMovie(dialog.frameRate(), _target, dialog.selectedCodec(), dialog.quality());
 }
 
@@ -79,8 +109,13 @@ void ORVAMovieCreationHandler::keepFrames()
     const bool isMoved =
         !_target.isEmpty() && ORVAUtils::createDeepDirectory(_target) && _creator->moveInputFiles(_target);
     if (!isMoved) {
-        (orvaError("ORVAMovieCreationHandler") << "frames of the movie are left in ")
-            .escaped(QFileInfo(_framePath).path());
+        const QString folder = QFileInfo(_framePath).path();
+        (orvaError("ORVAMovieCreationHandler") << "frames of the movie are left in ").escaped(folder);
+        const QString reason = _creator->failure();
+        QMessageBox::warning(
+            nullptr, tr("Orvane Movie creation"),
+            tr("Not all frame images could be moved. The others are left in %1.\n\n%2")
+                .arg(folder, reason.isEmpty() ? tr("could not create the folder %1").arg(_target) : reason));
         return;
     }
     _creator->setInputFiles(_target + QLatin1Char('/') + QFileInfo(_framePath).fileName(), _frameSuffix);
@@ -89,6 +124,8 @@ void ORVAMovieCreationHandler::keepFrames()
 
 void ORVAMovieCreationHandler::movieReady(bool success)
 {
+    const bool isCancelled = _progress && _progress->wasCanceled();
+    _progress.reset();
     if (success) {
         addToGallery(QStringLiteral("movieIcon.png"));
         if (ORVAField* written = ORVAFieldList::findGlobalField(QStringLiteral("globalAviFileWritten"))) {
@@ -100,10 +137,13 @@ void ORVAMovieCreationHandler::movieReady(bool success)
         deleteLater();
         return;
     }
-    orvaError("ORVAMovieCreationHandler") << "movie creation failed, try again";
-    QMessageBox::warning(
-        nullptr, tr("Orvane Movie creation"),
-        tr("The movie creation failed, try a different codec or keep the single frames."));
+    if (!isCancelled) {
+        orvaError("ORVAMovieCreationHandler") << "movie creation failed, try again";
+        QMessageBox::warning(
+            nullptr, tr("Orvane Movie creation"),
+            tr("The movie creation failed, try a different codec or keep the single frames.") + QStringLiteral("\n\n") +
+                _creator->failure());
+    }
     ORVAMovieCreationDialog::setShouldAsk(true);
     ORVASecureTimer::singleShot(0, this, SLOT(createMovie()));
 }

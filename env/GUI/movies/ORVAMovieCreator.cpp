@@ -1,5 +1,6 @@
 #include "ORVAMovieCreator.h"
 
+#include "NewFile.h"
 #include "ORVAAviFile.h"
 #include "ORVAFile.h"
 #include "ORVAMessage.h"
@@ -10,6 +11,7 @@
 #include <QEvent>
 #include <QImage>
 #include <QMutex>
+#include <unistd.h>
 
 namespace {
 
@@ -111,21 +113,52 @@ void ORVAMovieCreator::createMovie(float frameRate, const QString& outputFile, c
     _thread->start();
 }
 
+void ORVAMovieCreator::cancel()
+{
+    if (_thread) {
+        _thread->requestInterruption();
+    }
+}
+
 void ORVAMovieCreator::createMovieFromThread()
 {
     static QMutex oneMovieAtATime;
     const QMutexLocker lock(&oneMovieAtATime);
-    _success = writeFrames();
+    _failure.clear();
+    _success = writeMovie();
     QCoreApplication::postEvent(this, new ORVAMovieCreatorEvent(1, true));
 }
 
-bool ORVAMovieCreator::writeFrames()
+/// The first failure is the reason for the others.
+bool ORVAMovieCreator::fail(const QString& what)
 {
-    ORVAAviFile* avi =
-        createAvi(_outputFile, static_cast<int>(qBound(1.0, 1000.0 / double(_frameRate), longestPeriod)));
+    orvaError("ORVAMovieCreator").escaped(what);
+    if (_failure.isEmpty()) {
+        _failure = what;
+    }
+    return false;
+}
+
+bool ORVAMovieCreator::writeMovie()
+{
+    const auto systemFailed = [this] {
+        return fail(QStringLiteral("could not write %1: %2").arg(_outputFile, qt_error_string()));
+    };
+    NewFile::Replacement movie;
+    const int file = movie.open(QFile::encodeName(_outputFile).toStdString());
+    if (file < 0) {
+        return systemFailed();
+    }
+    const bool isWritten = writeFrames(movie.path().empty() ? _outputFile : QFile::decodeName(movie.path().c_str()));
+    const bool isClosed = close(file) == 0;
+    return isWritten && ((isClosed && movie.commit()) || systemFailed());
+}
+
+bool ORVAMovieCreator::writeFrames(const QString& fileName)
+{
+    ORVAAviFile* avi = createAvi(fileName, static_cast<int>(qBound(1.0, 1000.0 / double(_frameRate), longestPeriod)));
     if (!avi) {
-        (orvaError("ORVAMovieCreator") << "could not create the movie file ").escaped(_outputFile);
-        return false;
+        return fail(QStringLiteral("could not create the movie file ") + _outputFile);
     }
     bool complete = !_inputFiles.isEmpty();
     QSize size;
@@ -137,8 +170,7 @@ bool ORVAMovieCreator::writeFrames()
         QCoreApplication::postEvent(this, new ORVAMovieCreatorEvent(float(i) / float(_inputFiles.size()), false));
         const QImage frame(file(i));
         if (frame.isNull()) {
-            (orvaError("ORVAMovieCreator") << "image could not be read ").escaped(file(i));
-            complete = false;
+            complete = fail(QStringLiteral("image could not be read ") + file(i));
             continue;
         }
         if (!size.isValid()) {
@@ -146,18 +178,16 @@ bool ORVAMovieCreator::writeFrames()
             setAviVideoCompression(avi, frame, {_codec.toLatin1(), _quality});
         }
         if (frame.size() != size) {
-            (orvaError("ORVAMovieCreator") << "images in movie vary in size, image skipped ").escaped(file(i));
-            complete = false;
+            complete = fail(QStringLiteral("images in movie vary in size, image skipped ") + file(i));
             continue;
         }
         if (addAviFrame(avi, frame) != AVIERR_OK) {
-            complete = false;
             break;
         }
     }
-    complete = closeAvi(avi) == AVIERR_OK && complete;
-    if (!complete) {
-        QFile::remove(_outputFile);
+    QString reason;
+    if (closeAvi(avi, &reason) != AVIERR_OK) {
+        return fail(QStringLiteral("could not write %1: %2").arg(_outputFile, reason));
     }
     return complete;
 }
@@ -169,6 +199,7 @@ void ORVAMovieCreator::customEvent(QEvent* event)
     }
     const auto* news = static_cast<ORVAMovieCreatorEvent*>(event);
     orvaPrefs->showSplashMessage(QStringLiteral("creating movie"), news->progress());
+    emit progress(news->progress());
     if (news->isDone()) {
         emit movieReady(_success);
     }
@@ -180,12 +211,13 @@ bool ORVAMovieCreator::moveInputFiles(const QString& targetDirectory)
         return true;
     }
     bool moved = true;
+    _failure.clear();
     for (int i = 0; i < _inputFiles.size(); ++i) {
         const QString target = targetDirectory + QLatin1Char('/') + _inputFiles[i];
         // Frames of an earlier movie that happen to have the same names are not to be lost.
-        if (QFile::exists(target) || !ORVAFile::copyFile(file(i), target)) {
-            (orvaError("ORVAMovieCreator") << "could not move ").escaped(file(i) + QStringLiteral(" to ") + target);
-            moved = false;
+        QString reason = QStringLiteral("there is such a file");
+        if (QFile::exists(target) || !ORVAFile::copyFile(file(i), target, &reason)) {
+            moved = fail(QStringLiteral("could not move %1 to %2: %3").arg(file(i), target, reason));
         } else {
             QFile::remove(file(i));
         }

@@ -26,14 +26,19 @@ public:
     void setInputFiles(const QString& basePath, const QString& suffix);
     QString file(int index) const;
 
-    /// quality: 1 to 100, for codecs that know it. movieReady() follows.
+    /// quality: 1 to 100, for codecs that know it. movieReady() follows. A file of that name is replaced at the end.
     void createMovie(float frameRate, const QString& outputFile, const QString& codec, int quality);
+    void cancel();
     /// Files that can't be moved stay where they are.
     bool moveInputFiles(const QString& targetDirectory);
+    /// Why the last movie was not made, or which files were not moved.
+    QString failure() const { return _failure; }
     bool removeInputFiles();
 
 signals:
-    /// True when the movie has every frame. Otherwise there is no movie.
+    /// From 0 to 1.
+    void progress(float done);
+    /// True when the movie has every frame. Otherwise there is no new movie.
     void movieReady(bool success);
 
 protected:
@@ -42,7 +47,9 @@ protected:
 private:
     void stop();
     void createMovieFromThread();
-    bool writeFrames();
+    bool writeMovie();
+    bool writeFrames(const QString& fileName);
+    bool fail(const QString& what);
 
     QString _inputDirectory;
     QStringList _inputFiles;
@@ -51,5 +58,6 @@ private:
     QString _codec;
     int _quality = 0;
     bool _success = false;
+    QString _failure;
     std::unique_ptr<QThread> _thread;
 };

@@ -55,6 +55,8 @@ private slots:
     void misuseAndFailuresAreTold();
     void recordedFramesGoToTheGallery();
     void incompleteMoviesFail();
+    void anotherMovieIsReplacedOnlyWhenItMay();
+    void theProgramsEndWaits();
     void framesAreKept();
     void cancelledRecordingsAreRemoved();
 
@@ -219,6 +221,66 @@ void TestMovies::incompleteMoviesFail()
     QCOMPARE(questions, 2);
     QVERIFY(_environment->takeMessages().contains(QStringLiteral("images in movie vary in size, image skipped")));
     QCOMPARE(MovieReader(file).frames().size(), 5);
+}
+
+void TestMovies::anotherMovieIsReplacedOnlyWhenItMay()
+{
+    const QString file = _environment->path(QStringLiteral("earlier.avi"));
+    const auto write = [&file] {
+        QFile earlier(file);
+        return earlier.open(QIODevice::WriteOnly) && earlier.write("earlier") == 7;
+    };
+    QVERIFY(write());
+    for (const bool isReplaced : {false, true}) {
+        int questions = 0;
+        handle(record(3), file, [&](QWidget* dialog) {
+            if (auto* const question = qobject_cast<QMessageBox*>(dialog)) {
+                ++questions;
+                question->button(isReplaced ? QMessageBox::Yes : QMessageBox::No)->click();
+                if (!isReplaced) {
+                    QTimer::singleShot(0, qobject_cast<QDialog*>(question->parent()), &QDialog::reject);
+                }
+            } else {
+                QTimer::singleShot(0, qobject_cast<QDialog*>(dialog), &QDialog::accept);
+            }
+        });
+        QCOMPARE(questions, 1);
+        QCOMPARE(QFileInfo(file).size() == 7, !isReplaced);
+    }
+
+    // A frame is missing in the middle: what was there stays.
+    QVERIFY(write());
+    const QString frames = record(3);
+    QFile::resize(frames + QStringLiteral("001.png"), 9);
+    ORVAMovieCreator creator(nullptr);
+    creator.setInputFiles(frames, QStringLiteral(".png"));
+    QSignalSpy ready(&creator, &ORVAMovieCreator::movieReady);
+    creator.createMovie(20, file, QStringLiteral("MJPG"), 90);
+    QVERIFY(ready.wait());
+    QVERIFY(!ready.first().first().toBool());
+    QVERIFY(creator.failure().contains(QStringLiteral("image001.png")));
+    QCOMPARE(QFileInfo(file).size(), 7);
+    QCOMPARE(
+        QDir(_environment->path(QString())).entryList({QStringLiteral("*.part")}, QDir::Files | QDir::Hidden),
+        QStringList());
+    _environment->takeMessages();
+}
+
+void TestMovies::theProgramsEndWaits()
+{
+    const QString file = _environment->path(QStringLiteral("last.avi"));
+    const QString frames = record(50);
+    QPointer<ORVAMovieCreationHandler> handler = new ORVAMovieCreationHandler;
+    ORVAMovieCreationDialog::setShouldAsk(false);
+    QTimer::singleShot(0, handler, [&] {
+        handler->createMovie(
+            frames, QStringLiteral(".png"), 0, 20, file, false, QString(), QString(), QString(), QString(), QString());
+        QCoreApplication::exit();
+    });
+    QCoreApplication::exec();
+    ORVAMovieCreationDialog::setShouldAsk(true);
+    QVERIFY(!handler);
+    QCOMPARE(MovieReader(file).frames().size(), 50);
 }
 
 void TestMovies::framesAreKept()
