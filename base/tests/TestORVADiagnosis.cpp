@@ -9,6 +9,7 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QtTest>
+#include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -74,6 +75,7 @@ private slots:
     void textFromOutsideStaysText();
     void newLogBeginsWithEarlierLines();
     void logAskedForAgainLosesNoLine();
+    void twoRunsShareALog();
     void messagePrintedByReceiverComesNext();
     void kernelFilterIsPutBack();
     void kernelLearnsTheTypeOfAMessage();
@@ -250,6 +252,31 @@ void TestORVADiagnosis::logAskedForAgainLosesNoLine()
     QCOMPARE(_diagnosis->messages().size(), 20'000);
     _diagnosis->setLogfile(log, false);
     QVERIFY(contentOf(log).contains("line 0\n"));
+    _diagnosis->setNewLogfile(QString(), false);
+}
+
+void TestORVADiagnosis::twoRunsShareALog()
+{
+    const QString log = _directory.filePath("shared.txt");
+    _diagnosis->setNewLogfile(log, false);
+    const pid_t other = fork();
+    if (other == 0) {
+        _diagnosis->setNewLogfile(log, false);
+    }
+    for (int i = 0; i < 2000; ++i) {
+        orvaInfo() << "line " << i << (other == 0 ? " here" : " there");
+    }
+    if (other == 0) {
+        _exit(0);
+    }
+    waitpid(other, nullptr, 0);
+    const QStringList lines = contentOf(log).split('\n');
+    QCOMPARE(lines.size(), 4001);
+    QCOMPARE(lines.filter(QRegularExpression("^[^I]* Info:  line \\d+ t?here$")).size(), 4000);
+
+    // The next run begins it anew.
+    _diagnosis->setNewLogfile(log, false);
+    QCOMPARE(contentOf(log), QString());
     _diagnosis->setNewLogfile(QString(), false);
 }
 

@@ -6,6 +6,7 @@
 #include "ORVAKXInterface.h"
 #include "ORVAMessage.h"
 
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <QFile>
@@ -13,6 +14,7 @@
 #include <QMetaObject>
 #include <QScopedValueRollback>
 #include <QThread>
+#include <sys/file.h>
 #include <unistd.h>
 #include <utility>
 
@@ -32,19 +34,28 @@ void forwardKernelMessage(
 } // namespace
 
 /// The open log. Every line goes to the file at once: a crash loses none.
+///
+/// Programs that run at the same time may share a log. The first one begins it anew.
 class ORVADiagnosis::LogFile
 {
 public:
     LogFile(const QString& fileName, bool html, bool fromTheStart)
         : _file(QFileInfo(fileName).absoluteFilePath()), _html(html), _fromTheStart(fromTheStart)
     {
-        if (_file.open(QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered) && _html) {
-            _file.write("<HTML>\n");
+        if (!_file.open(QIODevice::WriteOnly | QIODevice::Append | QIODevice::Unbuffered)) {
+            return;
         }
+        if (isAlone()) {
+            _file.resize(0);
+            if (_html) {
+                _file.write("<HTML>\n");
+            }
+        }
+        flock(_file.handle(), LOCK_SH);
     }
     ~LogFile()
     {
-        if (_file.isOpen() && _html) {
+        if (_file.isOpen() && _html && isAlone()) {
             _file.write("</HTML>\n");
         }
     }
@@ -69,6 +80,9 @@ public:
     }
 
 private:
+    /// Others have to wait then.
+    bool isAlone() const { return flock(_file.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
+
     QFile _file;
     bool _html;
     bool _fromTheStart;
@@ -110,6 +124,10 @@ ORVADiagnosis::~ORVADiagnosis()
 
 void ORVADiagnosis::qMessageOutput(QtMsgType type, const QMessageLogContext& context, const QString& text)
 {
+    // The toolkit goes on after these, and a closed dialog often causes one.
+    if (type == QtWarningMsg && text.startsWith(QLatin1String("QXcbConnection: XCB error"))) {
+        return;
+    }
     const QByteArray message = text.toHtmlEscaped().toUtf8();
     const char* file = context.file ? context.file : __FILE__;
     const int line = context.file ? context.line : __LINE__;
