@@ -11,6 +11,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QHash>
 #include <QLayout>
 #include <QLocale>
 #include <QPainter>
@@ -34,25 +35,43 @@ QStringList commaList(const QString& text)
 }
 
 /// Empties the entry of a library's debug build, which follows it in the sorted list, if it is there.
-bool dropDebugTwin(QStringList& libraries, int index)
+void dropDebugTwin(QStringList& libraries, int index)
 {
     const QString twin = libraries[index].chopped(3) + debugLibraryEnd;
     const auto found = std::find_if(
         libraries.begin() + index + 1, libraries.end(), [&twin](const QString& other) { return !(other < twin); });
-    if (found == libraries.end() || *found != twin) {
-        return false;
+    if (found != libraries.end() && *found == twin) {
+        found->clear();
     }
-    found->clear();
-    return true;
+}
+
+/// Whether no newer library of that name is used already. A message tells of the older one.
+bool isNewest(const QString& source, const QString& target)
+{
+    static QHash<QString, QString> used; // sources by target
+    const QString former = used.value(target, source);
+    const QDateTime date = ORVAFile::lastModifiedDate(source);
+    const QDateTime formerDate = ORVAFile::lastModifiedDate(former);
+    const bool isFormerNewer = formerDate.isValid() && formerDate > date;
+    if (former != source && formerDate.isValid() && formerDate != date) {
+        orvaWarning("ORVAUtils") << "two libraries have one name: the newer "
+                                 << orvaCreateHyperLinkFullPath(isFormerNewer ? former : source) << " is used, and not "
+                                 << orvaCreateHyperLinkFullPath(isFormerNewer ? source : former);
+    }
+    if (!isFormerNewer) {
+        used[target] = source;
+    }
+    return !isFormerNewer;
 }
 
 void updateLibrary(const QString& source, const QString& target)
 {
-    if (!QFile::exists(source) || ORVAFile::lastModifiedDate(target) == ORVAFile::lastModifiedDate(source)) {
+    if (!QFile::exists(source) || !isNewest(source, target) ||
+        ORVAFile::lastModifiedDate(target) == ORVAFile::lastModifiedDate(source)) {
         return;
     }
     if (ORVAFile::copyFile(source, target)) {
-        orvaInfo("ORVAUtils") << "dll updated: " << orvaCreateHyperLink(source);
+        orvaInfo("ORVAUtils") << "dll updated: " << orvaCreateHyperLinkFullPath(source);
     } else {
         orvaError("ORVAUtils") << "dll update failed: " << source.toHtmlEscaped();
     }
@@ -212,20 +231,25 @@ void ORVAUtils::updateDlls(QStringList& libraries, const QString& targetDirector
     }
 
     libraries.sort();
-    const float step = 1.0f / float(std::max(libraries.size(), 1));
-    float reported = 0;
-    float progress = 0;
+    QStringList newestFirst;
     for (int i = 0; i < libraries.size(); ++i) {
         const QString library = libraries[i];
-        if (library.isEmpty()) {
-            continue;
+        if (!library.isEmpty()) {
+            if (!library.endsWith(debugLibraryEnd)) {
+                dropDebugTwin(libraries, i);
+            }
+            newestFirst += library;
         }
-        if (!library.endsWith(debugLibraryEnd) && dropDebugTwin(libraries, i)) {
-            progress += step;
-        }
+    }
+    std::stable_sort(newestFirst.begin(), newestFirst.end(), [](const QString& a, const QString& b) {
+        return ORVAFile::lastModifiedDate(a) > ORVAFile::lastModifiedDate(b);
+    });
+    float reported = 0;
+    for (int i = 0; i < newestFirst.size(); ++i) {
+        const QString& library = newestFirst[i];
         updateLibrary(library, targetDirectory + QLatin1Char('/') + orvaStringLastPathComponent(library));
 
-        progress += step;
+        const float progress = float(i + 1) / float(newestFirst.size());
         if (progress - reported > 0.02f) {
             reported = progress;
             if (_self) {

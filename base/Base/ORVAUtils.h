@@ -55,8 +55,9 @@ public:
         QStringList& result, const QString& directory, const QString& extensions, const QString& excludedDirectories,
         const QString& includedDirectories, bool recursive, const std::function<bool()>& progress = {});
 
-    /// Copies changed module libraries to where they are loaded from. Sorts the list, and empties the entries of debug
-    /// builds whose release build is listed too. The slot takes progressMessage's arguments.
+    /// Copies changed module libraries to where they are loaded from. The newest of one name counts. Sorts the list,
+    /// and empties the entries of debug builds whose release build is listed too. The slot takes progressMessage's
+    /// arguments.
     static void updateDlls(QStringList& libraries, const QString& targetDirectory, QObject* receiver, const char* slot);
 
     // --- images and widgets ---

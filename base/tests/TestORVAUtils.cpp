@@ -155,6 +155,18 @@ void TestORVAUtils::changedLibrariesAreCopied()
     ORVAFile::modifyFileDate(library, date.addSecs(1));
     ORVAUtils::updateDlls(libraries, target, nullptr, nullptr);
     QCOMPARE(ORVAFile::readFileAsBytes(path("bin/libA.so")), QByteArray("new"));
+
+    // Also when the older build is in the same list or in another folder's.
+    const QString older = make("old/libA.so", "older");
+    ORVAFile::modifyFileDate(older, date.addSecs(-9));
+    for (QStringList found : {QStringList{library, older}, QStringList{older}}) {
+        ORVAUtils::updateDlls(found, target, nullptr, nullptr);
+        QCOMPARE(ORVAFile::readFileAsBytes(path("bin/libA.so")), QByteArray("new"));
+    }
+    QVERIFY(QFile::remove(library));
+    libraries = QStringList(older);
+    ORVAUtils::updateDlls(libraries, target, nullptr, nullptr);
+    QCOMPARE(ORVAFile::readFileAsBytes(path("bin/libA.so")), QByteArray("older"));
     ORVAUtils::cleanup();
 }
 
