@@ -16,6 +16,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <regex>
 #include <string>
 #include <vector>
 
@@ -96,6 +97,64 @@ bool isBareText(const char* text)
     return first != '"' && first != '[';
 }
 
+/// The scene graph writes a quote within a text as \" and a backslash as it is. One at the end therefore looks like a
+/// quote, and is known by what follows it.
+bool splitTexts(const std::string& list, bool mayEndInBackslash, std::vector<std::string>& texts)
+{
+    static const std::regex beginning(R"(\s*\[?\s*")");
+    static const std::regex separator(R"(\s*(?:,\s*(")|\]?\s*$))");
+    const auto follows = [&list](auto at, const std::regex& pattern, std::smatch& found) {
+        return std::regex_search(at, list.end(), found, pattern, std::regex_constants::match_continuous);
+    };
+    std::smatch found;
+    if (!follows(list.begin(), beginning, found)) {
+        return false;
+    }
+    std::string text;
+    for (auto at = found[0].second; at != list.end();) {
+        const char character = *at++;
+        const bool isMarked = character == '\\' && at != list.end() && *at == '"';
+        if (!isMarked && character != '"') {
+            text += character;
+            continue;
+        }
+        at += isMarked;
+        const bool isEnd = follows(at, separator, found);
+        if (isMarked && !(isEnd && mayEndInBackslash)) {
+            text += '"';
+            continue;
+        }
+        if (!isEnd) {
+            return false;
+        }
+        texts.push_back(isMarked ? text + '\\' : text);
+        text.clear();
+        at = found[0].second;
+        if (!found[1].matched) {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// Only for texts that the scene graph can't read itself.
+bool readTextsWithBackslashes(const char* list, SoMFString& texts)
+{
+    std::vector<std::string> found;
+    if (!strstr(list, "\\\"") || splitTexts(list, false, found)) {
+        return false;
+    }
+    found.clear();
+    if (!splitTexts(list, true, found)) {
+        return false;
+    }
+    texts.setNum(int(found.size()));
+    for (size_t i = 0; i < found.size(); ++i) {
+        texts.set1Value(int(i), found[i].c_str());
+    }
+    return true;
+}
+
 void reportRefused(SoField* field, const char* text)
 {
     std::string place = "A field";
@@ -120,6 +179,11 @@ int setFieldText(SoField* field, const char* text)
     }
     if (field->isOfType(SoMFString::getClassTypeId()) && isBareText(text)) {
         static_cast<SoMFString*>(field)->setValue(text);
+        return 1;
+    }
+    SoMFString texts;
+    if (field->isOfType(SoMFString::getClassTypeId()) && readTextsWithBackslashes(text, texts)) {
+        field->copyFrom(texts);
         return 1;
     }
     // The scene graph writes this for an empty node field but reads it in VRML files only.

@@ -10,6 +10,7 @@
 #include <Inventor/actions/SoGetBoundingBoxAction.h>
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/errors/SoReadError.h>
+#include <Inventor/fields/SoMFString.h>
 #include <Inventor/SbTime.h>
 #include <Inventor/SoDB.h>
 #include <Inventor/SoPrimitiveVertex.h>
@@ -130,6 +131,20 @@ TEST_F(SceneBridge, FieldValuesTravelAsText)
     InvFieldSetValue(height, "7");
     EXPECT_TRUE(InvFieldIsIgnored(height));
     EXPECT_EQ(InvSFFloatFieldGetValue(height), 7);
+}
+
+TEST_F(SceneBridge, TextsWithBackslashesAndQuotesComeBack)
+{
+    const std::vector<std::vector<const char*>> cases = {
+        {"C:\\"}, {"\\\\"}, {"a\\", "b\\"}, {"a\\", "b\""}, {"\\", "b", ""}, {"say \"x\", \"y\""}, {"a\\\"b", "c\\d"}};
+    for (const auto& texts : cases) {
+        auto* const field = static_cast<SoMFString*>(InvNodeGetField(make("SoText2"), "string"));
+        field->setNum(int(texts.size()));
+        field->setValues(0, int(texts.size()), const_cast<const char**>(texts.data()));
+        auto* const other = static_cast<SoMFString*>(InvNodeGetField(make("SoText2"), "string"));
+        InvFieldSetValue(other, textOfField(field).c_str());
+        EXPECT_TRUE(*other == *field) << textOfField(field);
+    }
 }
 
 TEST_F(SceneBridge, TextThatDoesNotParseIsReportedAndRefused)
