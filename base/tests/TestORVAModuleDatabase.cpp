@@ -235,10 +235,36 @@ private slots:
         orvaPrefs->setVariable("UserModulePath", _environment->home() + "/Mine");
         _environment->reported({});
         orvaPrefs->reloadGlobalTree();
-        QCOMPARE(_environment->reported("module overwrit"), 2);
+        QCOMPARE(_environment->reported("Mine/Blur.def.* counts, and not the one in .*Core/Blur.def"), 1);
         QCOMPARE(database()->findModule("Blur")->findLocal("genre")->getValue(), QString("Mine"));
         QVERIFY(database()->isDeprecatedModule("Softer"));
         QVERIFY(!database()->isDeprecatedModule("OldBlur"));
+    }
+
+    void overlappingPathsAreNoConflict()
+    {
+        _environment->write("Mine/Sub/One.def", "KXModule One { genre = Mine }");
+        const QString path = _environment->home() + "/Mine";
+        orvaPrefs->setVariable("UserModulePath", path + ',' + path + "/Sub");
+        _environment->reported({});
+        for (int i = 0; i < 2; ++i) {
+            orvaPrefs->reloadGlobalTree(); // the second time from the cache
+            QVERIFY(database()->findModule("One"));
+            QCOMPARE(_environment->reported("Warning"), 0);
+        }
+    }
+
+    void aFormerNameLeadsAlwaysToTheSameModule()
+    {
+        _environment->write("Modules/Core/Zoom.def", "KXModule Zoom { deprecatedName = OldBlur }");
+        _environment->reported({});
+        orvaPrefs->reloadGlobalTree();
+        QCOMPARE(_environment->reported("OldBlur: Zoom counts, and not Blur"), 1);
+        // As when a network with this module is opened.
+        const QString file = database()->findModule("Blur")->getFile();
+        database()->markModulesUnknownForFile(file);
+        database()->parseFileAndUpdateModules(file, false, false);
+        QCOMPARE(database()->findModule("OldBlur")->getValue(), QString("Zoom"));
     }
 
     void groupsDecideWhatIsShown_data()

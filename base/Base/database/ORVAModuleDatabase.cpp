@@ -93,6 +93,12 @@ bool includesModules(const ORVATree* scope, const QString& file)
     });
 }
 
+/// Module paths may overlap, also by way of links.
+bool isSameFile(const ORVATree* one, const ORVATree* other)
+{
+    return one->getFile() == other->getFile() || QFileInfo(one->getFile()) == QFileInfo(other->getFile());
+}
+
 } // namespace
 
 struct ORVAModuleDatabase::Private
@@ -142,6 +148,7 @@ struct ORVAModuleDatabase::Private
     void overwriteModule(ORVAModuleEntry* entry, ORVATree* tree);
     void addDeprecatedNames(ORVAModuleEntry* entry);
     void removeDeprecatedNames(const ORVAModuleEntry* entry);
+    ORVAModuleEntry* formerlyNamed(const QString& name) const;
     void recursiveUpdateModules(ORVATree* tree, bool validate);
 
     void addCachedModules(const ORVAModuleCache& cache, const QSet<QString>& changedFiles);
@@ -298,7 +305,7 @@ void ORVAModuleDatabase::Private::addCachedModules(const ORVAModuleCache& cache,
             continue;
         }
         if (const ORVAModuleEntry* old = contents->modules.value(module->getValue())) {
-            if (!winsName(module, old->tree())) {
+            if (isSameFile(old->tree(), module) || !winsName(module, old->tree())) {
                 continue;
             }
             removeDeprecatedNames(old);
@@ -416,8 +423,11 @@ bool ORVAModuleDatabase::Private::isLoadedLater(const QString& file, const QStri
 bool ORVAModuleDatabase::Private::winsName(const ORVATree* newcomer, const ORVATree* holder)
 {
     const bool wins = !isLoadedLater(holder->getFile(), newcomer->getFile());
-    orvaSemanticWarning(wins ? holder : newcomer) << "module overwritten";
-    orvaSemanticWarning(wins ? newcomer : holder) << "module overwrites above module";
+    const ORVATree* const winner = wins ? newcomer : holder;
+    const ORVATree* const loser = wins ? holder : newcomer;
+    orvaSemanticWarning(winner) << "There are two modules " << winner->getValue().toHtmlEscaped() << ". The one in "
+                                << orvaCreateHyperLinkFullPath(winner->getFile()) << " counts, and not the one in "
+                                << orvaCreateHyperLinkFullPath(loser->getFile());
     const QString path = contents->paths.empty() ? QString() : contents->paths.back().first;
     if (orvaIsBelowDirectory(holder->getFile(), path)) {
         rivalFiles += {holder->getFile(), newcomer->getFile()};
@@ -428,7 +438,7 @@ bool ORVAModuleDatabase::Private::winsName(const ORVATree* newcomer, const ORVAT
 void ORVAModuleDatabase::Private::overwriteModule(ORVAModuleEntry* entry, ORVATree* tree)
 {
     if (entry->tree()->getFile() != tree->getFile()) {
-        if (!winsName(tree, entry->tree())) {
+        if (!isSameFile(entry->tree(), tree) && !winsName(tree, entry->tree())) {
             return;
         }
         if (contents->hasByFile) {
@@ -444,10 +454,41 @@ void ORVAModuleDatabase::Private::overwriteModule(ORVAModuleEntry* entry, ORVATr
 void ORVAModuleDatabase::Private::addDeprecatedNames(ORVAModuleEntry* entry)
 {
     for (const ORVATree* child : entry->tree()->children()) {
-        if (child->getName() == QLatin1String("deprecatedName")) {
-            contents->deprecated.insert(child->getValue(), entry);
+        if (child->getName() != QLatin1String("deprecatedName")) {
+            continue;
+        }
+        const QString& name = child->getValue();
+        const ORVAModuleEntry* const other = formerlyNamed(name);
+        contents->deprecated.insert(name, entry);
+        if (other && other->isValid() && other->tree()->getValue() != entry->tree()->getValue()) {
+            const ORVAModuleEntry* const winner = formerlyNamed(name);
+            orvaSemanticWarning(child) << "Two modules were once called " << name.toHtmlEscaped() << ": "
+                                       << winner->tree()->getValue().toHtmlEscaped() << " counts, and not "
+                                       << (winner == entry ? other : entry)->tree()->getValue().toHtmlEscaped();
         }
     }
+}
+
+/// The one that a start without a cache reads last, in whichever order files were read since; null without one.
+ORVAModuleEntry* ORVAModuleDatabase::Private::formerlyNamed(const QString& name) const
+{
+    const auto counts = [this](const ORVAModuleEntry* entry, const ORVAModuleEntry* other) {
+        if (entry->isValid() != other->isValid()) {
+            return entry->isValid();
+        }
+        const ORVATree* const tree = entry->tree();
+        const ORVATree* const otherTree = other->tree();
+        return tree->getFile() == otherTree->getFile() ? tree->getLine() > otherTree->getLine()
+                                                       : isLoadedLater(tree->getFile(), otherTree->getFile());
+    };
+    ORVAModuleEntry* result = nullptr;
+    const auto [begin, end] = std::as_const(contents->deprecated).equal_range(name);
+    for (auto item = begin; item != end; ++item) {
+        if (!result || counts(*item, result)) {
+            result = *item;
+        }
+    }
+    return result;
 }
 
 void ORVAModuleDatabase::Private::removeDeprecatedNames(const ORVAModuleEntry* entry)
@@ -474,7 +515,7 @@ void ORVAModuleDatabase::markModulesUnknownForFile(const QString& file)
 ORVAModuleEntry* ORVAModuleDatabase::findModuleEntry(const QString& name) const
 {
     ORVAModuleEntry* entry = _p->validEntry(name);
-    return entry ? entry : _p->contents->deprecated.value(name);
+    return entry ? entry : _p->formerlyNamed(name);
 }
 
 ORVATree* ORVAModuleDatabase::findModule(const QString& name) const
