@@ -40,7 +40,7 @@ QString linkedDirectory(const QString& path)
     if (QFileInfo(path).isFile()) {
         QFile link(path);
         link.open(QIODevice::ReadOnly | QIODevice::Text);
-        const QString target = QString::fromLatin1(link.readLine()).remove(QLatin1Char('\n'));
+        const QString target = QString::fromUtf8(link.readLine()).remove(QLatin1Char('\n'));
         directory = target.isEmpty() ? QString() : QFileInfo(path).dir().absoluteFilePath(target);
     }
     return QFileInfo(directory).isDir() ? QDir::cleanPath(directory) : QString();
@@ -79,6 +79,17 @@ void checkLibraryLoadMode(const QString& mode)
     if (!mode.isEmpty() && !modes.contains(mode, Qt::CaseInsensitive)) {
         orvaError("ORVAPrefs") << "Unknown library loading mode '" << mode.toHtmlEscaped() << "' - Using 'STRICT' mode";
     }
+}
+
+/// All that a validator is made from.
+QString languageOf(const ORVATree* globalTree)
+{
+    const ORVATree* const definition = globalTree->findLocal(validatorDefinition);
+    QString text = definition ? definition->writeToString() : QString();
+    for (const ORVATree* control : topEntries(globalTree, "WidgetControl")) {
+        text += control->writeToString();
+    }
+    return text;
 }
 
 /// How many letters are wrong, missing, too many or swapped with their neighbour.
@@ -216,7 +227,7 @@ void ORVAPrefs::reloadGlobalTree()
         database->loadModulesAtPath(path, libraryDirectory, true);
     }
 
-    if (!_p->updateValidator(running)) {
+    if (!_p->updateValidator(previousTree)) {
         _p->globalTree = previousTree;
         pluginLibraryDirs = previousLibraryDirs;
         database->endReload(false);
@@ -248,8 +259,9 @@ void ORVAPrefs::reloadGlobalTree()
 
 // False when a running session must keep its tree. The new tree is in place already, since the validator reads the
 // controls from it.
-bool ORVAPrefs::Private::updateValidator(bool running)
+bool ORVAPrefs::Private::updateValidator(const ORVATree* previousTree)
 {
+    const bool running = validator != nullptr;
     ORVATree* definition = globalTree->findLocal(validatorDefinition);
     const bool complete = definition && !ORVAModuleDatabase::self()->hadErrors(definition->getFile());
     if (!definition && !running) {
@@ -262,7 +274,10 @@ bool ORVAPrefs::Private::updateValidator(bool running)
                                << ") was not found or is not valid. The modules are not reloaded.";
         return false;
     }
-    // Open modules and panels still point into the old one.
+    // Open modules and panels still point into the old one, so a replaced one has to stay.
+    if (running && languageOf(previousTree) == languageOf(globalTree)) {
+        return true;
+    }
     ORVATreeValidator::retire(validator.release());
     validator = std::make_unique<ORVATreeValidator>(definition);
     return true;

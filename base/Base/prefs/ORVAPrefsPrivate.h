@@ -59,7 +59,7 @@ struct ORVAPrefs::Private
     void readSettings(const ORVATree* settings);
     void readBuildInformationODLFile(ORVAPrefs& prefs, const QString& file);
 
-    bool updateValidator(bool running);
+    bool updateValidator(const ORVATree* previousTree);
     void checkSettings();
     void parseAllColors(ORVAPrefs& prefs);
     void parseAllStyles();
