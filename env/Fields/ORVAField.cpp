@@ -202,6 +202,11 @@ void ORVAField::setInput()
     mark(Output, false);
 }
 
+void ORVAField::setOnlySource()
+{
+    mark(OnlySource, true);
+}
+
 void ORVAField::setOutput()
 {
     mark(Input, false);

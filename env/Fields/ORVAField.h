@@ -90,6 +90,8 @@ public slots:
     QString infoString();
     bool isPersistent() const;
     void setOutput();
+    /// It then takes no connection, though others may connect from it.
+    void setOnlySource();
     void setInOut();
     void setInterfaceField(bool flag);
     void setParameterField(bool flag);
@@ -193,6 +195,7 @@ protected:
         TakesNumbers = 1u << 22,
         Secret = 1u << 23,
         PersistentOnRequest = 1u << 24,
+        OnlySource = 1u << 25,
     };
     bool has(Flag flag) const { return _flags & flag; }
     void mark(Flag flag, bool on) { _flags = on ? _flags | flag : _flags & ~quint32(flag); }

@@ -83,6 +83,9 @@ bool ORVAField::isConnectionPossible(ORVAField* field, bool messages)
     if (has(EngineOutput)) {
         return refuse("can't connect ", " (mismatching input/output)");
     }
+    if (has(OnlySource)) {
+        return refuse("can't connect ", " (it takes no connections)");
+    }
     if (isInOut() && field->isInOut()) {
         if (field->has(EngineOutput) && !has(WrapsInventor)) {
             return refuse("can't connect non inventor fields to engine outputs: ", "");

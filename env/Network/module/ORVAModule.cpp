@@ -154,6 +154,7 @@ void ORVAModule::createOwnFields()
         _instanceNameField->setOwner(this);
         _parameters.prepend(_instanceNameField);
     }
+    _instanceNameField->setOnlySource();
     _instanceNameObserver.observe(_instanceNameField, [this] { instanceNameFieldChanged(); });
 }
 

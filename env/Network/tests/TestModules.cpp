@@ -157,6 +157,13 @@ void TestModules::kernelFieldsAreSortedByKind()
     QCOMPARE(objects->outputs(), QStringList({"outObject"}));
     QVERIFY(objects->inputs().contains(QStringLiteral("OutObject")));
 
+    // Each has its own name.
+    const QString name = objects->name();
+    QVERIFY(
+        !objects->field(QStringLiteral("instanceName"))->connectFrom(fields->field(QStringLiteral("instanceName"))));
+    QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("it takes no connections")));
+    QCOMPARE(objects->name(), name);
+
     ORVAModule* failing = network.createModule(QStringLiteral("TestFailure"));
     QVERIFY(failing && !failing->isValid());
     QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("Could not create KX Module TestFailure")));
