@@ -310,11 +310,11 @@ bool ORVAFile::copyFile(const QString& source, const QString& destination, QStri
 
     // The new file takes the old one's place in one step: a program that has the old one loaded keeps it.
     QSaveFile to(destination);
-    bool copied = from.open(QIODevice::ReadOnly) && to.open(QIODevice::WriteOnly);
+    bool copied = from.open(QIODevice::ReadOnly) && to.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
     std::vector<char> buffer(1 << 20);
     while (copied && !from.atEnd()) {
         const qint64 size = from.read(buffer.data(), qint64(buffer.size()));
-        copied = size >= 0 && to.write(buffer.data(), size) == size;
+        copied = size >= 0 && writeWhole(to, buffer.data(), size);
     }
     copied = copied && to.flush() && to.setPermissions(from.permissions() | QFile::WriteOwner | QFile::WriteUser) &&
              to.setFileTime(QFileInfo(source).lastModified(), QFileDevice::FileModificationTime) && to.commit();
@@ -327,6 +327,13 @@ bool ORVAFile::copyFile(const QString& source, const QString& destination, QStri
         }
     }
     return copied;
+}
+
+bool ORVAFile::writeWhole(QFileDevice& file, const char* data, qint64 size)
+{
+    // A full disk takes a part, and only the next attempt gives the reason.
+    const qint64 part = file.write(data, size);
+    return part == size || (part > 0 && file.write(data + part, size - part) == size - part);
 }
 
 void ORVAFile::modifyFileDate(const QString& path, const QDateTime& date)

@@ -5,6 +5,7 @@
 #include <optional>
 #include <QByteArray>
 #include <QDateTime>
+#include <QFileDevice>
 #include <QImage>
 #include <QPixmap>
 #include <QRegExp>
@@ -82,6 +83,8 @@ public:
     static bool haveSameContent(const QString& one, const QString& other);
     /// Replaces the destination as a whole and keeps the modification time.
     static bool copyFile(const QString& source, const QString& destination, QString* failure = nullptr);
+    /// False when not all fits; errorString() then says why.
+    static bool writeWhole(QFileDevice& file, const char* data, qint64 size);
     static void modifyFileDate(const QString& path, const QDateTime& date);
     /// Copies a file out of its archive; an empty target puts it on disk where the archive shows it.
     static bool extractFile(const QString& path, const QString& target, OverwriteMode mode);

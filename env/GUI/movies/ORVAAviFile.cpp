@@ -1,5 +1,7 @@
 #include "ORVAAviFile.h"
 
+#include "ORVAFile.h"
+
 #include <initializer_list>
 #include <memory>
 #include <QBuffer>
@@ -96,12 +98,7 @@ struct ORVAAviFile
 
     bool isCompressed() const { return compression.codec != "DIB "; }
     const char* frameName() const { return isCompressed() ? "00dc" : "00db"; }
-    bool write(const QByteArray& data)
-    {
-        // A full disk takes a part, and only the next attempt gives the reason.
-        const qint64 part = file.write(data);
-        return part == data.size() || (part > 0 && file.write(data.mid(int(part))) == data.size() - part);
-    }
+    bool write(const QByteArray& data) { return ORVAFile::writeWhole(file, data.constData(), data.size()); }
     struct Frame
     {
         qint64 position; ///< of its data

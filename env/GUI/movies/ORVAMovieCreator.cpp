@@ -210,20 +210,18 @@ bool ORVAMovieCreator::moveInputFiles(const QString& targetDirectory)
     if (QDir(targetDirectory) == QDir(_inputDirectory)) {
         return true;
     }
-    bool moved = true;
     _failure.clear();
     for (int i = 0; i < _inputFiles.size(); ++i) {
         const QString target = targetDirectory + QLatin1Char('/') + _inputFiles[i];
         // Frames of an earlier movie that happen to have the same names are not to be lost.
         QString reason = QStringLiteral("there is such a file");
         if (QFile::exists(target) || !ORVAFile::copyFile(file(i), target, &reason)) {
-            moved = fail(QStringLiteral("could not move %1 to %2: %3").arg(file(i), target, reason));
-        } else {
-            QFile::remove(file(i));
+            return fail(QStringLiteral("could not move %1 to %2: %3").arg(file(i), target, reason));
         }
+        QFile::remove(file(i));
     }
     QDir().rmdir(_inputDirectory);
-    return moved;
+    return true;
 }
 
 bool ORVAMovieCreator::removeInputFiles()

@@ -29,9 +29,9 @@ public:
     /// quality: 1 to 100, for codecs that know it. movieReady() follows. A file of that name is replaced at the end.
     void createMovie(float frameRate, const QString& outputFile, const QString& codec, int quality);
     void cancel();
-    /// Files that can't be moved stay where they are.
+    /// From the first file that can't be moved on, they stay where they are.
     bool moveInputFiles(const QString& targetDirectory);
-    /// Why the last movie was not made, or which files were not moved.
+    /// Why the last movie was not made, or which file could not be moved.
     QString failure() const { return _failure; }
     bool removeInputFiles();
 
