@@ -4,6 +4,7 @@
 #include "SceneBridgeTypes.h"
 #include "SoDummy.h"
 
+#include <Inventor/draggers/SoDragger.h>
 #include <Inventor/engines/SoDecomposeMatrix.h>
 #include <Inventor/engines/SoEngine.h>
 #include <Inventor/engines/SoEngineOutput.h>
@@ -11,8 +12,10 @@
 #include <Inventor/fields/SoFieldContainer.h>
 #include <Inventor/lists/SoEngineOutputList.h>
 #include <Inventor/lists/SoFieldList.h>
+#include <Inventor/manips/SoClipPlaneManip.h>
 #include <Inventor/misc/SoChildList.h>
 #include <Inventor/nodes/SoGroup.h>
+#include <Inventor/nodes/SoSurroundScale.h>
 #include <Inventor/SbName.h>
 #include <Inventor/SoDB.h>
 
@@ -95,6 +98,15 @@ SoEngineOutput* outputAt(void* engine, int index)
     return index >= 0 && index < outputs.getLength() ? outputs[index] : nullptr;
 }
 
+/// As the manipulators of transformations do. Otherwise it is as large as a unit, a dot in a scene of millimetres.
+void fitHandleToScene(SoClipPlaneManip& manipulator)
+{
+    auto* const scale = static_cast<SoSurroundScale*>(manipulator.getDragger()->getPart("surroundScale", TRUE));
+    scale->numNodesUpToContainer = 4;
+    scale->numNodesUpToReset = 3;
+    scale->setDoingTranslations(FALSE);
+}
+
 } // namespace
 
 bool canBecomePartOf(const SoFieldContainer* whole, SoFieldContainer* part)
@@ -131,6 +143,9 @@ void* InvCreateNodeFromName(const char* typeName)
     if (type == SoDecomposeMatrix::getClassTypeId()) {
         static_cast<SoDecomposeMatrix*>(object)->matrix.setValue(SbMatrix::identity());
         static_cast<SoDecomposeMatrix*>(object)->center.setValue(0, 0, 0);
+    }
+    if (type == SoClipPlaneManip::getClassTypeId()) {
+        fitHandleToScene(*static_cast<SoClipPlaneManip*>(object));
     }
     return object;
 }
