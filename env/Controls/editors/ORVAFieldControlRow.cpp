@@ -135,6 +135,9 @@ void ORVAFieldControl::addStringEditor(const Options& options)
             _lineEdit->setAlignment(options.editAlign);
         }
         _lineEdit->setTrimMode(_trimMode);
+        if (options.browseButton) {
+            _lineEdit->showEnd();
+        }
         setPolicy(_lineEdit, editorPolicy(), QSizePolicy::Fixed, _expandX);
         addToRow(_lineEdit);
     } else {

@@ -37,6 +37,12 @@ void ORVALineEditWidget::setTrimMode(ORVAWidgetControl::_trim mode)
     fieldChanged();
 }
 
+void ORVALineEditWidget::showEnd()
+{
+    _showsEnd = true;
+    fieldChanged();
+}
+
 void ORVALineEditWidget::fieldChanged()
 {
     if (!_field || qobject_cast<ORVANumberField*>(_field)) {
@@ -45,7 +51,7 @@ void ORVALineEditWidget::fieldChanged()
     const QString value = _field->stringValue();
     setText(hasFocus() ? value : ORVAWidgetControl::trimString(value, this, _trimMode));
     _shownText = text();
-    if (alignment() & Qt::AlignLeft) {
+    if (alignment() & Qt::AlignLeft && !_showsEnd) {
         home(false);
     } else {
         end(false);

@@ -18,6 +18,8 @@ public:
         const QString& name = QString());
 
     void setTrimMode(ORVAWidgetControl::_trim mode);
+    /// Of a text that is too long, such as a path, the end is seen and not the start.
+    void showEnd();
 
 public slots:
     void updateField();
@@ -41,5 +43,6 @@ private:
     /// A number field's text that was written last.
     QString _numberText;
     ORVAWidgetControl::_trim _trimMode = ORVAWidgetControl::TrimNone;
+    bool _showsEnd = false;
     ORVAFieldObserver _observer;
 };
