@@ -51,6 +51,12 @@ function updateCut()
     const box = bounds(), cut = ctx.field("cut").value, clip = ctx.module("clip");
     clip.field("plane").setStringValue("0 1 0 " + (box.center[1] + (2 * cut - 1) * box.half[1]));
     clip.field("on").value = cut > 0;
+
+    // Within an organ the noise alone would decide how the light falls on the cut face.
+    const volume = ctx.module("volume");
+    volume.field("materialAmbient").value = cut > 0 ? 0.8 : 0.3;
+    volume.field("materialDiffuse").value = cut > 0 ? 0.15 : 0.75;
+    volume.field("materialSpecular").value = cut > 0 ? 0 : 0.35;
 }
 
 function lookFromTheFront()
