@@ -48,7 +48,7 @@ function lookAtAll()
     const [x, y, z] = first.map((value, i) => (value + last[i]) / 2);
     const tilt = ctx.module("tilt").field("angle").value, turn = ctx.module("turn").field("angle").value;
     const across = x * Math.cos(turn) - y * Math.sin(turn), along = x * Math.sin(turn) + y * Math.cos(turn);
-    const distance = 4.3 * Math.hypot(...first.map((value, i) => (last[i] - value) / 2)), camera = ctx.module("camera");
+    const distance = 4.8 * Math.hypot(...first.map((value, i) => (last[i] - value) / 2)), camera = ctx.module("camera");
     camera.field("position").setStringValue([across, along * Math.cos(tilt) - z * Math.sin(tilt),
         along * Math.sin(tilt) + z * Math.cos(tilt) + distance].join(" "));
     camera.field("orientation").setStringValue("0 0 1 0");
