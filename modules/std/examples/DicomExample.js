@@ -9,7 +9,6 @@ function pairBrowsers()
 function showFolder()
 {
     ctx.control("folders").setRootDir(ctx.field("folder").value || ctx.expandFilename("$(LOCAL)"));
-    forgetOthers(ctx.control("tree").rootDir());
 }
 
 // Beside the names of one folder no picture from another stays.
