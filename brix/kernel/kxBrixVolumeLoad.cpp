@@ -2,6 +2,7 @@
 
 #include "bxVolumeRenderer.h"
 #include "kxBrixVolume.h"
+#include "kxFilenameVariables.h"
 #include "kxTraceBuffer.h"
 
 namespace kx {
@@ -17,6 +18,7 @@ BrixVolumeLoad::BrixVolumeLoad()
     handleNotificationOff();
     FieldContainer& fields = getFieldContainer();
     _filename = fields.addString("filename");
+    _trueFilename = fields.addString("trueFilename");
     _dataInfo = fields.addString("dataInfo");
     _isValid = fields.addBool("isValid");
     _maxDepth = fields.addInt("maxDepth");
@@ -27,7 +29,13 @@ BrixVolumeLoad::BrixVolumeLoad()
 
 void BrixVolumeLoad::handleNotification(Field* field)
 {
-    if (field == _filename) {
+    const bool hasVariable = hasFilenameVariable(_filename->getStringValue());
+    if (field == _filename && hasVariable) {
+        // Until the script has set it anew, which opens the file.
+        handleNotificationOff();
+        _trueFilename->setStringValue("");
+        handleNotificationOn();
+    } else if (field == _filename || (field == _trueFilename && hasVariable)) {
         openCacheFile();
     } else if (field == _close) {
         closeCacheFile();
@@ -38,9 +46,15 @@ void BrixVolumeLoad::activateAttachments()
 {
     // First, so that followers hear of it at once when a former volume goes.
     Engine::activateAttachments();
-    if (!_filename->getStringValue().empty()) {
+    if (!path().empty()) {
         openCacheFile();
     }
+}
+
+std::string BrixVolumeLoad::path() const
+{
+    const std::string name = _filename->getStringValue();
+    return hasFilenameVariable(name) ? _trueFilename->getStringValue() : name;
 }
 
 void BrixVolumeLoad::openCacheFile()
@@ -48,7 +62,7 @@ void BrixVolumeLoad::openCacheFile()
     KX_TRACE("BrixVolumeLoad::openCacheFile()");
     _outVolume.clear();
     bxVolumeDataInterface volume;
-    const bool isOpen = volume.loadDataFromCacheFile(_filename->getStringValue());
+    const bool isOpen = volume.loadDataFromCacheFile(path());
     std::string info;
     volume.getInfo(info);
     _dataInfo->setStringValue(isOpen ? info : "error loading cache file");

@@ -18,10 +18,13 @@ protected:
     void activateAttachments() override;
 
 private:
+    /// The file that is wanted. The definition's script writes it when the name has a variable.
+    std::string path() const;
     void openCacheFile();
     void closeCacheFile();
 
     StringField* _filename;
+    StringField* _trueFilename;
     StringField* _dataInfo;
     BoolField* _isValid;
     IntField* _maxDepth;

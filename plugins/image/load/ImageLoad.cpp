@@ -1,6 +1,7 @@
 #include "ImageLoad.h"
 
 #include "kxDicomTree.h"
+#include "kxFilenameVariables.h"
 #include "kxHost.h"
 #include "kxModuleLibrary.h"
 #include "kxPageDispatch.h"
@@ -64,12 +65,6 @@ std::string describeDamagedTexts(const Tagwood::Tree& tags)
     return names.empty() ? names : "; characters that cannot be read in " + names;
 }
 
-/// Whether the module's script replaces a variable in it, or the tilde.
-bool needsExpansion(const std::string& name)
-{
-    return name.compare(0, 2, "$(") == 0 || name.compare(0, 2, "~/") == 0;
-}
-
 /// Ends a reading that nobody wants any more.
 struct Stop
 {
@@ -93,7 +88,7 @@ ImageLoad::ImageLoad() : BaseOp(0, 1)
 
 void ImageLoad::handleNotification(Field* field)
 {
-    if (field == _filename && needsExpansion(_filename->getStringValue())) {
+    if (field == _filename && hasFilenameVariable(_filename->getStringValue())) {
         // Until the script has set it anew.
         _trueFilename->setStringValue("");
     }
@@ -105,7 +100,7 @@ void ImageLoad::handleNotification(Field* field)
 std::string ImageLoad::path() const
 {
     const std::string name = _filename->getStringValue();
-    return needsExpansion(name) ? _trueFilename->getStringValue() : name;
+    return hasFilenameVariable(name) ? _trueFilename->getStringValue() : name;
 }
 
 void ImageLoad::activateAttachments()
