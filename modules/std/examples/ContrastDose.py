@@ -33,7 +33,7 @@ def recall():
 
 
 def remember():
-    if ctx.isRunningApplication():
+    if ctx.isRunningApplication() and not ctx.parent():
         for name in REMEMBERED:
             ORVA.setStoredValue("ContrastDose/" + name, ctx.field(name).stringValue())
 
