@@ -274,6 +274,11 @@ void TestORVADiagnosis::twoRunsShareALog()
     QCOMPARE(lines.size(), 4001);
     QCOMPARE(lines.filter(QRegularExpression("^[^I]* Info:  line \\d+ t?here$")).size(), 4000);
 
+    // A run that finds the log free keeps what others wrote since it began.
+    _diagnosis->setNewLogfile(QString(), false);
+    _diagnosis->setLogfile(log, false);
+    QVERIFY(contentOf(log).startsWith(lines.join('\n')));
+
     // The next run begins it anew.
     _diagnosis->setNewLogfile(log, false);
     QCOMPARE(contentOf(log), QString());

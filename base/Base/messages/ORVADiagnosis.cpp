@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
 #include <QMetaObject>
@@ -25,6 +26,8 @@ namespace {
 /// So that a process that runs for weeks does not fill the memory with what its log file has anyway.
 constexpr int maximumLines = 20'000;
 
+const qint64 programStart = QDateTime::currentMSecsSinceEpoch();
+
 void forwardKernelMessage(
     void* diagnosis, int errorCode, KXMessageType type, const char* text, int line, const char** parts)
 {
@@ -35,7 +38,8 @@ void forwardKernelMessage(
 
 /// The open log. Every line goes to the file at once: a crash loses none.
 ///
-/// Programs that run at the same time may share a log. The first one begins it anew.
+/// Programs that run at the same time may share a log. The first one begins it anew. One that has ended while this one
+/// was starting ran at the same time, too.
 class ORVADiagnosis::LogFile
 {
 public:
@@ -46,8 +50,11 @@ public:
             return;
         }
         if (isAlone()) {
-            _file.resize(0);
-            if (_html) {
+            const QDateTime lastLine = _file.fileTime(QFileDevice::FileModificationTime);
+            if (!_fromTheStart || lastLine.toMSecsSinceEpoch() < programStart) {
+                _file.resize(0);
+            }
+            if (_html && _file.size() == 0) {
                 _file.write("<HTML>\n");
             }
         }
