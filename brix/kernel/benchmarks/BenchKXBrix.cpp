@@ -5,6 +5,7 @@
 #include "bxVolumeRenderer.h"
 
 #include <vtkImageData.h>
+#include <vtkImageFlip.h>
 #include <vtkImagePermute.h>
 #include <vtkNew.h>
 
@@ -67,7 +68,12 @@ int main()
             permute->Update();
         },
         rounds);
-    const bool isSame = std::memcmp(copy.data(), permute->GetOutput()->GetScalarPointer(), numBytes) == 0;
+    // The view has the head at its top.
+    vtkNew<vtkImageFlip> flip;
+    flip->SetInputConnection(permute->GetOutputPort());
+    flip->SetFilteredAxis(1);
+    flip->Update();
+    const bool isSame = std::memcmp(copy.data(), flip->GetOutput()->GetScalarPointer(), numBytes) == 0;
     std::printf("output 2 %s VTK's\n", isSame ? "equals" : "DIFFERS from");
     return !isSame;
 }
