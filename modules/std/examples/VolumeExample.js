@@ -54,8 +54,8 @@ function updateCut()
 
     // Within an organ the noise alone would decide how the light falls on the cut face.
     const volume = ctx.module("volume");
-    volume.field("materialAmbient").value = cut > 0 ? 0.8 : 0.3;
-    volume.field("materialDiffuse").value = cut > 0 ? 0.15 : 0.75;
+    volume.field("materialAmbient").value = cut > 0 ? 0.95 : 0.3;
+    volume.field("materialDiffuse").value = cut > 0 ? 0 : 0.75;
     volume.field("materialSpecular").value = cut > 0 ? 0 : 0.35;
 }
 
