@@ -20,9 +20,21 @@ public:
 
     QSize sizeHint() const override
     {
-        QSize size = QScrollArea::sizeHint();
-        if (widget() && verticalScrollBarPolicy() == Qt::ScrollBarAsNeeded &&
-            widget()->sizeHint().height() > size.height()) {
+        if (!widget()) {
+            return QScrollArea::sizeHint();
+        }
+        // The base class remembers what the content asked for before its labels were aligned.
+        const int line = fontMetrics().height();
+        const QSize content = widget()->sizeHint();
+        QSize size = content + QSize(2 * frameWidth(), 2 * frameWidth());
+        if (verticalScrollBarPolicy() == Qt::ScrollBarAlwaysOn) {
+            size.rwidth() += verticalScrollBar()->sizeHint().width();
+        }
+        if (horizontalScrollBarPolicy() == Qt::ScrollBarAlwaysOn) {
+            size.rheight() += horizontalScrollBar()->sizeHint().height();
+        }
+        size = size.boundedTo(QSize(36 * line, 24 * line));
+        if (verticalScrollBarPolicy() == Qt::ScrollBarAsNeeded && content.height() > size.height()) {
             size.rwidth() += verticalScrollBar()->sizeHint().width();
         }
         return size;
@@ -71,4 +83,20 @@ void ORVAScrollViewControl::setupChildren()
         ORVAEnumResolve::scrollBarMode(constFindLocal(verticalTag), Qt::ScrollBarAsNeeded));
     _scrollArea->setHorizontalScrollBarPolicy(
         ORVAEnumResolve::scrollBarMode(constFindLocal(horizontalTag), Qt::ScrollBarAsNeeded));
+}
+
+/// Tabs ask for sizes before the labels are aligned, and all layouts in between remember them.
+void ORVAScrollViewControl::postLayoutCall()
+{
+    ORVAFrameControl::postLayoutCall();
+    if (!_scrollArea) {
+        return;
+    }
+    const QList<QWidget*> contents = _scrollArea->findChildren<QWidget*>();
+    for (QWidget* widget : contents) {
+        widget->updateGeometry();
+    }
+    for (QWidget* widget = _scrollArea; widget && !widget->isWindow(); widget = widget->parentWidget()) {
+        widget->updateGeometry();
+    }
 }

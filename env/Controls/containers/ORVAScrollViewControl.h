@@ -11,6 +11,7 @@ public:
     ORVAScrollViewControl();
     void setup(QWidget* parent) override;
     void setupChildren() override;
+    void postLayoutCall() override;
 
 private:
     QScrollArea* _scrollArea = nullptr;

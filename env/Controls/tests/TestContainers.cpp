@@ -535,6 +535,7 @@ void TestContainers::automaticPanelsShowWhatTheyHold()
 {
     for (const int more : {0, 40}) {
         QString fields = QStringLiteral("Field a { type = String value = \"%1\" } ").arg(QString(99, QLatin1Char('x')));
+        fields += QLatin1String("Field plane { type = Plane } Field draggerPosition { type = Vec3f } ");
         for (int i = 0; i < more; ++i) {
             fields += QStringLiteral("Field aVectorWithTheNumber%1 { type = Vec3f } ").arg(i);
         }
