@@ -127,6 +127,8 @@ struct ORVAModuleDatabase::Private
     QStringList requiredFiles;
     /// So are files that define a name which another file defines, too: the cache knows one module of each name.
     QSet<QString> rivalFiles;
+    /// What a reload has found, by the folder that it is to be copied to.
+    QMap<QString, QStringList> libraries;
 
     QMap<QString, ORVATree*> allModules;
     QStringList recentModules;
@@ -193,6 +195,12 @@ void ORVAModuleDatabase::beginReload()
 
 void ORVAModuleDatabase::endReload(bool keepNew)
 {
+    // Together, so that no older one is in use until a later module path brings the newer.
+    for (auto found = _p->libraries.begin(); found != _p->libraries.end(); ++found) {
+        orvaPrefs->showSplashMessage(QStringLiteral("Updating dlls..."));
+        ORVAUtils::updateDlls(*found, found.key(), orvaPrefs, SLOT(showSplashMessage(const QString&, float)));
+    }
+    _p->libraries.clear();
     if (!keepNew) {
         _p->allModules.clear();
         _p->contents = std::move(_p->previous);
@@ -257,9 +265,7 @@ void ORVAModuleDatabase::loadModulesAtPath(const QString& givenPath, const QStri
     const bool updateLibraries =
         scan || (checkDates && !orvaPrefs->variableIsTrue(QStringLiteral("NoDLLUpdateWhenNotScanning")));
     if (updateLibraries && !current.libraries.isEmpty()) {
-        orvaPrefs->showSplashMessage(QStringLiteral("Updating dlls..."));
-        ORVAUtils::updateDlls(
-            current.libraries, libraryDirectory, orvaPrefs, SLOT(showSplashMessage(const QString&, float)));
+        _p->libraries[libraryDirectory] += current.libraries;
     }
 }
 

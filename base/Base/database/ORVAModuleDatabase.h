@@ -33,6 +33,7 @@ public:
     /// Deletes all entries. Recent modules and module ids stay.
     void clearModules();
     /// From here to endReload() the contents before are kept aside, to come back when the new ones are of no use.
+    /// The libraries beside the modules are updated at the end.
     void beginReload();
     void endReload(bool keepNew);
     /// Whether the last parse of a definition file, also an external one, since the last reload ended with errors.
