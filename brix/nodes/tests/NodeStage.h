@@ -165,12 +165,12 @@ public:
         input.touch();
     }
 
-    /// Points over the range 0 to 1.
-    void setTable(const char* node, const std::string& points)
+    /// Points over the range 0 to 1, or over the values of the image.
+    void setTable(const char* node, const std::string& points, bool isRelative = true)
     {
         void* const module = _tables.emplace_back(KXCreateModuleFromName("LUTPoints"));
         static_cast<kx::Field*>(KXModuleGetField(module, "points"))->setStringValue(points);
-        static_cast<kx::Field*>(KXModuleGetField(module, "relative"))->setStringValue("1");
+        static_cast<kx::Field*>(KXModuleGetField(module, "relative"))->setStringValue(isRelative ? "1" : "0");
         field<SoSFKXBase>(node, "inLUT")
             .setValue(static_cast<kx::BaseField*>(KXModuleGetField(module, "outLUT"))->getBaseValue());
     }

@@ -258,6 +258,37 @@ TEST(SoBrix, TheLocalTableFitsEveryRange)
     }
 }
 
+TEST(SoBrix, EachLightHasItsOwnFields)
+{
+    for (int i = 0; i < 3; ++i) {
+        ColoredStage stage;
+        light(stage, "volume");
+        const std::string name = "light" + std::to_string(i + 1);
+        stage.set(
+            "volume", "light1Enabled FALSE " + name + "Enabled TRUE " + name + "PolarPhi 30 " + name + "PolarRho 50");
+        auto& lights = stage.scene.settings.illuminationSettings.directionalLights;
+        std::swap(lights[0], lights[i]);
+        EXPECT_LE(shareOfDifferences(stage.draw(), castReferenceRays(stage.scene), 8), 0.01) << name;
+    }
+}
+
+TEST(SoBrix, ATableOfValuesFollowsTheRangeOfTheImage)
+{
+    const auto show = [](NodeStage& stage) {
+        stage.set("volume", "force8bit TRUE");
+        stage.setTable("table", "0 0 0 0 0; 1000 1 1 1 .5", false);
+        return stage.draw();
+    };
+    const Scene other = nodeScene(2000);
+    NodeStage stage(nodeScene(1000));
+    const Picture before = show(stage);
+    stage.connect("volume", other.volume);
+    const Picture changed = stage.draw();
+    NodeStage fresh(other);
+    EXPECT_LE(shareOfDifferences(changed, show(fresh), 5), 0.01);
+    EXPECT_GT(shareOfDifferences(changed, before, 5), 0.01);
+}
+
 TEST(SoBrix, ACustomShaderReadsTheScene)
 {
     ColoredStage stage(

@@ -72,6 +72,8 @@ TEST(DicomTag, numbers)
     EXPECT_EQ(order("UL", "4000000000", "1"), 1);
     EXPECT_EQ(order("FD", "1.00001", "1"), 0);
     EXPECT_EQ(order("DS", "1\\2", "1"), 1);
+    EXPECT_EQ(order("DS", "-100.001", "-100"), 0);
+    EXPECT_EQ(order("DS", "-1\\2", "-1\\1"), 1);
 }
 
 TEST(DicomTag, theDictionaryIsThereBeforeAnyFileIsRead)

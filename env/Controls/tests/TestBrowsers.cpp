@@ -148,6 +148,7 @@ QString TestBrowsers::pressDelete(QWidget* view, const QString& answer)
     QTimer::singleShot(0, &context, [&] {
         auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
         question = box->text();
+        QCOMPARE(box->defaultButton()->text(), "Cancel");
         for (QAbstractButton* button : box->buttons()) {
             if (button->text() == answer) {
                 button->click();

@@ -250,6 +250,8 @@ void TestMainWindow::lostWorkStaysUntilItIsDiscarded()
         return answer.asked;
     };
     crash();
+    QTimer::singleShot(0, [] { QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Escape); });
+    editor().offerLostDocuments();
     QVERIFY(offer("Ask Next Time"));
     QVERIFY(offer("Restore"));
     QCOMPARE(document().network()->modules()[0]->field("height")->stringValue(), "7");

@@ -1,8 +1,10 @@
 #include "../../Network/tests/NetworkEnvironment.h"
 #include "ORVAAutoSave.h"
 
+#include <csignal>
 #include <QDateTime>
 #include <QDir>
+#include <sys/resource.h>
 
 class TestORVAAutoSave : public QObject
 {
@@ -17,6 +19,7 @@ private slots:
     void workIsKeptBesideTheNetwork();
     void workIsOfferedOnceNobodyTakesCareOfIt_data();
     void workIsOfferedOnceNobodyTakesCareOfIt();
+    void aFailedCopyLeavesTheFormerOneOnOffer();
 
 private:
     std::unique_ptr<NetworkEnvironment> _environment;
@@ -86,6 +89,31 @@ void TestORVAAutoSave::workIsOfferedOnceNobodyTakesCareOfIt()
     QVERIFY(QFile::remove(lost[0].copy));
     QVERIFY(ORVAAutoSave::lostDocuments().isEmpty());
     QVERIFY(QDir(_environment->path(QStringLiteral("projects/.orvaAutoSave"))).isEmpty());
+}
+
+void TestORVAAutoSave::aFailedCopyLeavesTheFormerOneOnOffer()
+{
+    const QString file = _environment->path(QStringLiteral("full.orva"));
+    ORVANetwork network;
+    for (int i = 0; i < 50; ++i) {
+        network.createModule(QStringLiteral("TestFormula"));
+    }
+    network.setFilename(file);
+    {
+        ORVAAutoSave autoSave(&network);
+        QVERIFY(autoSave.saveNow());
+        std::signal(SIGXFSZ, SIG_IGN);
+        rlimit before{};
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit small{1000, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+        const bool isSaved = autoSave.saveNow();
+        setrlimit(RLIMIT_FSIZE, &before);
+        QVERIFY(!isSaved);
+    }
+    const auto lost = ORVAAutoSave::lostDocuments();
+    QCOMPARE(lost.size(), 1);
+    QCOMPARE(lost[0].networkFile, file);
 }
 
 QTEST_MAIN(TestORVAAutoSave)

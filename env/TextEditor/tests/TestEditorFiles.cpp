@@ -71,6 +71,7 @@ private slots:
     void aFailedSaveLosesNothing_data();
     void aFailedSaveLosesNothing();
     void saveAsChangesTheLanguage();
+    void closingStaysWithAFailedSave();
     void anUnreadableFileIsNotOpened();
     void changesOnDiskAreAskedAbout();
     void theProgramAsksBeforeItEnds();
@@ -203,6 +204,18 @@ void TestEditorFiles::aFailedSaveLosesNothing()
     QCOMPARE(bytesOf(document().currentFile()), "old text");
     QCOMPARE(QDir(path(failure)).entryList(QDir::Files | QDir::Hidden), QStringList{"work.js"});
     QVERIFY(editor().activeEdit() == edit && document().isWindowModified() && document().isUndoAvailable());
+    QCOMPARE(shown(edit), "new ^^old text");
+}
+
+void TestEditorFiles::closingStaysWithAFailedSave()
+{
+    ORVATextEditBase* const edit = open("close.js", "old text");
+    type(edit, "new ");
+    const Answers answers({"Save", "OK"});
+    {
+        const FullDisk disk;
+        QVERIFY(!document().close());
+    }
     QCOMPARE(shown(edit), "new ^^old text");
 }
 

@@ -160,6 +160,28 @@ TEST_F(SoGlintShapes, SurfaceOfABoxHasItsTrianglesAndIsLitFromOutside)
     EXPECT_LT(boxOf(root).getMin()[2], 4);
 }
 
+TEST_F(SoGlintShapes, EverySettingOfTheSurfaceBuildsItAnew)
+{
+    auto* const surface = show<SoGlintIsoSurface>("threshold 128 staticSteps 0 autoLoad TRUE numSmoothes 8");
+    for (const char* setting :
+         {"threshold 50", "snap 0.5", "smoothMode GN_POLYGONIZER_SMOOTH_UNCORRECTED_NEIGHS", "smoothFactor 0.2",
+          "numSmoothes 1"}) {
+        const GlintImage before = draw();
+        surface->set(setting);
+        EXPECT_GT(draw().maxDifference(before), 0) << setting;
+    }
+}
+
+TEST_F(SoGlintShapes, ASurfaceFollowsItsChannel)
+{
+    phantom.fill(
+        edge, [](int x, int y, int z) { return twoBoxes(x / 3 + 4 * (x % 3), y, z); }, 3);
+    auto* const surface = show<SoGlintIsoSurface>("threshold 128 staticSteps 0 autoLoad TRUE");
+    const GlintImage before = draw();
+    surface->inputChannel = 2;
+    EXPECT_GT(draw().maxDifference(before), 50);
+}
+
 TEST_F(SoGlintShapes, MaskCutsAPlacedFigureAndTakesItBack)
 {
     auto* const mask = add<SoGlintMask>("autoDraw FALSE size 32 32 32");
