@@ -305,8 +305,8 @@ void TestORVADiagnosis::messagePrintedByReceiverComesNext()
 void TestORVADiagnosis::kernelLearnsTheTypeOfAMessage()
 {
     std::vector<unsigned> types;
-    const auto note = [](void* types, const char*, const kx::ErrorOutputInfos& infos) {
-        static_cast<std::vector<unsigned>*>(types)->push_back(infos.messageType);
+    const auto note = [](void* noted, const char*, const kx::ErrorOutputInfos& infos) {
+        static_cast<std::vector<unsigned>*>(noted)->push_back(infos.messageType);
     };
     kx::KXErrorOutput.addErrorOutputCB(&types, note);
     orvaInfo() << "a";

@@ -71,7 +71,7 @@ void ORVAKXInterface::orvaDebugConstPrint(
     if (KXIsFullDebuggingEnabled() || (unsigned(type) & KX_DEBUG & ~filter)) {
         state.emplace(filter | KX_DEBUG, false);
     }
-    if (kernelType == type) {
+    if (int(kernelType) == type) {
         KXPrintAndNotify(type, "ORVA", prefix, name, message, handling, file, int(line), 0);
     } else {
         // A slip in a script must not end the program where errors of the kernel do.
