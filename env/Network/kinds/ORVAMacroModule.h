@@ -42,6 +42,8 @@ public:
     QString definitionFile() const { return _definitionFile; }
     /// One text for all ways to write the path of a file.
     static QString resolvedFile(const QString& path);
+    /// The fields within that are stored with the module, by their names in its definition.
+    std::vector<std::pair<QString, ORVAField*>> persistentInnerFields(bool reportsErrors);
 
 signals:
     void reloadRequestForActiveX();
@@ -72,8 +74,6 @@ public slots:
     void updateMacroType();
     void setDontReloadNetwork(bool flag) { _dontReloadNetwork = flag; }
     void emitParentWakeup() override;
-    /// The fields within that are stored with the module, by their names in its definition.
-    std::vector<std::pair<QString, ORVAField*>> persistentInnerFields(bool reportsErrors);
     void storeMacroModulePersistentFields(ORVATree* tree) override;
     void restoreMacroModulePersistentFields(ORVATree* tree) override;
 
