@@ -7,6 +7,7 @@
 #include "kxTraceBuffer.h"
 
 #include <iomanip>
+#include <malloc.h>
 #include <sstream>
 
 namespace kx {
@@ -46,6 +47,8 @@ void BrixImageToVolume::deactivateAttachments()
 {
     if (_outVolume.hasObject()) {
         _outVolume.clear();
+        // The heap would keep what the volume gives back.
+        malloc_trim(0);
         _status->setStringValue("ready.");
         _progress->setFloatValue(0);
     }
