@@ -27,8 +27,9 @@ int InvInitToolkit()
 {
     // Ahead of SoQt, which would start the scene graph without its guards.
     InvInit();
-    SoQt::init("Orvane", "Inventor");
+    // First: SoQt has a reader of its own, which a picture of 40,000 rows ends with an exception.
     readTexturesWithQt();
+    SoQt::init("Orvane", "Inventor");
     separateViewerPrograms();
     SoViewerNode::initClass();
     // Panels and connectors need the bridge's types at once. This also routes the scene graph's messages.

@@ -11,15 +11,19 @@
 #include <algorithm>
 #include <cstring>
 #include <limits>
+#include <new>
 #include <vector>
 
 namespace {
 
 constexpr int _maxSide = std::numeric_limits<short>::max();
+/// A gigabyte, which the scene graph copies several times. Damaged files claim more.
+constexpr qint64 _maxPixels = 1 << 28;
 
 bool isPossible(const QSize& size)
 {
-    return !size.isEmpty() && size.width() <= _maxSide && size.height() <= _maxSide;
+    return !size.isEmpty() && size.width() <= _maxSide && size.height() <= _maxSide &&
+           qint64(size.width()) * size.height() <= _maxPixels;
 }
 
 /// The picture format of old scenes, SGI's, which Qt doesn't know. Like textures it starts with the lowest row.
@@ -157,7 +161,13 @@ bool readPicture(const QString& fileName, SbImage* image)
 
 SbBool readTexture(const SbString& name, SbImage* image, void*)
 {
-    if (!readPicture(QFile::decodeName(name.getString()), image)) {
+    bool isRead = false;
+    try {
+        isRead = readPicture(QFile::decodeName(name.getString()), image);
+    } catch (const std::bad_alloc&) {
+        // A damaged file may claim gigabytes.
+    }
+    if (!isRead) {
         SoDebugError::postWarning("SceneBridge", "The texture %s can't be read.", name.getString());
         image->setValue(SbVec2s(0, 0), 0, nullptr);
     }

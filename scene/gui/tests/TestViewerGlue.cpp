@@ -249,6 +249,11 @@ void TestViewerGlue::damagedTexturesAreRefused()
         // Whether it shows something is as good as chance; it ends, and leaves the memory alone.
         SbImage().readFile(name.toUtf8().constData());
     }
+    // More rows than the scene graph can count.
+    QImage tall(1, 40'000, QImage::Format_RGB32);
+    tall.fill(Qt::red);
+    QVERIFY(tall.save(name, "png"));
+    SbImage().readFile(name.toUtf8().constData());
     SbImage endless;
     endless.readFile("/dev/zero");
     QVERIFY(!endless.hasData());
