@@ -218,6 +218,7 @@ void TestKernelFields::modulesMayDieFirst()
     const auto field = wrap(module->field("int"));
     const FieldObserver observer(field.get());
     module.reset();
+    // What goes now would crash if it still looked at the module.
 }
 
 void TestKernelFields::triggers()

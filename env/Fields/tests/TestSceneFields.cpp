@@ -81,6 +81,10 @@ void TestSceneFields::everyFieldOfEveryNode()
             auto* const sceneField = static_cast<SoField*>(InvNodeGetIndexedField(node.handle(), i));
             const QByteArray place = QByteArray(types[t].getName().getString()) + '.' +
                                      InvNodeGetIndexedFieldName(node.handle(), i) + ' ' + InvFieldGetType(sceneField);
+            // It may hold the time of day, whose fractions of a second don't all come back from a text.
+            if (sceneField->isOfType(SoSFTime::getClassTypeId())) {
+                static_cast<SoSFTime*>(sceneField)->setValue(SbTime(1.25));
+            }
             const auto field = wrap(sceneField);
             kinds.insert(InvFieldGetType(sceneField));
             const QByteArray before = sceneText(sceneField);

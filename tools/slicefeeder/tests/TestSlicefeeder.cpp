@@ -11,6 +11,7 @@
 
 #include <functional>
 #include <map>
+#include <regex>
 #include <set>
 
 #include <sys/stat.h>
@@ -383,6 +384,30 @@ TEST_F(Slicefeeder, CommandLinesAreUnderstoodOrRefused)
         EXPECT_EQ(ending.status, -3) << text;
         EXPECT_TRUE(ending.says(text) && ending.says("\nImage Partitioning Options:\n")) << ending.output;
     }
+}
+
+TEST_F(Slicefeeder, EveryOptionOfTheHelpIsKnown)
+{
+    const std::string help = Running(slicefeeder({"-help"})).finish().output;
+    const std::regex option(R"(\n (-[a-z0-9]+)(?:<0\|1\|2>)?(?: (<\w+>|\w|\(gggg,tttt\)))?  +\S)");
+    const std::string folder = scratchFile("run");
+    const std::map<std::string, std::string> values = {
+        {"<file>", folder + "/none.dcm"}, {"<dir>", folder}, {"(gggg,tttt)", "(0010,0010)"}};
+    Words words = {"-a", "-delay", "-devset", "-ppcb", "-plzw"};
+    for (std::sregex_iterator found(help.begin(), help.end(), option), end; found != end; ++found) {
+        const std::string name = (*found)[1], value = (*found)[2];
+        if (name == "-help" || name == "-pxxx") {
+            continue;
+        }
+        words.push_back(name);
+        if (!value.empty()) {
+            words.push_back(values.count(value) ? values.at(value) : "3");
+        }
+    }
+    ASSERT_GT(words.size(), 50U) << help;
+    words.push_back("-l");
+    const Ending ending = Running(slicefeeder(words)).finish();
+    EXPECT_FALSE(ending.says("Unknown option") || ending.says("Usage:")) << ending.output;
 }
 
 // --- pixels and tags -------------------------------------------------------------------------------------------------
