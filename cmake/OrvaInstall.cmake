@@ -4,7 +4,7 @@
 #     bin/  lib/          programs; libraries and plug-ins
 #     OrvaModules/        definitions of the modules, and the examples
 #     help/  docs/        reference pages; pages for users
-#     include/orvane/     headers for kernel modules, which find_package(Orvane) finds through lib/cmake/Orvane/
+#     include/orvane/     headers for code outside the clone, which find_package(Orvane) finds through lib/cmake/Orvane/
 
 if(CMAKE_INSTALL_PREFIX_INITIALIZED_TO_DEFAULT)
     set_property(CACHE CMAKE_INSTALL_PREFIX PROPERTY VALUE /opt/orvane)
@@ -24,6 +24,14 @@ function(orva_deliver TARGET)
         set(export EXPORT OrvaneTargets)
         target_compile_features(${TARGET} INTERFACE cxx_std_17)
         install(FILES ${ARG_HEADERS} DESTINATION include/orvane)
+        get_property(installed GLOBAL PROPERTY ORVA_INSTALLED_HEADERS)
+        foreach(header IN LISTS ARG_HEADERS)
+            get_filename_component(name ${header} NAME)
+            if(name IN_LIST installed)
+                message(FATAL_ERROR "${header} would replace another library's header in include/orvane/")
+            endif()
+            set_property(GLOBAL APPEND PROPERTY ORVA_INSTALLED_HEADERS ${name})
+        endforeach()
     endif()
     install(TARGETS ${TARGET} ${export}
         RUNTIME DESTINATION bin

@@ -171,9 +171,32 @@ function(orva_german_tests)
     endforeach()
 endfunction()
 
+# The headers with these names, and those of the others that they include in turn.
+function(orva_choose_headers RESULT HEADERS NAMES)
+    set(chosen)
+    set(open ${NAMES})
+    while(open)
+        list(POP_FRONT open name)
+        set(header ${HEADERS})
+        list(FILTER header INCLUDE REGEX "/${name}$")
+        if(NOT header AND name IN_LIST NAMES)
+            message(FATAL_ERROR "There is no header ${name} to install")
+        endif()
+        if(header AND NOT header IN_LIST chosen)
+            list(APPEND chosen ${header})
+            file(STRINGS ${header} includes REGEX "^#include \"")
+            list(TRANSFORM includes REPLACE "^#include \"([^\"]+)\".*" "\\1")
+            list(APPEND open ${includes})
+        endif()
+    endwhile()
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${chosen})
+    set(${RESULT} ${chosen} PARENT_SCOPE)
+endfunction()
+
 # orva_library(NAME
 #     [PLUGIN]                  loaded by name at run time, not linked
 #     [SDK]                     others link it as Orvane::NAME, and its headers are installed
+#     [HEADERS name ...]        of an SDK library: only these are, with those that they include
 #     [FOLDERS folder ...]      further folders with sources (the library's own is always one)
 #     LINKS library ...         ours by name, others by CMake target
 #     [PRIVATE_LINKS lib ...]   libraries that its headers do not show
@@ -183,7 +206,7 @@ endfunction()
 # A shared library from all .cpp files of its folders. Symbols are hidden but for what NAMEExport.h's macro
 # (NAME in capitals + _EXPORT) marks. Its folders are on the include path of whoever links it.
 function(orva_library NAME)
-    cmake_parse_arguments(ARG "PLUGIN;SDK" "" "FOLDERS;LINKS;PRIVATE_LINKS;TESTS;DISPLAY_TESTS" ${ARGN})
+    cmake_parse_arguments(ARG "PLUGIN;SDK" "" "HEADERS;FOLDERS;LINKS;PRIVATE_LINKS;TESTS;DISPLAY_TESTS" ${ARGN})
     if(ARG_UNPARSED_ARGUMENTS)
         message(FATAL_ERROR "orva_library(${NAME}): unknown arguments ${ARG_UNPARSED_ARGUMENTS}")
     endif()
@@ -211,6 +234,9 @@ function(orva_library NAME)
     endif()
     file(RELATIVE_PATH place ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
     if(ARG_SDK)
+        if(ARG_HEADERS)
+            orva_choose_headers(headers "${headers}" "${ARG_HEADERS}")
+        endif()
         orva_deliver(${NAME} HEADERS ${headers} ${CMAKE_CURRENT_BINARY_DIR}/${NAME}Export.h)
     elseif(NOT place MATCHES "/tests(/|$)")
         orva_deliver(${NAME})

@@ -4,7 +4,10 @@
 #     Orvane::kxUtils             messages, run-time types and threads; comes with KX
 #     Orvane::KXBinaryTree        kernel trees in files
 #     Orvane::KXDataCompressor    the base class of data compressors
+#     Orvane::KXDiagnosis         descriptions of modules, and what has changed since
+#     Orvane::Sortvox             which parts of a body a CT shows
 #     Orvane::Numkit              point sets, matrices, distributions
+#     Orvane::Thermix             radio-frequency ablation, simulated
 
 include(CMakeFindDependencyMacro)
 find_dependency(Threads)

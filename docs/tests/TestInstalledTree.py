@@ -2,6 +2,7 @@
 
 import os
 import re
+import shutil
 import unittest
 from pathlib import Path
 
@@ -40,8 +41,11 @@ class TestInstalledTree(InstallationTest):
         definition = re.search(r'href="([^"]*\.def)"', (self.tree / "help/ImageSmoothBanner.html").read_text("utf-8"))
         self.assertTrue((self.tree / "help" / definition[1]).is_file())
 
-    def test_headers_need_no_others(self):
-        self.shell("cd ~/opt/orvane/include/orvane; printf '#include <%s>\\n' *.h | c++ -std=c++17 -fsyntax-only -I. -xc++ -")
+    def test_every_library_serves_callers_outside(self):
+        shutil.copytree(DOCS / "tests/callers", self.home / "callers")
+        self.shell("cmake -S callers -B built -G Ninja -DCMAKE_PREFIX_PATH=\"$HOME/opt/orvane\"\n"
+                   "cmake --build built\n"
+                   "ctest --test-dir built -j 8 --timeout 100 --output-on-failure --no-tests=error")
 
     def test_programs_run(self):
         self.shell("~/opt/orvane/bin/slicefeeder -iad ~/opt/orvane/OrvaModules/std/examples/HeadCT converted")
