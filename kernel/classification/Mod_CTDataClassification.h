@@ -12,8 +12,8 @@ struct NetworkField;
 
 /// A fixed network of 47 kernel modules that tells which body regions an image of CT values shows.
 ///
-/// Connect an image, start it, read the fields; all of that as often as needed. The answer is a rule of thumb, tried on
-/// few scans, and not for diagnosis. The fields belong to the network.
+/// Connect an image, start it, read the fields; all of that as often as needed, on the thread that called KXInit. The
+/// answer is a rule of thumb, tried on few scans, and not for diagnosis. The fields belong to the network.
 class SORTVOX_EXPORT Mod_CTDataClassification
 {
 public:

@@ -2,41 +2,56 @@
 
 #include "expect.h"
 
+#include <algorithm>
 #include <kxBinaryTreeNode.h>
 #include <kxCAPI.h>
 #include <kxCompareTester.h>
 #include <kxFieldContainerBuffer.h>
 
-/// The messages about a module.
-std::vector<kx::TestInfos::Entry> compare(kx::BaseOp& module)
+using kx::TestInfos;
+
+std::vector<TestInfos::Entry> changesOf(kx::BaseOp& module)
 {
-    kx::TestInfos differences;
+    TestInfos infos;
     kx::BinaryTreeNode stored(kx::TreeNode::READ_MODE);
-    stored.readFromFile("threshold.tree");
-    kx::CompareTester(differences).compareBaseOp(module, stored, "", -1);
-    return differences.getEntries();
+    stored.readFromFile("load.tree");
+    kx::CompareTester(infos).compareBaseOp(module, stored, "", -1);
+    return infos.getEntries();
 }
 
-int main()
+int main(int, char** arguments)
 {
-    EXPECT(KXInit(1, 8, 23) && KXLoadLibrary("KXImageFilters") == 0);
-    void* const handle = KXCreateModuleFromName("ImageThreshold");
+    EXPECT(KXInit(1, 8, 23) && KXLoadLibrary("KXImageLoad") == 0);
+    void* const handle = KXCreateModuleFromName("ImageLoad");
     EXPECT(handle);
+    const auto load = [&](const char* scan) {
+        const std::string folder = std::string(arguments[1]) + scan;
+        KXFieldSetValue(KXModuleGetField(handle, "filename"), folder.c_str());
+    };
+    load("/HeadCT");
     auto& module = dynamic_cast<kx::BaseOp&>(*static_cast<kx::Base*>(handle));
-
-    kx::TestInfos findings;
+    TestInfos infos;
     kx::BinaryTreeNode description(kx::TreeNode::WRITE_MODE);
-    kx::CompareTester(findings).addBaseOp(module, description, "", -1);
-    description.writeToFile("threshold.tree");
+    kx::CompareTester(infos).addBaseOp(module, description, "", -1);
+    description.writeToFile("load.tree");
     const kx::FieldContainerBuffer fields(module.getFieldContainer());
-    EXPECT(compare(module).empty());
+    EXPECT(changesOf(module).empty());
 
-    KXFieldSetValue(KXModuleGetField(handle, "lower"), "150");
-    const auto differences = compare(module);
-    EXPECT(differences.size() == 1);
-    EXPECT(differences[0].kind == kx::TestInfos::FieldValueChanged && differences[0].first == "Field_lower");
+    load("/AbdomenCT");
+    const auto changes = changesOf(module);
+    const auto has = [&](TestInfos::Messages kind, const std::string& name) {
+        return std::any_of(changes.begin(), changes.end(), [&](const TestInfos::Entry& change) {
+            return change.kind == kind && change.first == name;
+        });
+    };
+    EXPECT(has(TestInfos::ImgExtChanged, "") && has(TestInfos::FieldValueChanged, "Field_filename"));
+    EXPECT(!has(TestInfos::DataTypeChanged, ""));
 
+    kx::FieldContainerBuffer senseless = fields;
+    senseless.setArbitraryFieldSettings(6, true);
+    EXPECT(senseless != fields && senseless.copyTo(module.getFieldContainer(), false, false));
+    EXPECT(!changesOf(module).empty());
     EXPECT(fields.copyTo(module.getFieldContainer(), false, false));
-    EXPECT(compare(module).empty());
+    EXPECT(changesOf(module).empty());
     KXDeleteModule(handle);
 }

@@ -1,4 +1,4 @@
-// Real scans, on machines that have them in ../shared/data.
+// Real scans: the examples that come along, and others on machines that have them.
 
 #include "CTVolume.h"
 #include "kxDicomTree.h"
@@ -15,25 +15,17 @@ namespace {
 class SortvoxScans : public testing::Test
 {
 protected:
-    void SetUp() override
+    static void SetUpTestSuite()
     {
-        for (const char* place : {"/../shared/data/", "/../../shared/data/"}) {
-            if (std::filesystem::exists(sourceFolder() + std::string(place) + "body")) {
-                _folder = sourceFolder() + std::string(place);
-            }
-        }
-        if (_folder.empty()) {
-            GTEST_SKIP() << "no scans here";
-        }
         BodyRegionClassification::initKX();
         KXLoadLibrary("KXImageLoad");
     }
 
     /// The first volume of a series, rescaled.
-    CTVolume load(const char* series) const
+    static CTVolume load(const std::string& series)
     {
         const std::unique_ptr<void, void (*)(void*)> module(KXCreateModuleFromName("ImageLoad"), KXDeleteModule);
-        KXFieldSetValue(KXModuleGetField(module.get(), "filename"), (_folder + series).c_str());
+        KXFieldSetValue(KXModuleGetField(module.get(), "filename"), series.c_str());
         void* const output = KXModuleGetField(module.get(), "output0");
         const void* extension = nullptr;
         KXImageGetFirstImagePropertyExtensionByType(output, "DicomTreeImagePropertyExtension", &extension);
@@ -59,31 +51,44 @@ protected:
         return volume;
     }
 
-    std::string _folder;
+    static void expectRegions(const std::string& series, BodyRegionResult result, const char* regions)
+    {
+        CTVolume volume = load(series);
+        EXPECT_EQ(volume.classify(), result) << series;
+        EXPECT_EQ(CTNetwork().regionsOf(volume), regions) << series;
+    }
+
+    const std::string _examples = sourceFolder() + std::string("/modules/std/examples/");
 };
 
 } // namespace
 
 TEST_F(SortvoxScans, aHeadIsFoundInEitherOrderAndInItsUpperHalf)
 {
-    CTVolume head = load("dicom/ct-gantry-tilt");
+    CTVolume head = load(_examples + "HeadCT");
     EXPECT_EQ(head.classify(), BODY_REGION_HEAD);
     EXPECT_EQ(head.reversed().classify(), BODY_REGION_HEAD);
     CTVolume upperHalf = head.toWorld[2][2] < 0 ? head : head.reversed();
     upperHalf.slices.resize(head.slices.size() / 2);
     EXPECT_EQ(upperHalf.classify(), BODY_REGION_HEAD);
-    EXPECT_EQ(CTNetwork().regionsOf(head), "headComplete head");
+    EXPECT_EQ(CTNetwork().regionsOf(head), "head");
 }
 
-TEST_F(SortvoxScans, trunksShowTheirRegionsAndMRShowsNone)
+TEST_F(SortvoxScans, anAbdomenShowsItsRegions)
 {
-    const std::tuple<const char*, BodyRegionResult, const char*> cases[] = {
-        {"body/ct-abdomen", BODY_REGION_OTHER, "liver abdomen lowerBones"},
-        {"body/ct-chest-cropped", BODY_REGION_OTHER, "upperLung lowerLung"},
-        {"dicom/mr-time-series", BODY_REGION_NONE, ""}};
-    for (const auto& [series, result, regions] : cases) {
-        CTVolume volume = load(series);
-        EXPECT_EQ(volume.classify(), result) << series;
-        EXPECT_EQ(CTNetwork().regionsOf(volume), regions) << series;
+    expectRegions(_examples + "AbdomenCT", BODY_REGION_OTHER, "liver abdomen lowerBones");
+}
+
+TEST_F(SortvoxScans, aWholeHeadAndAChestShowTheirRegionsAndMRShowsNone)
+{
+    for (const char* place : {"/../shared/data/", "/../../shared/data/"}) {
+        const std::string folder = sourceFolder() + std::string(place);
+        if (std::filesystem::exists(folder + "body")) {
+            expectRegions(folder + "dicom/ct-gantry-tilt", BODY_REGION_HEAD, "headComplete head");
+            expectRegions(folder + "body/ct-chest-cropped", BODY_REGION_OTHER, "upperLung lowerLung");
+            expectRegions(folder + "dicom/mr-time-series", BODY_REGION_NONE, "");
+            return;
+        }
     }
+    GTEST_SKIP() << "no such scans here";
 }

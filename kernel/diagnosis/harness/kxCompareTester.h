@@ -8,7 +8,8 @@
 
 namespace kx {
 
-/// Describes kernel objects as children of a tree node, and finds where an object differs from such a description.
+/// Describes kernel objects as children of a tree node, and finds where an object differs from such a description. A
+/// BinaryTreeNode keeps descriptions in a file.
 ///
 /// Adding lets what the tree throws reach the caller. Comparing throws nothing: each difference, and each node that
 /// cannot be read, is a message in the store, whose place is the context with the names of the nodes on the way. A

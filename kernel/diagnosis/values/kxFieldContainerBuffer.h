@@ -39,7 +39,8 @@ public:
 
     /// The highest case number.
     KXint64 getMaxNumArbitraySettings() const;
-    /// Replaces the buffered values by those of a case of kxArbitraryValues.h.
+    /// Replaces the buffered values by prepared ones, to see how a module bears them: ordinary, extreme and malformed
+    /// texts, a set for each case. With `validValues` enumerations, colours and matrices stay within their range.
     void setArbitraryFieldSettings(unsigned caseNumber, bool validValues);
     /// Sets the field itself, as its voxel type is no part of its text.
     void setArbitraryUniversalTypeFieldValue(UniversalTypeField* field, unsigned caseNumber, bool validValues);
