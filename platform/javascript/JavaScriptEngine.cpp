@@ -38,41 +38,25 @@ return Object.getOwnPropertyNames(object).filter(name => !name.startsWith('__') 
 
 } // namespace
 
-/// Counts a running script.
-class JavaScriptEngine::Run
+JavaScriptEngine::Run::Run(const std::shared_ptr<JavaScriptEngine>& engine)
+    : _engine(engine), _run(*engine->_machine, engine->_scope)
 {
-public:
-    explicit Run(JavaScriptEngine* engine) : _engine(engine)
-    {
-        _engine->_depth.store(_engine->_depth.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
-    }
-    ~Run()
-    {
-        const int depth = _engine->_depth.load(std::memory_order_relaxed) - 1;
-        _engine->_depth.store(depth, std::memory_order_relaxed);
-        if (depth == 0 && _engine->_isInterrupted) {
-            _engine->_isInterrupted = false;
-            _engine->_engine.setInterrupted(false);
-        }
-    }
-    Run(const Run&) = delete;
-    Run& operator=(const Run&) = delete;
+    ++_engine->_depth;
+}
 
-private:
-    JavaScriptEngine* _engine;
-    ScriptWatch::Run _watched;
-};
-
-JavaScriptEngine::JavaScriptEngine(JavaScriptInterpreter* owner) : _owner(owner), _objects(this)
+JavaScriptEngine::Run::~Run()
 {
-    _engine.installExtensions(QJSEngine::GarbageCollectionExtension);
-    QJSValue setup = _engine.evaluate(QLatin1String(setupSource), QStringLiteral("0"));
-    _caught = setup.callWithInstance(_engine.globalObject(), {_engine.newQObject(&_objects)});
+    --_engine->_depth;
+}
+
+JavaScriptEngine::JavaScriptEngine(JavaScriptInterpreter* owner, const std::shared_ptr<JavaScriptMachine>& machine)
+    : _owner(owner), _machine(machine), _scope(*machine), _objects(this)
+{
+    _caught = callOwn(QLatin1String(setupSource), {engine().newQObject(&_objects)});
 }
 
 JavaScriptEngine::~JavaScriptEngine()
 {
-    leave();
     retire();
 }
 
@@ -85,49 +69,21 @@ void JavaScriptEngine::retire()
     }
 }
 
-// --- stopping --------------------------------------------------------------------------------------------------------
-
-void JavaScriptEngine::askSoon()
-{
-    _isAsked = _depth > 0;
-}
-
-void JavaScriptEngine::interrupt()
-{
-    if (_depth > 0) {
-        _isInterrupted = true;
-        _engine.setInterrupted(true);
-    }
-}
-
-void JavaScriptEngine::askUser()
-{
-    _isAsked = false;
-    if (ScriptWatch::isStopAsked()) {
-        interrupt();
-    }
-}
-
-QString JavaScriptEngine::codeName(const QString& scriptName)
-{
-    int& number = _scriptNumbers[scriptName];
-    if (number == 0) {
-        number = _scripts.size();
-        _scripts.append(scriptName);
-    }
-    return QString::number(number);
-}
-
 // --- running ---------------------------------------------------------------------------------------------------------
+
+QJSValue JavaScriptEngine::callOwn(const QString& function, const QJSValueList& arguments)
+{
+    const JavaScriptMachine::Run run(*_machine, _scope);
+    return _machine->evaluate(function).call(arguments);
+}
 
 QJSValue JavaScriptEngine::evaluate(const QString& code, const QString& scriptName, int firstLine)
 {
-    const Run run(this);
-    const JavaScriptSource source(code);
-    for (const JavaScriptSource::Declaration& declaration : source.declarations()) {
+    const std::shared_ptr<JavaScriptMachine::Code> script = _machine->script(code, scriptName, firstLine);
+    for (const JavaScriptSource::Declaration& declaration : JavaScriptMachine::declarations(*script)) {
         _declarations.insert(declaration.name, {declaration.name, scriptName, firstLine + declaration.line});
     }
-    const QJSValue result = _engine.evaluate(source.preparedCode(), codeName(scriptName), firstLine);
+    const QJSValue result = _machine->run(*script);
     if (std::exchange(_hasEnded, false)) {
         return result;
     }
@@ -151,7 +107,7 @@ QJSValue JavaScriptEngine::guardedCall(const QString& callee, const QJSValue& fu
         QStringLiteral("(function ($caught, $f) { return function (%1) { try { return %2(%1); } catch ($e) { "
                        "$caught($e, '%2'); } } })")
             .arg(arguments.join(QLatin1Char(',')), callee);
-    return _engine.evaluate(source, QStringLiteral("0")).call({_caught, function});
+    return callOwn(source, {_caught, function});
 }
 
 JavaScriptEngine::Function* JavaScriptEngine::function(const QString& name)
@@ -166,8 +122,8 @@ JavaScriptEngine::Function* JavaScriptEngine::function(const QString& name)
         return nullptr;
     }
     const QString source =
-        QStringLiteral("(function () { try { return typeof %1 === 'function'; } catch ($e) { return false; } })");
-    const QJSValue exists = _engine.evaluate(source.arg(name), QStringLiteral("0"));
+        QStringLiteral("(() => function () { try { return typeof %1 === 'function'; } catch ($e) { return false; } })");
+    const QJSValue exists = callOwn(source.arg(name));
     return exists.isCallable() ? &*_functions.insert(name, {exists, {}}) : nullptr;
 }
 
@@ -198,9 +154,8 @@ JavaScriptEngine::Callable JavaScriptEngine::callable(const QJSValue& function, 
 
 QJSValue JavaScriptEngine::call(Callable& callable, const QJSValueList& arguments)
 {
-    const Run run(this);
     const QJSValue result = callable.function.call(arguments);
-    if (_isInterrupted.load(std::memory_order_relaxed) && result.isError()) {
+    if (_machine->isInterrupted() && result.isError()) {
         report(result, callable.name);
         return {};
     }
@@ -211,7 +166,7 @@ QJSValue JavaScriptEngine::call(Callable& callable, const QJSValueList& argument
 
 QJSValue JavaScriptEngine::value(const QString& name)
 {
-    QJSValue value = _engine.globalObject();
+    QJSValue value = _scope.global();
     const QStringList parts = name.split(QLatin1Char('.'));
     for (const QString& part : parts) {
         value = value.property(part);
@@ -219,14 +174,19 @@ QJSValue JavaScriptEngine::value(const QString& name)
     return value;
 }
 
+void JavaScriptEngine::setValue(const QString& name, const QVariant& value)
+{
+    QJSValue global = _scope.global();
+    global.setProperty(name, _objects.toScript(value));
+}
+
 QStringList JavaScriptEngine::names(const QString& object, const QString& kind)
 {
-    const QJSValue target = object.isEmpty() ? _engine.globalObject() : value(object);
+    const QJSValue target = object.isEmpty() ? _scope.global() : value(object);
     if (!target.isObject()) {
         return {};
     }
-    const QJSValue names =
-        _engine.evaluate(QLatin1String(namesSource), QStringLiteral("0")).call({target, QJSValue(kind)});
+    const QJSValue names = callOwn(QLatin1String(namesSource), {target, QJSValue(kind)});
     return _objects.fromScript(names).toStringList();
 }
 
@@ -258,10 +218,11 @@ QList<JavaScriptInterpreter::Frame> JavaScriptEngine::readFrames(const QString& 
         const QRegularExpressionMatch match = form.match(line);
         const int script = match.captured(2).toInt();
         // A call for which the stack had no room has no line yet.
-        if (script > 0 && script < _scripts.size() && match.captured(3).toInt() > 0) {
+        if (script > 0 && match.captured(3).toInt() > 0) {
             const QString name = match.captured(1);
             frames.append(
-                {name == QLatin1String("%entry") ? QString() : name, _scripts[script], match.captured(3).toInt()});
+                {name == QLatin1String("%entry") ? QString() : name, _machine->scriptName(script),
+                 match.captured(3).toInt()});
         }
     }
     return frames;

@@ -1,10 +1,9 @@
 #pragma once
 
 #include "JavaScriptInterpreter.h"
+#include "JavaScriptMachine.h"
 #include "JavaScriptObjects.h"
-#include "ScriptWatch.h"
 
-#include <atomic>
 #include <memory>
 #include <QHash>
 #include <QJSEngine>
@@ -14,18 +13,37 @@
 
 class JavaScriptRelay;
 
-/// The engine of an interpreter with all that belongs to one global scope.
+/// A global scope with all that belongs to it, behind an interpreter.
 ///
-/// Whoever runs a script holds a shared pointer meanwhile, so that it may end its own interpreter.
-class JavaScriptEngine : public std::enable_shared_from_this<JavaScriptEngine>, private ScriptWatch::Engine
+/// Everything from outside happens in a Run.
+class JavaScriptEngine : public std::enable_shared_from_this<JavaScriptEngine>
 {
 public:
-    explicit JavaScriptEngine(JavaScriptInterpreter* owner);
-    ~JavaScriptEngine() override;
+    JavaScriptEngine(JavaScriptInterpreter* owner, const std::shared_ptr<JavaScriptMachine>& machine);
+    ~JavaScriptEngine();
 
-    QJSEngine& engine() { return _engine; }
+    /// Scripts have this engine's scope meanwhile, and may end their own interpreter.
+    class Run
+    {
+    public:
+        explicit Run(const std::shared_ptr<JavaScriptEngine>& engine);
+        ~Run();
+        Run(const Run&) = delete;
+        Run& operator=(const Run&) = delete;
+
+        JavaScriptEngine* operator->() const { return _engine.get(); }
+
+    private:
+        const std::shared_ptr<JavaScriptEngine> _engine;
+        const JavaScriptMachine::Run _run;
+    };
+
+    JavaScriptMachine& machine() { return *_machine; }
+    QJSEngine& engine() { return _machine->engine(); }
     JavaScriptObjects& objects() { return _objects; }
     bool isRunning() const { return _depth > 0; }
+    /// Calls a function of our own, given as its text.
+    QJSValue callOwn(const QString& function, const QJSValueList& arguments = {});
 
     QJSValue evaluate(const QString& code, const QString& scriptName, int firstLine);
 
@@ -43,6 +61,7 @@ public:
 
     bool hasFunction(const QString& name);
     QJSValue value(const QString& name);
+    void setValue(const QString& name, const QVariant& value);
     /// The names in an object, or in the global scope; kind is "class", "function" or "variable".
     QStringList names(const QString& object, const QString& kind);
 
@@ -62,16 +81,7 @@ public:
     void print(const QString& text);
     const QList<JavaScriptInterpreter::Frame>& stackTrace() const { return _frames; }
 
-    /// Objects call this whenever a script uses them: the moment to ask the user, if it is time.
-    void letUserStop()
-    {
-        if (_isAsked.load(std::memory_order_relaxed)) {
-            askUser();
-        }
-    }
-
 private:
-    class Run;
     /// Ways to a global function by its name; the engine's own code finds it faster than QJSValue::property().
     struct Function
     {
@@ -79,30 +89,21 @@ private:
         std::vector<QJSValue> calls;
     };
 
-    void askSoon() override;
-    void interrupt() override;
-    void askUser();
-
     Function* function(const QString& name);
     QJSValue guardedCall(const QString& callee, const QJSValue& function, int argumentCount);
-    QString codeName(const QString& scriptName);
     QList<JavaScriptInterpreter::Frame> readFrames(const QString& stack) const;
     void findPlace(const QJSValue& thrown, const QString& function);
     void tellOwner(const QJSValue& thrown);
 
     QPointer<JavaScriptInterpreter> _owner;
-    std::atomic<int> _depth{0};
-    std::atomic<bool> _isAsked{false};
-    std::atomic<bool> _isInterrupted{false};
-    QJSEngine _engine;
+    int _depth = 0;
+    const std::shared_ptr<JavaScriptMachine> _machine;
+    const JavaScriptMachine::Scope _scope;
     JavaScriptObjects _objects;
     QJSValue _caught;
     QHash<QString, Function> _functions;
     /// Where global functions were declared.
     QHash<QString, JavaScriptInterpreter::Frame> _declarations;
-    /// The engine mangles script names, so it gets their numbers here; 0 is code of our own.
-    QStringList _scripts{QString()};
-    QHash<QString, int> _scriptNumbers;
     QSet<JavaScriptRelay*> _relays;
     QList<JavaScriptInterpreter::Frame> _frames;
     QString _lastThrow;

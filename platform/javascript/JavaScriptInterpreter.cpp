@@ -3,8 +3,25 @@
 #include "JavaScriptEngine.h"
 #include "JavaScriptRelay.h"
 
+#include <QRegularExpression>
+
+namespace {
+
+/// Whether code may add to or replace what is in the classes of the language.
+bool changesLanguage(const QString& code)
+{
+    static const QRegularExpression change(
+        QStringLiteral("\\b(%1)\\s*(\\.\\s*prototype\\s*)?(\\.\\s*\\w+|\\[[^\\]]*\\])\\s*=(?!=)"
+                       "|\\.\\s*(define\\w+|assign|setPrototypeOf|freeze|seal)\\s*\\(\\s*(%1)\\b")
+            .arg(QStringLiteral("Array|Boolean|Date|Error|Function|JSON|Map|Math|Number|Object|Promise|RegExp|Set|"
+                                "String|Symbol")));
+    return code.contains(change);
+}
+
+} // namespace
+
 JavaScriptInterpreter::JavaScriptInterpreter(QObject* parent)
-    : QObject(parent), _engine(std::make_shared<JavaScriptEngine>(this))
+    : QObject(parent), _engine(std::make_shared<JavaScriptEngine>(this, JavaScriptMachine::common()))
 {
 }
 
@@ -13,21 +30,38 @@ JavaScriptInterpreter::~JavaScriptInterpreter()
     _engine->retire();
 }
 
+void JavaScriptInterpreter::prepareFor(const QString& code)
+{
+    if (!std::exchange(_isUnused, false)) {
+        return;
+    }
+    const QVariantMap variables = std::exchange(_variables, {});
+    if (changesLanguage(code)) {
+        _engine->retire();
+        _engine = std::make_shared<JavaScriptEngine>(this, std::make_shared<JavaScriptMachine>());
+        for (auto variable = variables.begin(); variable != variables.end(); ++variable) {
+            setVariable(variable.key(), variable.value());
+        }
+    }
+}
+
 QVariant JavaScriptInterpreter::evaluate(const QString& code, const QString& scriptName, int firstLine)
 {
-    const std::shared_ptr<JavaScriptEngine> engine = _engine;
+    prepareFor(code);
+    const JavaScriptEngine::Run engine(_engine);
     return engine->objects().fromScript(engine->evaluate(code, scriptName, firstLine));
 }
 
 void JavaScriptInterpreter::run(const QString& code, const QString& scriptName)
 {
-    const std::shared_ptr<JavaScriptEngine> engine = _engine;
+    prepareFor(code);
+    const JavaScriptEngine::Run engine(_engine);
     engine->evaluate(code, scriptName, 1);
 }
 
 QVariant JavaScriptInterpreter::call(const QString& function, const QList<QVariant>& arguments)
 {
-    const std::shared_ptr<JavaScriptEngine> engine = _engine;
+    const JavaScriptEngine::Run engine(_engine);
     QJSValueList values;
     for (const QVariant& argument : arguments) {
         values.append(engine->objects().toScript(argument));
@@ -38,7 +72,8 @@ QVariant JavaScriptInterpreter::call(const QString& function, const QList<QVaria
 
 bool JavaScriptInterpreter::hasFunction(const QString& name)
 {
-    return _engine->hasFunction(name);
+    const JavaScriptEngine::Run engine(_engine);
+    return engine->hasFunction(name);
 }
 
 bool JavaScriptInterpreter::addSignalHandler(QObject* sender, const char* signal, const QString& function)
@@ -47,26 +82,32 @@ bool JavaScriptInterpreter::addSignalHandler(QObject* sender, const char* signal
     if (!found) {
         return false;
     }
-    new JavaScriptRelay(
-        sender, *found, _engine, _engine->callable(function, int(found->parameters.size())), QJSValue());
+    const JavaScriptEngine::Run engine(_engine);
+    new JavaScriptRelay(sender, *found, _engine, engine->callable(function, int(found->parameters.size())), QJSValue());
     return true;
 }
 
 QVariant JavaScriptInterpreter::variable(const QString& name)
 {
-    const std::shared_ptr<JavaScriptEngine> engine = _engine;
+    const JavaScriptEngine::Run engine(_engine);
     return engine->objects().fromScript(engine->value(name));
 }
 
 void JavaScriptInterpreter::setVariable(const QString& name, const QVariant& value)
 {
-    _engine->engine().globalObject().setProperty(name, _engine->objects().toScript(value));
+    if (_isUnused) {
+        _variables.insert(name, value);
+    }
+    const JavaScriptEngine::Run engine(_engine);
+    engine->setValue(name, value);
 }
 
 void JavaScriptInterpreter::clear()
 {
     _engine->retire();
-    _engine = std::make_shared<JavaScriptEngine>(this);
+    _engine = std::make_shared<JavaScriptEngine>(this, JavaScriptMachine::common());
+    _variables.clear();
+    _isUnused = true;
 }
 
 bool JavaScriptInterpreter::isRunning() const
@@ -76,17 +117,20 @@ bool JavaScriptInterpreter::isRunning() const
 
 QStringList JavaScriptInterpreter::classes(const QString& object)
 {
-    return _engine->names(object, QStringLiteral("class"));
+    const JavaScriptEngine::Run engine(_engine);
+    return engine->names(object, QStringLiteral("class"));
 }
 
 QStringList JavaScriptInterpreter::functions(const QString& object)
 {
-    return _engine->names(object, QStringLiteral("function"));
+    const JavaScriptEngine::Run engine(_engine);
+    return engine->names(object, QStringLiteral("function"));
 }
 
 QStringList JavaScriptInterpreter::variables(const QString& object)
 {
-    return _engine->names(object, QStringLiteral("variable"));
+    const JavaScriptEngine::Run engine(_engine);
+    return engine->names(object, QStringLiteral("variable"));
 }
 
 const QList<JavaScriptInterpreter::Frame>& JavaScriptInterpreter::stackTrace() const

@@ -61,5 +61,11 @@ signals:
     void printed(const QString& text);
 
 private:
+    /// Scripts that change the language get an engine of their own, if their module's first one does.
+    void prepareFor(const QString& code);
+
     std::shared_ptr<JavaScriptEngine> _engine;
+    bool _isUnused = true;
+    /// Those of the unused interpreter.
+    QVariantMap _variables;
 };

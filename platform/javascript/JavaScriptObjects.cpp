@@ -136,22 +136,28 @@ JavaScriptHandle::~JavaScriptHandle()
     if (_objects && _objects->_handles.value(_address) == this) {
         _objects->_handles.remove(_address);
     }
+    release();
+}
+
+void JavaScriptHandle::release()
+{
+    _objects = nullptr;
     if (_target) {
-        ScriptClass::dereferenced(_target);
+        ScriptClass::dereferenced(std::exchange(_target, nullptr));
     }
 }
 
 JavaScriptObjects::JavaScriptObjects(JavaScriptEngine* engine) : _engine(engine)
 {
     QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
-    QJSEngine& js = engine->engine();
-    _wrap = js.evaluate(QLatin1String(wrapSource), QStringLiteral("0")).call({js.newQObject(this), handleName});
+    _wrap = engine->callOwn(QLatin1String(wrapSource), {engine->engine().newQObject(this), handleName});
 }
 
 JavaScriptObjects::~JavaScriptObjects()
 {
+    // The collector may come much later.
     for (JavaScriptHandle* handle : qAsConst(_handles)) {
-        handle->_objects = nullptr;
+        handle->release();
     }
 }
 
@@ -311,7 +317,10 @@ QVariant JavaScriptObjects::objectFromScript(const QJSValue& value, int depth)
 
 JavaScriptHandle* JavaScriptObjects::living(QObject* handle) const
 {
-    _engine->letUserStop();
+    _engine->machine().letUserStop();
+    if (_engine->machine().hasError()) {
+        return nullptr;
+    }
     auto* const known = static_cast<JavaScriptHandle*>(handle);
     if (!known->target()) {
         _engine->engine().throwError(
@@ -357,12 +366,12 @@ QJSValue JavaScriptObjects::readOther(QObject* handle, const QString& name)
 
 void JavaScriptObjects::write(QObject* handle, int index, const QJSValue& value)
 {
+    const QVariant converted = fromScript(value);
     const JavaScriptHandle* const object = living(handle);
     if (!object) {
         return;
     }
-    const QString error =
-        object->members().write(object->target(), {ScriptClass::Kind::Property, index}, fromScript(value));
+    const QString error = object->members().write(object->target(), {ScriptClass::Kind::Property, index}, converted);
     if (!error.isEmpty()) {
         _engine->engine().throwError(QJSValue::TypeError, error);
     }
@@ -370,8 +379,9 @@ void JavaScriptObjects::write(QObject* handle, int index, const QJSValue& value)
 
 void JavaScriptObjects::writeOther(QObject* handle, const QString& name, const QJSValue& value)
 {
+    const QVariant converted = fromScript(value);
     const JavaScriptHandle* const object = living(handle);
-    if (object && !ScriptClass::writeOther(object->target(), name.toUtf8(), fromScript(value))) {
+    if (object && !ScriptClass::writeOther(object->target(), name.toUtf8(), converted)) {
         _engine->engine().throwError(
             QJSValue::TypeError,
             QStringLiteral("%1 has no property %2").arg(QString::fromLatin1(object->members().name()), name));

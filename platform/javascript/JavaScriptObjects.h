@@ -26,6 +26,9 @@ public:
 private:
     friend class JavaScriptObjects;
 
+    /// Its interpreter has ended.
+    void release();
+
     JavaScriptObjects* _objects;
     QPointer<QObject> _target;
     QObject* _address;
@@ -73,7 +76,7 @@ private:
 
     QJSValue objectToScript(QObject* object);
     QVariant objectFromScript(const QJSValue& value, int depth);
-    /// Null, with a script error, when the object is gone.
+    /// Null when the object is gone, which is a script error, or when the arguments made one.
     JavaScriptHandle* living(QObject* handle) const;
     QJSValue call(QObject* handle, int index, const QVariant* arguments, int count);
 

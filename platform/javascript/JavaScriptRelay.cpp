@@ -18,10 +18,11 @@ JavaScriptRelay::~JavaScriptRelay()
 
 void JavaScriptRelay::receive(const QVariant* arguments, int count)
 {
-    const std::shared_ptr<JavaScriptEngine> engine = _engine.lock();
-    if (!engine) {
+    const std::shared_ptr<JavaScriptEngine> living = _engine.lock();
+    if (!living) {
         return;
     }
+    const JavaScriptEngine::Run engine(living);
     QJSValueList values;
     values.reserve(count);
     for (int i = 0; i < count; ++i) {

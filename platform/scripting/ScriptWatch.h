@@ -63,6 +63,9 @@ public:
     static quint64 lastRun() { return _lastRun; }
     static quint64 innermostRun() { return _innermostRun; }
 
+    /// Changes whenever the event loop rests, since a script may wait for a dialog; 0 when none runs. Any thread.
+    static quint64 current() { return _current.load(std::memory_order_relaxed); }
+
     /// How the application looks for the user's wish. It may process events.
     static void setStopCheck(bool (*isStopAsked)());
     static bool isStopAsked();

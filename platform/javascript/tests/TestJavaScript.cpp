@@ -1,6 +1,13 @@
 #include "JavaScriptInterpreter.h"
 
+#include "ScriptWatch.h"
+
+#include <atomic>
+#include <chrono>
+#include <QEventLoop>
 #include <QTest>
+#include <QTimer>
+#include <thread>
 
 class TestJavaScript : public QObject
 {
@@ -9,6 +16,10 @@ class TestJavaScript : public QObject
 private slots:
     void scriptsShareTheirNames_data();
     void scriptsShareTheirNames();
+    void interpretersHaveNamesOfTheirOwn();
+    void interpretersMayChangeTheLanguage_data();
+    void interpretersMayChangeTheLanguage();
+    void aDialogOutlivesTheStopOfItsScript();
     void scriptsMayDeleteTheirInterpreter();
     void objectsMayFollowOthersAtTheirAddress();
     void aValueThatContainsItselfIsRefusedAtOnce();
@@ -68,6 +79,98 @@ void TestJavaScript::scriptsShareTheirNames()
     js.run(first, QStringLiteral("first.js"));
     QCOMPARE(js.evaluate(second, QStringLiteral("second.js")), result);
     QCOMPARE(errors, QStringList());
+}
+
+void TestJavaScript::interpretersHaveNamesOfTheirOwn()
+{
+    JavaScriptInterpreter first;
+    JavaScriptInterpreter second;
+    // The first one's function runs the second one's in its middle.
+    const QString code = QStringLiteral(
+        "var a = me; let b = me; c = me; this.d = me; print = 0; function e() { return me; }\n"
+        "function all() { test.objectName += 'x'; f = me; (function () { this.g = me; })();"
+        "return [a, b, c, d, e(), f, g, eval('me'), (0, eval)('me'), new Function('return me')()].join(''); }");
+    int number = 1;
+    for (JavaScriptInterpreter* js : {&first, &second}) {
+        js->setVariable(QStringLiteral("me"), number++);
+        js->setVariable(QStringLiteral("test"), QVariant::fromValue<QObject*>(this));
+        js->run(code, QStringLiteral("a.js"));
+    }
+    QVariant inner;
+    QVariant newest;
+    setObjectName(QString());
+    connect(this, &QObject::objectNameChanged, &first, [&](const QString& name) {
+        if (name == QLatin1String("x")) {
+            inner = second.call(QStringLiteral("all"), {});
+            newest = JavaScriptInterpreter().evaluate(QStringLiteral("let h = typeof me + typeof print; h"), QString());
+        }
+    });
+    QCOMPARE(first.call(QStringLiteral("all"), {}).toString(), QString(10, '1'));
+    QCOMPARE(inner.toString(), QString(10, '2'));
+    QCOMPARE(newest, QVariant("undefinedfunction"));
+    first.evaluate(QStringLiteral("onlyHere = 1; Math = 0"), QString());
+    QCOMPARE(second.evaluate(QStringLiteral("typeof onlyHere + typeof Math"), QString()), QVariant("undefinedobject"));
+}
+
+void TestJavaScript::interpretersMayChangeTheLanguage_data()
+{
+    QTest::addColumn<QString>("change");
+    QTest::addColumn<QString>("use");
+    QTest::newRow("a method") << "String.prototype.twice = function () { return this + this + me; }"
+                              << "typeof ''.twice";
+    QTest::newRow("a function") << "if (!Math.half) Math.half = x => x / 2"
+                                << "typeof Math.half";
+    QTest::newRow("a definition") << "Object.defineProperty(Array.prototype, 'last', {get() { return this[0]; }})"
+                                  << "typeof [1].last";
+}
+
+void TestJavaScript::interpretersMayChangeTheLanguage()
+{
+    QFETCH(QString, change);
+    QFETCH(QString, use);
+    JavaScriptInterpreter first;
+    JavaScriptInterpreter second;
+    first.setVariable(QStringLiteral("me"), 1);
+    first.run(change, QStringLiteral("a.js"));
+    QVERIFY(first.evaluate(use, QString()) != QVariant("undefined"));
+    QCOMPARE(first.evaluate(QStringLiteral("me"), QString()), QVariant(1));
+    QCOMPARE(second.evaluate(use, QString()), QVariant("undefined"));
+}
+
+void TestJavaScript::aDialogOutlivesTheStopOfItsScript()
+{
+    JavaScriptInterpreter opener;
+    JavaScriptInterpreter dialog;
+    setObjectName(QString());
+    opener.setVariable(QStringLiteral("test"), QVariant::fromValue<QObject*>(this));
+    opener.run(QStringLiteral("function open() { test.objectName = 'open'; return 'closed'; }"), QString());
+    dialog.run(QStringLiteral("function work() { while (true); } function answer() { return 42; }"), QString());
+    QVariant answer;
+    QEventLoop loop;
+    const auto work = [&] {
+        std::atomic<bool> isDone{false};
+        std::thread user([&isDone] {
+            while (!isDone) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(20));
+                ScriptWatch::stop();
+            }
+        });
+        dialog.call(QStringLiteral("work"), {});
+        isDone = true;
+        user.join();
+    };
+    connect(this, &QObject::objectNameChanged, &opener, [&] {
+        QTimer::singleShot(0, &loop, work);
+        QTimer::singleShot(200, &loop, [&] {
+            answer = dialog.call(QStringLiteral("answer"), {});
+            loop.quit();
+        });
+        loop.exec();
+    });
+    opener.call(QStringLiteral("open"), {});
+    QCOMPARE(answer, QVariant(42));
+    disconnect(this, nullptr, &opener, nullptr);
+    QCOMPARE(opener.call(QStringLiteral("open"), {}), QVariant("closed"));
 }
 
 void TestJavaScript::scriptsMayDeleteTheirInterpreter()
