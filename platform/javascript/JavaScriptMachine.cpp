@@ -33,8 +33,6 @@ JavaScriptMachine::JavaScriptMachine() : _codes(mostCachedText)
 {
     _engine.installExtensions(QJSEngine::GarbageCollectionExtension);
     _original.set(_engine.handle(), *_engine.handle()->globalObject);
-    // Callbacks of promises run without a scope of their own.
-    enter(*Scope(*this)._context.valueRef());
 }
 
 JavaScriptMachine::~JavaScriptMachine()
@@ -106,8 +104,11 @@ JavaScriptMachine::Run::~Run()
         _machine.setInterrupted(false);
     }
 
-    _machine.enter(*_outerRoot.ptr);
-    _stack.engine->setScriptContext(_outerScript.ptr->asReturnedValue());
+    // The last scope stays for callbacks of promises, which come with the next events.
+    if (depth > 0) {
+        _machine.enter(*_outerRoot.ptr);
+        _stack.engine->setScriptContext(_outerScript.ptr->asReturnedValue());
+    }
 }
 
 template <class Prepare>

@@ -108,7 +108,9 @@ void TestJavaScript::interpretersHaveNamesOfTheirOwn()
     QCOMPARE(first.call(QStringLiteral("all"), {}).toString(), QString(10, '1'));
     QCOMPARE(inner.toString(), QString(10, '2'));
     QCOMPARE(newest, QVariant("undefinedfunction"));
-    first.evaluate(QStringLiteral("onlyHere = 1; Math = 0"), QString());
+    first.evaluate(QStringLiteral("Promise.resolve().then(() => { kept = me; }); onlyHere = 1; Math = 0"), QString());
+    QCoreApplication::processEvents();
+    QCOMPARE(first.variable(QStringLiteral("kept")), QVariant(1));
     QCOMPARE(second.evaluate(QStringLiteral("typeof onlyHere + typeof Math"), QString()), QVariant("undefinedobject"));
 }
 
