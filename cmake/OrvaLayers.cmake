@@ -23,7 +23,7 @@ set(ORVA_LEVELS
     JavaScriptInterpreter 13
     PythonInterpreter 13
 
-    Glint 10
+    Glint 11
 
     Numkit 12
     Thermix 12

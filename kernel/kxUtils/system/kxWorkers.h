@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kxUtilsExport.h"
+
 #include <atomic>
 #include <condition_variable>
 #include <cstddef>
@@ -11,8 +13,9 @@
 
 namespace kx {
 
-/// Threads that help the kernel's thread. They start when first needed and end with the process.
-class Workers
+/// Threads that help the one that has much to do: the kernel's, or whoever else spreads work over the cores. They start
+/// when first needed and end with the process.
+class KXUTILS_EXPORT Workers
 {
 public:
     using Work = std::function<void(size_t item, int thread)>;
