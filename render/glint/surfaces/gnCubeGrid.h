@@ -4,6 +4,8 @@
 
 #include <array>
 #include <cstddef>
+#include <cstdint>
+#include <vector>
 
 /// Gives the eight corner values of the cube at a position, or sets skip to have it left out. Corner c lies a step
 /// along z from the position if c has bit 0, along y with bit 1, along x with bit 2; offsets[c] is that way in voxels.
@@ -36,6 +38,22 @@ public:
         }
     }
 
+    size_t numCubes(int axis) const { return size_t(std::max((_ends[axis] + _steps[axis] - 1) / _steps[axis], 0)); }
+    float heightOf(size_t layer) const { return float(int(layer) * _steps[2]); }
+    /// How many cubes come before it along each axis.
+    Triple numberOf(const Triple& position) const
+    {
+        return {position[0] / _steps[0], position[1] / _steps[1], position[2] / _steps[2]};
+    }
+    gnPoint3d cornerOf(const Triple& position, int corner) const
+    {
+        gnPoint3d point;
+        for (int axis = 0; axis < 3; ++axis) {
+            point[axis] = float(position[axis]) + (isFar(corner, axis) ? float(_steps[axis]) : 0);
+        }
+        return point;
+    }
+
     bool hasCubeAt(const Triple& position) const
     {
         return std::equal(
@@ -59,22 +77,34 @@ public:
         });
     }
 
-    /// Calls visit(position, cornersAbove) for those cubes of an array that have corners on both sides of the level.
-    template <typename Visit> void forEachCutCube(const float* voxels, float level, Visit visit) const
+    /// Calls visit(position, cornersAbove) for those cubes of an array that have corners on both sides of the level, in
+    /// some of the layers along z.
+    template <typename Visit>
+    void forEachCutCube(const float* voxels, float level, size_t firstLayer, size_t endLayer, Visit visit) const
     {
-        unsigned corners = 0;
-        const auto faceAt = [&](const float* first) {
-            return unsigned(first[0] > level) | unsigned(first[_offsets[1]] > level) << 1 |
-                   unsigned(first[_offsets[2]] > level) << 2 | unsigned(first[_offsets[3]] > level) << 3;
-        };
-        forEachPosition([&](const Triple& position) {
-            // A cube's left face is the right one of the cube before.
-            const float* first = voxels + indexOf(position.data(), _strides.data());
-            corners = (position[0] == 0 ? faceAt(first) : corners >> 4) | faceAt(first + _offsets[4]) << 4;
-            if (corners != 0 && corners != 255) {
-                visit(position, corners);
+        // For the edges along z of a row and of the next, which of their ends are above.
+        std::vector<uint8_t> edges(numCubes(0) + 1), nextEdges(edges.size());
+        for (size_t layer = firstLayer; layer < endLayer; ++layer) {
+            Triple position{0, 0, int(layer) * _steps[2]};
+            const auto findNextEdges = [&] {
+                const float* const row = voxels + indexOf(position.data(), _strides.data());
+                findEndsAbove(row, row + _offsets[1], level, nextEdges);
+            };
+            findNextEdges();
+            while (position[1] < _ends[1]) {
+                const int y = position[1];
+                edges.swap(nextEdges);
+                position[1] += _steps[1];
+                findNextEdges();
+                unsigned corners = unsigned(edges[0] | nextEdges[0] << 2) << 4;
+                for (size_t cube = 0; cube + 1 < edges.size(); ++cube) {
+                    corners = corners >> 4 | unsigned(edges[cube + 1] | nextEdges[cube + 1] << 2) << 4;
+                    if (corners != 0 && corners != 255) {
+                        visit(Triple{int(cube) * _steps[0], y, position[2]}, corners);
+                    }
+                }
             }
-        });
+        }
     }
 
     Cube cubeAt(const Triple& position, const float* voxels) const
@@ -123,6 +153,18 @@ public:
 
 private:
     static bool isFar(int corner, int axis) { return corner >> (2 - axis) & 1; }
+
+    void findEndsAbove(const float* ends, const float* farEnds, float level, std::vector<uint8_t>& edges) const
+    {
+        const auto find = [&, count = ptrdiff_t(edges.size()), found = edges.data()](auto step) {
+            for (ptrdiff_t i = 0; i < count; ++i) {
+                found[i] = uint8_t(int(ends[i * step] > level) | int(farEnds[i * step] > level) << 1);
+            }
+        };
+        // Only for neighbours the compiler finds vector instructions.
+        const ptrdiff_t step = ptrdiff_t(_steps[0]) * _strides[0];
+        step == 1 ? find(std::integral_constant<ptrdiff_t, 1>()) : find(step);
+    }
 
     template <typename Visit> void forEachPosition(Visit visit) const
     {

@@ -3,6 +3,8 @@
 #include "gnColor4f.h"
 #include "gnFailure.h"
 #include "gnLookUpCore.h"
+#include "gnMeshPiece.h"
+#include "kxWorkers.h"
 
 #include <memory>
 
@@ -65,6 +67,21 @@ gnIntLists polygonsOf(unsigned cornersInside)
 
 } // namespace cubeParts
 
+/// Calls add(a, b, c) with what cornerOn(ends) gives for the edges between two of a cube's corners.
+template <typename CornerOn, typename Add> void forEachTriangle(const gnIntLists& polygons, CornerOn cornerOn, Add add)
+{
+    for (const std::vector<int>& polygon : polygons) {
+        const auto cornerAt = [&](size_t i) { return cornerOn(cubeParts::edges[polygon[i]].corners); };
+        const auto first = cornerAt(0);
+        auto previous = cornerAt(1);
+        for (size_t i = 2; i < polygon.size(); ++i) {
+            const auto corner = cornerAt(i);
+            add(first, corner, previous);
+            previous = corner;
+        }
+    }
+}
+
 /// 0 for what is not a number.
 int wholeNumberUpTo(float value, int most)
 {
@@ -98,59 +115,64 @@ gnTMesh* gnPolygonizer::perform(gnCubeCallback callback, void* userData) const
         return nullptr;
     }
     const gnCubeGrid grid(_extents, _steps, _strides);
-    bool ok = true;
-    const auto cut = [&](const gnCubeGrid::Cube& cube) {
-        if (const gnIntLists& polygons = (*table)[gnCubeGrid::cornersAbove(cube, _density)]; !polygons.empty()) {
-            ok = ok && processCubical(*mesh, grid, cube, polygons);
-        }
-    };
-    if (usesCallback) {
-        grid.forEachCube(callback, userData, cut);
-    } else {
-        ok = reserveFor(*mesh, grid, *table);
-        grid.forEachCutCube(_voxels, _density, [&](const gnCubeGrid::Triple& position, unsigned) {
-            cut(grid.cubeAt(position, _voxels));
-        });
-    }
+    const bool ok = usesCallback ? addCubes(*mesh, grid, *table, callback, userData) : addVolume(*mesh, grid, *table);
     return ok ? mesh.release() : nullptr;
 }
 
-/// Counting first costs less than letting a large mesh grow, in time and in memory.
-bool gnPolygonizer::reserveFor(gnTMesh& mesh, const gnCubeGrid& grid, const CubeTable& table) const
-{
-    size_t triangles = 0;
-    size_t crossings = 0;
-    grid.forEachCutCube(_voxels, _density, [&](const gnCubeGrid::Triple&, unsigned corners) {
-        for (const std::vector<int>& polygon : table[corners]) {
-            triangles += polygon.size() - 2;
-            crossings += polygon.size();
-        }
-    });
-    // Four cubes share an edge; fewer at the volume's border.
-    return mesh.reserve(crossings / 4 + crossings / 64, triangles);
-}
-
-bool gnPolygonizer::processCubical(
-    gnTMesh& mesh, const gnCubeGrid& grid, const gnCubeGrid::Cube& cube, const gnIntLists& polygons) const
+bool gnPolygonizer::addCubes(
+    gnTMesh& mesh, const gnCubeGrid& grid, const CubeTable& table, gnCubeCallback callback, void* userData) const
 {
     constexpr uint32_t white = 0xffffffff;
-    const gnPoint3d origin(float(cube.position[0]), float(cube.position[1]), float(cube.position[2]));
-    const auto pointOn = [&](int edge) {
-        const int* corners = cubeParts::edges[edge].corners;
-        return grid.crossing(cube, corners[0], corners[1], _density, [this](float share) { return lerp(share); });
-    };
-    for (const std::vector<int>& polygon : polygons) {
-        const gnPoint3d first = pointOn(polygon[0]);
-        gnPoint3d previous = pointOn(polygon[1]);
-        for (size_t i = 2; i < polygon.size(); ++i) {
-            const gnPoint3d point = pointOn(polygon[i]);
-            if (!mesh.addTriangle(origin, first, point, previous, white, white, white)) {
-                return false;
+    bool ok = true;
+    grid.forEachCube(callback, userData, [&](const gnCubeGrid::Cube& cube) {
+        const gnPoint3d origin = grid.cornerOf(cube.position, 0);
+        forEachTriangle(
+            table[gnCubeGrid::cornersAbove(cube, _density)],
+            [&](const int ends[2]) { return pointBetween(grid, cube, ends); },
+            [&](const gnPoint3d& a, const gnPoint3d& b, const gnPoint3d& c) {
+                ok = ok && mesh.addTriangle(origin, a, b, c, white, white, white);
+            });
+    });
+    return ok;
+}
+
+bool gnPolygonizer::addVolume(gnTMesh& mesh, const gnCubeGrid& grid, const CubeTable& table) const
+{
+    return gnOrNothing([&] {
+        // More pieces than threads, as some have more triangles than others; but waking a thread takes as long as some
+        // ten thousand cubes.
+        const size_t threads = size_t(kx::Workers::numCores()), layers = grid.numCubes(2);
+        const size_t cubes = grid.numCubes(0) * grid.numCubes(1) * layers;
+        std::vector<gnMeshPiece> pieces(std::min({cubes, layers, 4 * threads, cubes / 50000 + 1}));
+        std::vector<std::unique_ptr<gnMeshPieceMaker>> makers(threads);
+        kx::Workers::get().run(int(threads), pieces.size(), [&](size_t i, int thread) {
+            std::unique_ptr<gnMeshPieceMaker>& maker = makers[size_t(thread)];
+            if (!maker) {
+                maker = std::make_unique<gnMeshPieceMaker>(grid, std::min<size_t>(cubes / threads / 8, 500000));
             }
-            previous = point;
-        }
-    }
-    return true;
+            maker->startPiece();
+            const size_t firstLayer = layers * i / pieces.size(), endLayer = layers * (i + 1) / pieces.size();
+            const auto addCube = [&](const gnCubeGrid::Triple& position, unsigned corners) {
+                const gnCubeGrid::Cube cube = grid.cubeAt(position, _voxels);
+                maker->startCube(position);
+                forEachTriangle(
+                    table[corners],
+                    [&](const int ends[2]) {
+                        return maker->cornerOn(ends[0], ends[1], [&] { return pointBetween(grid, cube, ends); });
+                    },
+                    [&](const auto& a, const auto& b, const auto& c) { maker->addTriangle(a, b, c); });
+            };
+            grid.forEachCutCube(_voxels, _density, firstLayer, endLayer, addCube);
+            pieces[i] = maker->finishPiece(grid.heightOf(firstLayer));
+        });
+        mesh.join(pieces);
+        return true;
+    });
+}
+
+gnPoint3d gnPolygonizer::pointBetween(const gnCubeGrid& grid, const gnCubeGrid::Cube& cube, const int corners[2]) const
+{
+    return grid.crossing(cube, corners[0], corners[1], _density, [this](float share) { return lerp(share); });
 }
 
 void gnPolygonizer::_getVolumePixel(

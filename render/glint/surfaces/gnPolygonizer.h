@@ -71,9 +71,10 @@ public:
     static void removeCubeTable(CubeTable* table) { delete table; }
 
 private:
-    bool reserveFor(gnTMesh& mesh, const gnCubeGrid& grid, const CubeTable& table) const;
-    bool processCubical(
-        gnTMesh& mesh, const gnCubeGrid& grid, const gnCubeGrid::Cube& cube, const gnIntLists& polygons) const;
+    bool addCubes(
+        gnTMesh& mesh, const gnCubeGrid& grid, const CubeTable& table, gnCubeCallback callback, void* userData) const;
+    bool addVolume(gnTMesh& mesh, const gnCubeGrid& grid, const CubeTable& table) const;
+    gnPoint3d pointBetween(const gnCubeGrid& grid, const gnCubeGrid::Cube& cube, const int corners[2]) const;
     float lerp(float share) const { return share <= _snap ? 0 : share + _snap > 1 ? 1 : share; }
     float colorValue(const float position[3], const int steps[3]) const;
     uint32_t greyOrTraceColor(int level) const;

@@ -1,12 +1,12 @@
 #include "gnTMesh.h"
 
 #include "gnFailure.h"
+#include "gnForEachPart.h"
 #include "gnOutputs.h"
-
-#include <sys/mman.h>
 
 #include <cstring>
 #include <memory>
+#include <numeric>
 #include <utility>
 
 namespace {
@@ -22,18 +22,6 @@ uint64_t hashOfPosition(const gnPoint3d& point)
         hash ^= hash >> 32;
     }
     return hash;
-}
-
-/// Touching the fresh memory of a large mesh in small pages takes longer than finding its triangles.
-template <typename Item> void reserveInLargePages(std::vector<Item>& items, size_t count)
-{
-    constexpr uintptr_t largePage = 2 << 20;
-    items.reserve(count);
-    const uintptr_t start = (reinterpret_cast<uintptr_t>(items.data()) + largePage - 1) / largePage * largePage;
-    const uintptr_t end = reinterpret_cast<uintptr_t>(items.data() + items.capacity()) / largePage * largePage;
-    if (start < end) {
-        madvise(reinterpret_cast<void*>(start), end - start, MADV_HUGEPAGE);
-    }
 }
 
 std::unique_ptr<unsigned[]> arrayCopyOf(const unsigned* values, size_t count)
@@ -96,7 +84,6 @@ void gnTMesh::prepareIndex(size_t vertices) const
     while (size <= 2 * vertices) {
         size *= 2;
     }
-    reserveInLargePages(_index, size);
     _index.assign(size, noVertex);
     for (unsigned vertex = 0; vertex < numVertices(); ++vertex) {
         indexSlotOf(_vertices[vertex].pnt()) = vertex;
@@ -111,16 +98,6 @@ unsigned& gnTMesh::indexSlotOf(const gnPoint3d& point) const
             return vertex;
         }
     }
-}
-
-short gnTMesh::reserve(size_t vertices, size_t triangles)
-{
-    return gnOrNothing([&]() -> short {
-        reserveInLargePages(_vertices, vertices);
-        reserveInLargePages(_triangles, triangles);
-        prepareIndex(std::max(vertices, _vertices.size()));
-        return 1;
-    });
 }
 
 unsigned gnTMesh::addVertex(const gnPoint3d& origin, const gnPoint3d& point, uint32_t color, short* ok)
@@ -156,10 +133,9 @@ short gnTMesh::addTriangle(
     const gnPoint3d& origin, const gnPoint3d& p1, const gnPoint3d& p2, const gnPoint3d& p3, uint32_t c1, uint32_t c2,
     uint32_t c3)
 {
-    const float doubleAreaSquared = gnVector3d(p1, p2).cross(gnVector3d(p1, p3)).length2();
     // Copies: the points may be those of vertices, which move when the list grows.
     return gnOrNothing([&, origin, p1, p2, p3]() -> short {
-        if (doubleAreaSquared >= 4e-38f) {
+        if (hasArea(p1, p2, p3)) {
             return linkTriangle(
                 {findOrAddVertex(origin, p1, c1), findOrAddVertex(origin, p2, c2), findOrAddVertex(origin, p3, c3)});
         }
@@ -194,20 +170,32 @@ bool gnTMesh::addFlatTriangles()
 
 gnTMesh::Neighbours gnTMesh::findNeighbours() const
 {
-    Neighbours found;
-    found.starts.reserve(_vertices.size() + 1);
-    found.list.reserve(3 * _triangles.size());
-    for (unsigned vertex = 0; vertex < numVertices(); ++vertex) {
-        const size_t start = found.starts.emplace_back(unsigned(found.list.size()));
-        std::for_each_n(_vertices[vertex].triangleIndices(), _vertices[vertex]._triangleCount, [&](unsigned triangle) {
-            for (unsigned corner : _triangles[triangle].corners()) {
-                if (corner != vertex && !std::count(found.list.begin() + start, found.list.end(), corner)) {
-                    found.list.push_back(corner);
-                }
+    const auto forEachList = [this](auto visit) {
+        gnForEachPart(_vertices.size(), [&](size_t first, size_t end) {
+            std::vector<unsigned> list;
+            for (size_t vertex = first; vertex < end; ++vertex) {
+                list.clear();
+                const gnTMeshVertex& center = _vertices[vertex];
+                std::for_each_n(center.triangleIndices(), center._triangleCount, [&](unsigned triangle) {
+                    for (unsigned corner : _triangles[triangle].corners()) {
+                        if (corner != vertex && !std::count(list.begin(), list.end(), corner)) {
+                            list.push_back(corner);
+                        }
+                    }
+                });
+                visit(vertex, list);
             }
         });
-    }
-    found.starts.push_back(unsigned(found.list.size()));
+    };
+    Neighbours found;
+    found.starts.resize(_vertices.size() + 1);
+    forEachList([&](size_t vertex, const auto& list) { found.starts[vertex + 1] = unsigned(list.size()); });
+    found.starts[0] = 0;
+    std::partial_sum(found.starts.begin(), found.starts.end(), found.starts.begin());
+    found.list.resize(found.starts.back());
+    forEachList([&](size_t vertex, const auto& list) {
+        std::copy(list.begin(), list.end(), found.list.begin() + found.starts[vertex]);
+    });
     return found;
 }
 
@@ -226,26 +214,47 @@ bool gnTMesh::getNeighbours(unsigned** counts, unsigned** starts, unsigned** nei
     });
 }
 
-std::vector<gnVector3d> gnTMesh::smoothingStep(const Neighbours& neighbours, float weight, GN_SMOOTH_MODES mode) const
+void gnTMesh::smoothingStep(const Neighbours& neighbours, float weight, GN_SMOOTH_MODES mode)
 {
-    std::vector<gnVector3d> displacements(_vertices.size());
-    for (unsigned vertex = 0; vertex < numVertices(); ++vertex) {
-        const auto first = neighbours.list.begin() + neighbours.starts[vertex];
-        const unsigned count = neighbours.starts[vertex + 1] - neighbours.starts[vertex];
-        if (count == 0) {
-            continue;
+    const auto countOf = [&](size_t vertex) { return neighbours.starts[vertex + 1] - neighbours.starts[vertex]; };
+    // What each vertex has to move back by.
+    gnLargeArray<gnVector3d> excesses(_vertices.size());
+    gnForEachPart(_vertices.size(), [&](size_t start, size_t end) {
+        for (size_t vertex = start; vertex < end; ++vertex) {
+            gnVector3d excess;
+            if (const unsigned count = countOf(vertex)) {
+                gnVector3d mean;
+                std::for_each_n(neighbours.list.begin() + neighbours.starts[vertex], count, [&](unsigned neighbour) {
+                    mean += _vertices[neighbour].pnt();
+                });
+                excess = gnVector3d(_vertices[vertex].pnt());
+                (excess -= (mean /= float(count))) *= weight;
+            }
+            excesses[vertex] = excess;
         }
-        gnVector3d mean;
-        std::for_each_n(first, count, [&](unsigned neighbour) { mean += _vertices[neighbour].pnt(); });
-        gnVector3d excess(_vertices[vertex].pnt());
-        (excess -= (mean /= float(count))) *= weight;
-        displacements[vertex] -= excess;
-        if (mode == GN_SMOOTH_CORRECTED) {
-            displacements[vertex] += excess /= float(count);
-            std::for_each_n(first, count, [&](unsigned neighbour) { displacements[neighbour] += excess; });
+    });
+    gnForEachPart(_vertices.size(), [&](size_t start, size_t end) {
+        std::vector<unsigned> sources;
+        for (size_t vertex = start; vertex < end; ++vertex) {
+            gnVector3d displacement;
+            if (mode != GN_SMOOTH_CORRECTED) {
+                displacement -= excesses[vertex];
+            } else if (const unsigned count = countOf(vertex)) {
+                // Sums depend on the order of what is added: always that of the vertices.
+                const auto first = neighbours.list.begin() + neighbours.starts[vertex];
+                sources.assign(first, first + count);
+                sources.push_back(unsigned(vertex));
+                std::sort(sources.begin(), sources.end());
+                for (unsigned source : sources) {
+                    if (source == vertex) {
+                        displacement -= excesses[vertex];
+                    }
+                    displacement += gnVector3d(excesses[source]) /= float(countOf(source));
+                }
+            }
+            _vertices[vertex].moveBy(displacement);
         }
-    }
-    return displacements;
+    });
 }
 
 short gnTMesh::smooth(float weight, unsigned iterations, GN_SMOOTH_MODES mode)
@@ -253,9 +262,9 @@ short gnTMesh::smooth(float weight, unsigned iterations, GN_SMOOTH_MODES mode)
     if (iterations == 0 || _triangles.empty() || !(weight > 0)) {
         return 1;
     }
-    const short isDone = gnOrNothing([&]() -> short {
+    const bool isDone = gnOrNothing([&] {
         if (!addFlatTriangles()) {
-            return 0;
+            return false;
         }
         _index = {};
         const Neighbours neighbours = findNeighbours();
@@ -264,20 +273,26 @@ short gnTMesh::smooth(float weight, unsigned iterations, GN_SMOOTH_MODES mode)
             return vertex.pnt();
         });
         for (unsigned i = 0; i < iterations; ++i) {
-            const std::vector<gnVector3d> displacements = smoothingStep(neighbours, std::min(weight, 1.0f), mode);
-            for (unsigned vertex = 0; vertex < numVertices(); ++vertex) {
-                _vertices[vertex].moveBy(displacements[vertex]);
-            }
+            smoothingStep(neighbours, std::min(weight, 1.0f), mode);
         }
         for (size_t vertex = 0; vertex < former.size(); ++vertex) {
             _vertices[vertex].moveBy(gnVector3d(_vertices[vertex].pnt(), former[vertex]) *= 2);
         }
-        return 1;
+        return true;
     });
-    for (gnTMeshTriangle& triangle : _triangles) {
-        triangle.recalcNormalAndArea(_vertices);
-    }
-    return isDone;
+    return gnOrNothing([&] {
+        gnForEachPart(_triangles.size(), [this](size_t first, size_t end) {
+            for (size_t triangle = first; triangle < end; ++triangle) {
+                _triangles[triangle].recalcNormalAndArea(_vertices);
+            }
+        });
+        gnForEachPart(_vertices.size(), [this](size_t first, size_t end) {
+            for (size_t vertex = first; vertex < end; ++vertex) {
+                _vertices[vertex].calcV(_triangles);
+            }
+        });
+        return isDone;
+    });
 }
 
 gnTMesh* gnTMesh::scaleDown(float fx, float fy, float fz, int keepPositions) const

@@ -5,6 +5,8 @@
 
 #include <cstdio>
 
+struct gnMeshPiece;
+
 using gnTriVertex = std::array<gnPoint3d, 3>;
 
 /// Triangles that share the vertices at equal positions: an iso-surface, to be smoothed, thinned, drawn and exported.
@@ -34,14 +36,12 @@ public:
 
     unsigned numVertices() const { return unsigned(_vertices.size()); }
     unsigned numTriangles() const { return unsigned(_triangles.size()); }
-    const std::vector<gnTMeshVertex>& getVertexList() const { return _vertices; }
-    const std::vector<gnTMeshTriangle>& getTriangleList() const { return _triangles; }
+    const gnTMeshTriangle::Vertices& getVertexList() const { return _vertices; }
+    const gnTMeshVertex::Triangles& getTriangleList() const { return _triangles; }
     /// For changing a vertex. The reference holds until the mesh's next call.
     gnTMeshVertex& getVertex(unsigned index);
     gnTriVertex getTriVertex(unsigned index) const;
 
-    /// Makes room, so that nothing is copied while the mesh grows.
-    short reserve(size_t vertices, size_t triangles);
     /// Appends a vertex even if there is one at the point.
     unsigned addVertex(const gnPoint3d& origin, const gnPoint3d& point, uint32_t color, short* ok);
     /// The newest vertex at exactly this point, or noVertex.
@@ -50,6 +50,14 @@ public:
     short addTriangle(
         const gnPoint3d& origin, const gnPoint3d& p1, const gnPoint3d& p2, const gnPoint3d& p3, uint32_t c1,
         uint32_t c2, uint32_t c3);
+    /// Whether addTriangle adds it.
+    static bool hasArea(const gnPoint3d& p1, const gnPoint3d& p2, const gnPoint3d& p3)
+    {
+        return gnVector3d(p1, p2).cross(gnVector3d(p1, p3)).length2() >= 4e-38f;
+    }
+    /// Makes an empty mesh what addTriangle would make of the triangles of all pieces, which lie one on the other. The
+    /// vertices are white. Throws std::bad_alloc.
+    void join(const std::vector<gnMeshPiece>& pieces);
 
     /// The neighbours of vertex i are counts[i] entries of neighbours, from starts[i] on.
     bool getNeighbours(unsigned** counts, unsigned** starts, unsigned** neighbours) const;
@@ -88,8 +96,8 @@ private:
     struct Neighbours
     {
         /// One more than there are vertices.
-        std::vector<unsigned> starts;
-        std::vector<unsigned> list;
+        gnLargeArray<unsigned> starts;
+        gnLargeArray<unsigned> list;
     };
 
     void prepareIndex(size_t vertices) const;
@@ -98,19 +106,19 @@ private:
     bool linkTriangle(const std::array<unsigned, 3>& corners);
     bool addFlatTriangles();
     Neighbours findNeighbours() const;
-    std::vector<gnVector3d> smoothingStep(const Neighbours& neighbours, float weight, GN_SMOOTH_MODES mode) const;
+    void smoothingStep(const Neighbours& neighbours, float weight, GN_SMOOTH_MODES mode);
     gnVector3d exportedNormal(unsigned vertex) const;
     std::vector<unsigned> drawingOrder() const;
     bool isTriangleVisible(const gnTMeshTriangle& triangle) const;
     bool drawIndexedFaces(short coloring) const;
     bool drawTriangles(int modes, float size, short coloring) const;
 
-    std::vector<gnTMeshVertex> _vertices;
-    std::vector<gnTMeshTriangle> _triangles;
+    gnTMeshTriangle::Vertices _vertices;
+    gnTMeshVertex::Triangles _triangles;
     /// Left out, with three different corners on one line.
     std::vector<gnTriVertex> _flatTriangles;
     /// Finds vertices by position: an open hash table, at most half full. Dropped when vertices move.
-    mutable std::vector<unsigned> _index;
+    mutable gnLargeArray<unsigned> _index;
     short _sortingOn = 0;
     float _normalSign = 1;
 };

@@ -4,9 +4,11 @@
 
 void gnTMeshTriangle::recalcNormalAndArea(const Vertices& vertices)
 {
-    const gnPoint3d& p1 = vertices[v1()].pnt();
-    const gnPoint3d& p2 = vertices[v2()].pnt();
-    const gnPoint3d& p3 = vertices[v3()].pnt();
+    recalcNormalAndArea(vertices[v1()].pnt(), vertices[v2()].pnt(), vertices[v3()].pnt());
+}
+
+void gnTMeshTriangle::recalcNormalAndArea(const gnPoint3d& p1, const gnPoint3d& p2, const gnPoint3d& p3)
+{
     _normal = gnVector3d(p1, p2).cross(gnVector3d(p1, p3));
     _area = _normal.length() / 2;
     _center = ((gnVector3d(p1) += p2) += p3) *= 0.33333334f;

@@ -8,11 +8,17 @@
 class GLINT_EXPORT gnTMeshTriangle
 {
 public:
-    using Vertices = std::vector<gnTMeshVertex>;
+    using Vertices = gnLargeArray<gnTMeshVertex>;
 
     gnTMeshTriangle(const std::array<unsigned, 3>& corners, const Vertices& vertices) : _corners(corners)
     {
         recalcNormalAndArea(vertices);
+    }
+    gnTMeshTriangle(
+        const std::array<unsigned, 3>& corners, const gnPoint3d& p1, const gnPoint3d& p2, const gnPoint3d& p3)
+        : _corners(corners)
+    {
+        recalcNormalAndArea(p1, p2, p3);
     }
 
     const std::array<unsigned, 3>& corners() const { return _corners; }
@@ -38,6 +44,8 @@ public:
     bool operator==(const gnTMeshTriangle& other) const { return _corners == other._corners; }
 
 private:
+    void recalcNormalAndArea(const gnPoint3d& p1, const gnPoint3d& p2, const gnPoint3d& p3);
+
     std::array<unsigned, 3> _corners;
     gnVector3d _normal;
     gnVector3d _center;

@@ -1,10 +1,8 @@
 #pragma once
 
 #include "GlintExport.h"
+#include "gnLargeArray.h"
 #include "gnVector.h"
-
-#include <cstdint>
-#include <vector>
 
 class gnTMeshTriangle;
 
@@ -12,7 +10,7 @@ class gnTMeshTriangle;
 class GLINT_EXPORT gnTMeshVertex
 {
 public:
-    using Triangles = std::vector<gnTMeshTriangle>;
+    using Triangles = gnLargeArray<gnTMeshTriangle>;
 
     gnTMeshVertex() = default;
     gnTMeshVertex(const gnPoint3d& origin, const gnPoint3d& point, uint32_t color)

@@ -238,6 +238,27 @@ TEST(GlintSurfaces, StepsSnapAndCallbacks)
     EXPECT_EQ(gnPolygonizer().perform(nullptr, nullptr), nullptr);
 }
 
+TEST(GlintSurfaces, ManyThreadsMakeWhatCubeAfterCubeMakes)
+{
+    // A column with all kinds of cubes, through a volume that is large enough to be shared out.
+    std::mt19937 random(3);
+    Field column(80, [&](int x, int y, int z) {
+        return std::min({x, y, z}) > 0 && std::max(x, y) < 12 && z < 79 ? float(random() % 9) - 4 : -1.0f;
+    });
+    // Points at 0 lie in the grid's corners, where many edges meet.
+    for (float density : {0.5f, 0.0f}) {
+        column.polygonizer.setDensity(density);
+        const auto mesh = column.surface();
+        const std::unique_ptr<gnTMesh> called(
+            column.polygonizer.perform(gnPolygonizer::_getVolumePixel, &column.polygonizer));
+        ASSERT_TRUE(mesh->getVertexList() == called->getVertexList());
+        ASSERT_TRUE(mesh->getTriangleList() == called->getTriangleList());
+        const Exported shared(*mesh), alone(*called);
+        EXPECT_TRUE(std::equal(&shared.normals[0], &shared.normals[3 * shared.vertexCount], &alone.normals[0]));
+        EXPECT_TRUE(density == 0 || countOpenEdges(*mesh) == 0);
+    }
+}
+
 TEST(GlintSurfaces, VerticesAreGreyOrHaveTraceColours)
 {
     const float ownTraces[16 * 4] = {1, 0, 0.5f, 1};
@@ -305,6 +326,23 @@ TEST(GlintSurfaces, SmoothingFollowsItsModeAndRenewsTheNormals)
     unseen->smooth(0.5f, 1, gnTMesh::GN_SMOOTH_CORRECTED);
     const Exported first(*seenBefore), second(*unseen);
     EXPECT_TRUE(std::equal(&first.normals[0], &first.normals[0] + 3 * first.vertexCount, &second.normals[0]));
+}
+
+TEST(GlintSurfaces, SmoothingReachesAllOfALargeSurface)
+{
+    std::mt19937 random(9);
+    const auto plain =
+        Field(130, [&](int, int, int z) { return z - 65 + (random() % 901 / 1000.0f - 0.45f); }).surface();
+    const auto highest = [&] {
+        float height = 0;
+        for (const gnTMeshVertex& vertex : plain->getVertexList()) {
+            height = std::max(height, std::abs(vertex.pnt().z() - 65));
+        }
+        return height;
+    };
+    EXPECT_GT(highest(), 0.4f);
+    plain->smooth(0.5f, 5, gnTMesh::GN_SMOOTH_UNCORRECTED_NEIGHS);
+    EXPECT_LT(highest(), 0.25f);
 }
 
 TEST(GlintSurfaces, AVertexMayHaveManyTrianglesAndCopiesAreDeep)
