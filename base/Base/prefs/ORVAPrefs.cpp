@@ -130,7 +130,7 @@ ORVAPrefs* ORVAPrefs::self()
     return orvaPrefs;
 }
 
-ORVAPrefs::ORVAPrefs() : QObject(orvaGlobalParent()), _p(std::make_unique<Private>())
+ORVAPrefs::ORVAPrefs() : QObject(orvaGlobalParent()), _p(std::make_unique<Private>(*this))
 {
     _p->prefsTree = new ORVATree(QStringLiteral("orvane.prefs"));
     _p->parser.reset(createODLParser());
@@ -554,14 +554,7 @@ void ORVAPrefs::Private::readSettings(const ORVATree* settings)
         }
     }
     if (const ORVATree* commands = settings->findLocal(QStringLiteral("ExternalCommands"))) {
-        for (ORVATree* entry : commands->children()) {
-            if (entry->getName() != QLatin1String("Extension")) {
-                continue;
-            }
-            for (const QString& extension : entry->getValue().split(ORVATree::listSeparator(), Qt::SkipEmptyParts)) {
-                externalCommands[extension] = entry;
-            }
-        }
+        programs.addCommands(commands);
     }
     if (const ORVATree* environment = settings->findLocal(QStringLiteral("SetEnv"))) {
         for (const ORVATree* entry : environment->children()) {

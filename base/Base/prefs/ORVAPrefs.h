@@ -20,7 +20,8 @@ class ORVATreeValidatorTagEntry;
 class QSettings;
 
 /// Preferences of the process: what the preference files and the user's stored settings say, the global definition
-/// tree with its validator, the libraries loaded at run time, and the programs and addresses that open files and help.
+/// tree with its validator, the libraries loaded at run time, and the addresses of help. ORVAProgramStarter opens files
+/// for it, and ORVAModulePages writes pages of help.
 ///
 /// A stored setting that is not empty wins over the preference variable of the same name, and both over the default.
 /// GUI thread only.

@@ -2,6 +2,7 @@
 
 #include "ORVAODLParser.h"
 #include "ORVAPrefs.h"
+#include "ORVAProgramStarter.h"
 #include "ORVATree.h"
 #include "ORVATreeValidator.h"
 
@@ -19,6 +20,8 @@ struct ORVAPrefs::Private
 {
     using Variables = QMap<QString, QString>;
 
+    explicit Private(ORVAPrefs& prefs) : programs(prefs) {}
+
     Variables variables;
     Variables stored;
     /// For what neither the user stored nor a preference file sets.
@@ -32,8 +35,7 @@ struct ORVAPrefs::Private
     ORVATreePtr prefsTree;
     ORVATreePtr genreScopes;
 
-    /// "Extension" entries of the preference files by extension; the last one read wins.
-    QHash<QString, ORVATree*> externalCommands;
+    ORVAProgramStarter programs;
     QHash<QString, QColor> colors;
     std::unique_ptr<ORVAODLParser> parser;
     std::unique_ptr<ORVATreeValidator> validator;
@@ -65,9 +67,4 @@ struct ORVAPrefs::Private
     void parseAllStyles();
     void parseAllPreloadDlls(ORVAPrefs& prefs);
     QStringList libraryCandidates(const ORVAPrefs& prefs, const QString& name) const;
-
-    bool runConfiguredPrograms(
-        const ORVAPrefs& prefs, const QString& command, const QString& scheme, const QString& extension,
-        const QString& target, int line) const;
-    bool runExternalCommand(const QString& command, const QString& key, const QString& target, int line) const;
 };
