@@ -1,8 +1,7 @@
 #include "ORVAProgressBarControl.h"
 
-#include "ORVADoubleField.h"
-#include "ORVAFloatField.h"
 #include "ORVAMessage.h"
+#include "ORVARealField.h"
 
 #include <QLabel>
 #include <QProgressBar>
@@ -28,7 +27,7 @@ void ORVAProgressBarControl::setup(QWidget* parent)
         _widget = new QLabel(QStringLiteral("ProgressBar: No such Field"), parent);
         return;
     }
-    if (!qobject_cast<ORVAFloatField*>(field) && !qobject_cast<ORVADoubleField*>(field)) {
+    if (!qobject_cast<ORVARealField*>(field)) {
         orvaSemanticError(_tree) << "field is not a Float/Double Field";
         return;
     }
