@@ -6,18 +6,17 @@
 #include "PanelBenchmark.h"
 
 #include <cstdio>
-#include <QBuffer>
-#include <QUiLoader>
 
 namespace {
 
 constexpr int tabs = 5;
 constexpr int boxesPerTab = 5;
 constexpr int fieldsPerBox = 20;
+constexpr int allFields = tabs * boxesPerTab * fieldsPerBox;
 constexpr int observers = 50;
 constexpr int dragSteps = 1000;
 
-/// Calls make(number, kind) for every field and wraps the results in boxes and tabs.
+/// Calls field(number) for every field, and wraps the results in boxes and tabs.
 template <class Field, class Wrap> QString nested(Field field, Wrap wrap)
 {
     QString all;
@@ -27,7 +26,7 @@ template <class Field, class Wrap> QString nested(Field field, Wrap wrap)
         for (int box = 0; box < boxesPerTab; ++box) {
             QString content;
             for (int i = 0; i < fieldsPerBox; ++i, ++number) {
-                content += field(number, fieldKinds[number % std::size(fieldKinds)]);
+                content += field(number);
             }
             page += wrap("box", box, content);
         }
@@ -36,37 +35,20 @@ template <class Field, class Wrap> QString nested(Field field, Wrap wrap)
     return all;
 }
 
-double timeOfPanel(PanelEnvironment& environment)
+double timeOfTabs(PanelEnvironment& environment)
 {
-    QString interface;
     const QString content = nested(
-        [&interface](int number, const FieldKind& kind) {
-            interface += QStringLiteral("Field parameter%1 { type = %2 %3 }\n").arg(number).arg(kind.type, kind.tags);
-            return QStringLiteral("Field parameter%1 {}\n").arg(number);
-        },
+        [](int number) { return QStringLiteral("Field parameter%1 {}\n").arg(number); },
         [](const char* kind, int number, const QString& text) {
             return QStringLiteral("%1 \"Part %2\" {\n%3}\n")
                 .arg(QLatin1String(*kind == 'b' ? "Box" : "Category"))
                 .arg(number)
                 .arg(text);
         });
-    ORVAModule* module = environment.createModule(
-        QStringLiteral("Interface { Parameters { %1 } } Window { TabView { %2 } }").arg(interface, content));
-    QElapsedTimer timer;
-    timer.start();
-    ORVAWindowControl* window = module->showWindow();
-    const double built = milliseconds(timer);
-    waitUntilPainted(window->widget());
-    const double time = milliseconds(timer);
-    std::printf(
-        "  panel: built %.0f ms, on the screen %.0f ms, %d widgets\n", built, time,
-        window->widget()->findChildren<QWidget*>().size());
-    module->remove();
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    return time;
+    return timeOfPanel(environment, allFields, QStringLiteral("TabView { %1 }").arg(content));
 }
 
-double timeOfUiFile()
+double timeOfQtTabs()
 {
     const auto layout = [](const char* kind, const QString& items) {
         return QStringLiteral("<layout class=\"%1\">%2</layout>").arg(QLatin1String(kind), items);
@@ -79,12 +61,12 @@ double timeOfUiFile()
         return QStringLiteral("<property name=\"%1\"><string>%2</string></property>").arg(QLatin1String(name), value);
     };
     const QString pages = nested(
-        [&](int number, const FieldKind& kind) {
+        [&](int number) {
             return item(widget(
                 "QWidget",
                 layout(
                     "QHBoxLayout", item(widget("QLabel", text("text", QStringLiteral("Parameter%1:").arg(number)))) +
-                                       item(widget(kind.qtEditor, QString())))));
+                                       item(widget(kindOfField(number).qtEditor, QString())))));
         },
         [&](const char* kind, int number, const QString& content) {
             const QString title = QStringLiteral("Part %1").arg(number);
@@ -95,20 +77,7 @@ double timeOfUiFile()
                 "QWidget", QStringLiteral("<attribute name=\"title\"><string>%1</string></attribute>").arg(title) +
                                layout("QVBoxLayout", content));
         });
-    QByteArray file = QStringLiteral("<ui version=\"4.0\"><class>Form</class>%1</ui>")
-                          .arg(widget("QWidget", layout("QVBoxLayout", item(widget("QTabWidget", pages)))))
-                          .toUtf8();
-    QBuffer buffer(&file);
-    buffer.open(QIODevice::ReadOnly);
-    QUiLoader loader;
-    QElapsedTimer timer;
-    timer.start();
-    const std::unique_ptr<QWidget> window(loader.load(&buffer));
-    window->show();
-    waitUntilPainted(window.get());
-    const double time = milliseconds(timer);
-    std::printf("  .ui file: on the screen %.0f ms, %d widgets\n", time, window->findChildren<QWidget*>().size());
-    return time;
+    return timeOfForm(layout("QVBoxLayout", item(widget("QTabWidget", pages))));
 }
 
 int notified = 0;
@@ -164,9 +133,9 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     PanelEnvironment environment;
 
-    std::printf("%d fields in boxes and tabs\n", tabs * boxesPerTab * fieldsPerBox);
-    const double panel = best(5, [&] { return timeOfPanel(environment); });
-    const double uiFile = best(5, timeOfUiFile);
+    std::printf("%d fields in boxes and tabs\n", allFields);
+    const double panel = best(5, [&] { return timeOfTabs(environment); });
+    const double uiFile = best(5, timeOfQtTabs);
     std::printf("on the screen: panel %.0f ms, .ui file %.0f ms, ratio %.2f\n", panel, uiFile, panel / uiFile);
 
     ORVAModule* module =

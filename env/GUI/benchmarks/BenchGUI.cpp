@@ -7,9 +7,7 @@
 #include "PanelBenchmark.h"
 
 #include <cstdio>
-#include <QBuffer>
 #include <QTimer>
-#include <QUiLoader>
 
 namespace {
 
@@ -19,13 +17,10 @@ constexpr int fieldsPerBox = 20;
 // --- panels ----------------------------------------------------------------------------------------------------------
 
 /// Boxes side by side and below each other, whose labels and editors stand in common columns.
-double timeOfPanel(PanelEnvironment& environment, int fields)
+double timeOfColumns(PanelEnvironment& environment, int fields)
 {
-    QString interface;
     QString content;
     for (int i = 0; i < fields; ++i) {
-        const FieldKind& kind = fieldKinds[i % int(std::size(fieldKinds))];
-        interface += QStringLiteral("Field parameter%1 { type = %2 %3 }\n").arg(i).arg(kind.type, kind.tags);
         if (i % (fields / columns) == 0) {
             content += QStringLiteral("%1Vertical {\n").arg(i ? "}\n" : "");
         }
@@ -37,19 +32,10 @@ double timeOfPanel(PanelEnvironment& environment, int fields)
             content += QStringLiteral("}\n");
         }
     }
-    ORVAModule* module = environment.createModule(
-        QStringLiteral("Interface { Parameters { %1 } } Window { Horizontal { %2 } } }").arg(interface, content));
-    QElapsedTimer timer;
-    timer.start();
-    ORVAWindowControl* window = module->showWindow();
-    waitUntilPainted(window->widget());
-    const double time = milliseconds(timer);
-    module->remove();
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    return time;
+    return timeOfPanel(environment, fields, QStringLiteral("Horizontal { %1 } }").arg(content));
 }
 
-double timeOfUiFile(int fields)
+double timeOfQtColumns(int fields)
 {
     QString content;
     for (int i = 0; i < fields; ++i) {
@@ -69,31 +55,19 @@ double timeOfUiFile(int fields)
                            "<widget class=\"%3\"/></item>")
                 .arg(row)
                 .arg(i)
-                .arg(fieldKinds[i % int(std::size(fieldKinds))].qtEditor);
+                .arg(kindOfField(i).qtEditor);
         if (row == fieldsPerBox - 1) {
             content += QStringLiteral("</layout></widget></item>");
         }
     }
-    QByteArray file = QStringLiteral("<ui version=\"4.0\"><class>Form</class><widget class=\"QWidget\"><layout "
-                                     "class=\"QHBoxLayout\">%1</layout></item></layout></widget></ui>")
-                          .arg(content)
-                          .toUtf8();
-    QBuffer buffer(&file);
-    buffer.open(QIODevice::ReadOnly);
-    QUiLoader loader;
-    QElapsedTimer timer;
-    timer.start();
-    const std::unique_ptr<QWidget> window(loader.load(&buffer));
-    window->show();
-    waitUntilPainted(window.get());
-    return milliseconds(timer);
+    return timeOfForm(QStringLiteral("<layout class=\"QHBoxLayout\">%1</layout></item></layout>").arg(content));
 }
 
 void measurePanels(PanelEnvironment& environment)
 {
     for (const int fields : {200, 500, 1000, 2000}) {
-        const double panel = best(5, [&] { return timeOfPanel(environment, fields); });
-        const double uiFile = best(5, [&] { return timeOfUiFile(fields); });
+        const double panel = best(5, [&] { return timeOfColumns(environment, fields); });
+        const double uiFile = best(5, [&] { return timeOfQtColumns(fields); });
         std::printf(
             "%d fields on the screen: %.0f ms (%.0f us each), QUiLoader %.0f ms, ratio %.2f\n", fields, panel,
             1000 * panel / fields, uiFile, panel / uiFile);
