@@ -424,8 +424,18 @@ protected:
     ORVAField* lookupOwnField(const QString& name, bool& caseWarning) const;
     void setupInterfaceFields(ORVAFieldList& target, ORVAFieldList& oldFields, FieldSection section, ORVATree* tree);
     void setupInterfaceField(ORVAFieldList& target, ORVAFieldList& oldFields, FieldSection section, ORVATree* entry);
-    /// The field that an entry declares: the old one of that name while its class stays, else a new one.
-    ORVAField* createInterfaceField(ORVAFieldList& oldFields, ORVATree* entry, ORVAField* internalField, bool& isNew);
+    /// False after a report. Finds the inner field that the entry names, if it names one.
+    bool checkInterfaceEntry(
+        const ORVAFieldList& declared, FieldSection section, ORVATree* entry, ORVAField*& internalField);
+    void refuseInterfaceEntry(ORVATree* entry, const QString& reason);
+    /// The field that an entry declares: the old one of that name while its class stays, else a new one. Null after a
+    /// report when such a field doesn't belong into the section.
+    ORVAField* createInterfaceField(
+        ORVAFieldList& oldFields, FieldSection section, ORVATree* entry, ORVAField* internalField, bool& isNew);
+    /// Gives it its state and first value.
+    void
+    fillInterfaceField(ORVAField* field, FieldSection section, ORVATree* entry, ORVAField* internalField, bool isNew);
+    void connectInterfaceField(ORVAField* field, FieldSection section, ORVAField* internalField, bool isNew);
     /// Early tags describe the fields, late ones limit their values.
     void setupFieldTags(bool early);
     void setupFieldTagsEarly(const ORVATreeVector& entries, bool description);

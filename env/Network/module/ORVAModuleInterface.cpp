@@ -124,8 +124,55 @@ void ORVAModule::setupInterfaceFields(
     }
 }
 
-ORVAField*
-ORVAModule::createInterfaceField(ORVAFieldList& oldFields, ORVATree* entry, ORVAField* internalField, bool& isNew)
+void ORVAModule::refuseInterfaceEntry(ORVATree* entry, const QString& reason)
+{
+    orvaSemanticError(entry).escaped(fullName()) << " : " << reason;
+}
+
+bool ORVAModule::checkInterfaceEntry(
+    const ORVAFieldList& declared, FieldSection section, ORVATree* entry, ORVAField*& internalField)
+{
+    const auto refuse = [this, entry](const QString& reason) {
+        refuseInterfaceEntry(entry, reason);
+        return false;
+    };
+
+    if (ORVATree* internalName = entry->constFindLocal(fieldTags().internalName)) {
+        internalField = lookupField(internalName);
+        if (!internalField) {
+            return refuse(QStringLiteral("internal field not found: ") + orvaValString(internalName->getValue()));
+        }
+    } else if (!entry->constFindLocal(fieldTags().type)) {
+        return refuse(QStringLiteral("missing type or internalName tag"));
+    }
+
+    bool caseDiffers = false;
+    const bool feedsSibling =
+        section == FieldSection::Inputs && internalField && declared.findFieldByName(entry->getValue(), caseDiffers);
+    if (!feedsSibling && lookupOwnField(entry->getValue(), caseDiffers)) {
+        return refuse(QStringLiteral("field declared a second time, it is ignored!"));
+    }
+    if (!internalField) {
+        return true;
+    }
+    const QString internalText = QStringLiteral("internal Field ") + orvaValString(internalField->fullName());
+    if (section == FieldSection::Inputs && !(internalField->isInput() && !internalField->isOutput())) {
+        return refuse(internalText + QStringLiteral(" is not an input, MacroModule input is ignored!"));
+    }
+    if (section == FieldSection::Outputs && !(internalField->isOutput() && !internalField->isInput())) {
+        return refuse(internalText + QStringLiteral(" is not an output, MacroModule output is ignored!"));
+    }
+    if (section == FieldSection::Parameters && !internalField->isParameterField()) {
+        return refuse(
+            internalText +
+            QStringLiteral(" is not a parameter field, please move it to the Inputs/Outputs section. Declare it "
+                           "\"hidden = yes\" there when it shall not be visible."));
+    }
+    return true;
+}
+
+ORVAField* ORVAModule::createInterfaceField(
+    ORVAFieldList& oldFields, FieldSection section, ORVATree* entry, ORVAField* internalField, bool& isNew)
 {
     const QString& name = entry->getValue();
     const ORVATree* typeTag = entry->constFindLocal(fieldTags().type);
@@ -146,65 +193,10 @@ ORVAModule::createInterfaceField(ORVAFieldList& oldFields, ORVATree* entry, ORVA
     field->setOwner(this);
     field->setInterfaceField(true);
     field->setObjectName(name);
-    return field;
-}
 
-void ORVAModule::setupInterfaceField(
-    ORVAFieldList& target, ORVAFieldList& oldFields, FieldSection section, ORVATree* entry)
-{
-    const QString& name = entry->getValue();
-    const auto refuse = [this, entry](const QString& reason) {
-        orvaSemanticError(entry).escaped(fullName()) << " : " << reason;
-    };
-
-    ORVAField* internalField = nullptr;
-    if (ORVATree* internalName = entry->constFindLocal(fieldTags().internalName)) {
-        internalField = lookupField(internalName);
-        if (!internalField) {
-            refuse(QStringLiteral("internal field not found: ") + orvaValString(internalName->getValue()));
-            return;
-        }
-    } else if (!entry->constFindLocal(fieldTags().type)) {
-        refuse(QStringLiteral("missing type or internalName tag"));
-        return;
-    }
-    const QString internalText =
-        internalField ? QStringLiteral("internal Field ") + orvaValString(internalField->fullName()) : QString();
-
-    // Several inputs of one name feed several inner fields from one interface field.
-    bool caseDiffers = false;
-    ORVAField* sibling = target.findFieldByName(name, caseDiffers);
-    const bool feedsSibling = sibling && section == FieldSection::Inputs && internalField;
-    if (!feedsSibling && lookupOwnField(name, caseDiffers)) {
-        refuse(QStringLiteral("field declared a second time, it is ignored!"));
-        return;
-    }
-    if (internalField && section == FieldSection::Inputs && !(internalField->isInput() && !internalField->isOutput())) {
-        refuse(internalText + QStringLiteral(" is not an input, MacroModule input is ignored!"));
-        return;
-    }
-    if (internalField && section == FieldSection::Outputs &&
-        !(internalField->isOutput() && !internalField->isInput())) {
-        refuse(internalText + QStringLiteral(" is not an output, MacroModule output is ignored!"));
-        return;
-    }
-    if (internalField && section == FieldSection::Parameters && !internalField->isParameterField()) {
-        refuse(
-            internalText +
-            QStringLiteral(" is not a parameter field, please move it to the Inputs/Outputs section. Declare it "
-                           "\"hidden = yes\" there when it shall not be visible."));
-        return;
-    }
-    if (feedsSibling && sibling->metaObject() == internalField->metaObject()) {
-        internalField->connectFrom(sibling);
-        return;
-    }
-
-    bool isNew = false;
-    ORVAField* field = createInterfaceField(oldFields, entry, internalField, isNew);
-    const bool isParameterClass = field->isParameterField();
-    if (isParameterClass != (section == FieldSection::Parameters)) {
-        refuse(
+    if (field->isParameterField() != (section == FieldSection::Parameters)) {
+        refuseInterfaceEntry(
+            entry,
             section == FieldSection::Inputs
                 ? QStringLiteral("a parameter field can not be used as a Module's Input, move to Parameters section!")
             : section == FieldSection::Outputs
@@ -212,24 +204,32 @@ void ORVAModule::setupInterfaceField(
                 : QStringLiteral("a input/output only field can not be used as a Module's Parameter, move to "
                                  "Inputs/Outputs section!"));
         delete field;
-        return;
+        return nullptr;
     }
+    return field;
+}
 
+void ORVAModule::fillInterfaceField(
+    ORVAField* field, FieldSection section, ORVATree* entry, ORVAField* internalField, bool isNew)
+{
     if (internalField) {
         field->updateStateFromField(internalField);
         field->setProxy(true);
-    } else {
-        if (isEnum(field)) {
-            setupEnumFieldFromTree(static_cast<ORVAEnumField*>(field), entry, false);
-        } else if (section != FieldSection::Parameters) {
-            field->setProxy(true);
-        }
-        const ORVATree* value = isNew ? entry->constFindLocal(fieldTags().value) : nullptr;
-        if (value) {
-            field->setStringValue(value->getValue());
-        }
+        return;
     }
+    if (isEnum(field)) {
+        setupEnumFieldFromTree(static_cast<ORVAEnumField*>(field), entry, false);
+    } else if (section != FieldSection::Parameters) {
+        field->setProxy(true);
+    }
+    const ORVATree* value = isNew ? entry->constFindLocal(fieldTags().value) : nullptr;
+    if (value) {
+        field->setStringValue(value->getValue());
+    }
+}
 
+void ORVAModule::connectInterfaceField(ORVAField* field, FieldSection section, ORVAField* internalField, bool isNew)
+{
     switch (section) {
     case FieldSection::Inputs:
         field->setInput();
@@ -259,7 +259,31 @@ void ORVAModule::setupInterfaceField(
         }
         break;
     }
-    target.append(field);
+}
+
+void ORVAModule::setupInterfaceField(
+    ORVAFieldList& target, ORVAFieldList& oldFields, FieldSection section, ORVATree* entry)
+{
+    ORVAField* internalField = nullptr;
+    if (!checkInterfaceEntry(target, section, entry, internalField)) {
+        return;
+    }
+    // Several inputs of one name feed several inner fields from one interface field.
+    bool caseDiffers = false;
+    ORVAField* sibling = section == FieldSection::Inputs && internalField
+                             ? target.findFieldByName(entry->getValue(), caseDiffers)
+                             : nullptr;
+    if (sibling && sibling->metaObject() == internalField->metaObject()) {
+        internalField->connectFrom(sibling);
+        return;
+    }
+
+    bool isNew = false;
+    if (ORVAField* field = createInterfaceField(oldFields, section, entry, internalField, isNew)) {
+        fillInterfaceField(field, section, entry, internalField, isNew);
+        connectInterfaceField(field, section, internalField, isNew);
+        target.append(field);
+    }
 }
 
 void ORVAModule::removeFieldSynchronizers()
