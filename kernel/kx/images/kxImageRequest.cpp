@@ -3,6 +3,7 @@
 #include "kxErrorOutput.h"
 #include "kxHost.h"
 #include "kxModuleError.h"
+#include "kxPageJob.h"
 #include "kxTileCopy.h"
 #include "kxTraceBuffer.h"
 #include "kxWorkers.h"
@@ -201,9 +202,102 @@ template <class Visitor> int ImageRequest::forEachPage(const PagedImg& image, co
     }
 }
 
-/// The same for the pages of an output, which are computed where they are missing and in use during the call of
-/// visit(positions, pages). It gets one page, or with several threads a few for each, so that none waits long for
-/// others.
+/// The pages that a request needs and that modules with many threads have yet to compute, sources first.
+class ImageRequest::Plan
+{
+public:
+    /// Some pages of one image.
+    struct Step
+    {
+        Step(BaseOp& itsModule, const PagedImg& itsImage, size_t numPages)
+            : module(itsModule), image(itsImage), generation(itsImage._generation),
+              // What this thread does for each page, the others wait for: it can't afford the heap.
+              memory(numPages * size_t(itsModule.getInputNum()) * (sizeof(SubImg) + sizeof(PageUse)) + 1)
+        {
+            jobs.reserve(numPages);
+        }
+
+        const ModuleUse module;
+        const PagedImg& image;
+        const unsigned generation;
+        std::pmr::monotonic_buffer_resource memory;
+        std::vector<PageJob> jobs;
+        KXint64 bytes = 0;
+    };
+
+    Plan() = default;
+    ~Plan() { clear(); }
+    Plan(const Plan&) = delete;
+    Plan& operator=(const Plan&) = delete;
+
+    KXint64 getBytes() const { return _bytes; }
+    bool isStale() const
+    {
+        return std::any_of(_steps.begin(), _steps.end(), [](const std::unique_ptr<Step>& step) {
+            return step->image._generation != step->generation;
+        });
+    }
+
+    void add(std::unique_ptr<Step> step)
+    {
+        for (PageJob& job : step->jobs) {
+            job.page().job = &job;
+            job.page().state = PageState::Planned;
+            step->bytes += job.getBytes();
+        }
+        _bytes += step->bytes;
+        _steps.push_back(std::move(step));
+    }
+
+    /// Of one step, from which the steps before it can mostly be reached.
+    std::vector<Page*> getLastUnfinished() const
+    {
+        std::vector<Page*> pages;
+        for (size_t i = _steps.size(); i-- > 0 && pages.empty();) {
+            for (PageJob& job : _steps[i]->jobs) {
+                if (job.page().state != PageState::Finished) {
+                    pages.push_back(&job.page());
+                }
+            }
+        }
+        return pages;
+    }
+
+    /// Forgets what is finished. With `all` also the rest, and its images forget those pages.
+    void clear(bool all = true)
+    {
+        // A module that was told to stop has left its pages unfinished.
+        const bool areGood = !Host::getDefaultHost().wasStopTold();
+        for (size_t i = _steps.size(); i-- > 0;) {
+            std::vector<PageJob>& jobs = _steps[i]->jobs;
+            const auto isFinished = [](PageJob& job) { return job.page().state == PageState::Finished; };
+            if (!all && !std::all_of(jobs.begin(), jobs.end(), isFinished)) {
+                continue;
+            }
+            // The memory that is given back last is used first. So each thread gets what its processor's cache holds.
+            for (; !jobs.empty(); jobs.pop_back()) {
+                Page& page = jobs.back().page();
+                if (page.image && !(areGood && isFinished(jobs.back()))) {
+                    page.image->remove(page);
+                }
+                page.job = nullptr;
+                page.state = PageState::Finished;
+            }
+            _bytes -= _steps[i]->bytes;
+            _steps.erase(_steps.begin() + std::ptrdiff_t(i));
+        }
+    }
+
+    /// Of the items that the threads are at. Here it keeps its memory from one page to the next.
+    std::vector<char> isDone;
+
+private:
+    std::vector<std::unique_ptr<Step>> _steps;
+    KXint64 _bytes = 0;
+};
+
+/// The same for the pages of an output, which are in use during the call of visit(positions, pages, plan), and planned
+/// where they are missing. It gets one page, or with several threads a few for each.
 template <class Visitor>
 int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Visitor visit)
 {
@@ -212,13 +306,15 @@ int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& reg
     const unsigned generation = image._generation;
     std::vector<ImageVector> positions;
     std::vector<PageUse> pages;
+    Plan plan;
     const auto visitAll = [&] {
-        int code = getPages(module, output, positions, pages);
+        int code = getPages(module, output, positions, plan, pages);
         if (code == KX_OK) {
-            code = visit(positions, pages);
+            code = visit(positions, pages, plan);
         }
         positions.clear();
         pages.clear();
+        plan.clear();
         return code == KX_OK && image._generation != generation ? KX_OPERATION_INTERRUPTED : code;
     };
     const int code = forEachPage(image, region, [&](const ImageVector& position) {
@@ -241,68 +337,67 @@ template <class Work> void ImageRequest::share(size_t count, int mostThreads, Wo
     }
 }
 
-/// One page that is being computed, with all that the module needs for it.
-class ImageRequest::PageJob
+/// Calls work(item, thread) on all threads until each item is done. Where it needs pages that are only planned, it
+/// finishes them, and gives what they give: null, or the module at which it left off.
+template <class Work> int ImageRequest::finish(Plan& plan, size_t count, Work work)
 {
-public:
-    PageJob(
-        BaseOp& module, int output, int dataType, const SubImgBox& box,
-        std::pmr::memory_resource* memory = std::pmr::new_delete_resource())
-        : _module(module), _output(output), _inputs(size_t(module.getInputNum()), memory), _lent(_inputs.size(), memory)
-    {
-        _out.setDataType(dataType);
-        _out.setBox(box);
-    }
-
-    SubImg& out() { return _out; }
-    SubImg& input(int i) { return _inputs[size_t(i)]; }
-
-    /// Asks the module what it needs of an input. `image` is null when there is none.
-    void planInput(int i, const PagedImg* image)
-    {
-        SubImg& in = input(i);
-        in.setDataType(_out.getDataType());
-        in.setBox(_module.calcInSubImageBox(i, _out.getBox(), _output));
-        if (image) {
-            in.setMinVoxelValue(image->getMinVoxelValue());
-            in.setMaxVoxelValue(image->getMaxVoxelValue());
+    Host& host = Host::getDefaultHost();
+    std::vector<char>& isDone = plan.isDone;
+    isDone.assign(count, false);
+    for (;;) {
+        if (plan.isStale()) {
+            return KX_OPERATION_INTERRUPTED;
         }
-        _module.calcInSubImageProps(i, &in, _output);
-    }
-
-    void setInput(int i, PageUse page)
-    {
-        input(i).setData(page->voxels);
-        _lent[size_t(i)] = std::move(page);
-    }
-
-    bool createPage()
-    {
-        _page = PageUse::create(size_t(_out.getNumVoxels()) * size_t(_out.getVoxelByteSize()));
-        if (_page) {
-            _out.setData(_page->voxels);
+        std::atomic<const BaseOp*> leftOff{nullptr};
+        share(count, INT_MAX, [&](size_t item, const ThreadInfo& thread) {
+            if (!isDone[item] && !leftOff) {
+                const BaseOp* const module = work(item, thread);
+                isDone[item] = !module;
+                if (module) {
+                    leftOff = module;
+                }
+            }
+        });
+        if (plan.isStale() || host.wasStopTold()) {
+            return KX_OPERATION_INTERRUPTED;
         }
-        return bool(_page);
+        if (!leftOff) {
+            return KX_OK;
+        }
+        if (!host.letHostIn(*leftOff)) {
+            return KX_OPERATION_INTERRUPTED;
+        }
     }
-    Page& page() { return *_page; }
+}
 
-    /// The one part of the work that may happen on another thread.
-    void run(const ThreadInfo& thread)
-    {
-        callModule(_module, [&] { _module.calcOutSubImage(&_out, _output, _inputs.data(), thread); });
+/// Makes room for the next pages.
+int ImageRequest::finishAll(Plan& plan)
+{
+    for (std::vector<Page*> pages; !(pages = plan.getLastUnfinished()).empty();) {
+        const auto work = [&](size_t i, const ThreadInfo& thread) { return PageJob::finish(*pages[i], thread); };
+        if (const int code = finish(plan, pages.size(), work)) {
+            return code;
+        }
     }
+    plan.clear();
+    return KX_OK;
+}
 
-private:
-    BaseOp& _module;
-    const int _output;
-    SubImg _out;
-    std::pmr::vector<SubImg> _inputs;
-    std::pmr::vector<PageUse> _lent;
-    PageUse _page;
-};
+int ImageRequest::finishInputs(Plan& plan, std::vector<PageJob>& jobs)
+{
+    if (std::none_of(jobs.begin(), jobs.end(), [](const PageJob& job) { return job.hasUnfinishedInputs(); })) {
+        return KX_OK;
+    }
+    const int code =
+        finish(plan, jobs.size(), [&](size_t job, const ThreadInfo& thread) { return jobs[job].finishInputs(thread); });
+    if (code == KX_OK) {
+        plan.clear(false);
+    }
+    return code;
+}
 
 int ImageRequest::getPages(
-    BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages)
+    BaseOp& module, int output, const std::vector<ImageVector>& positions, Plan& plan, std::vector<PageUse>& pages)
 {
     PagedImg& image = *module.getOutImg(output);
     const unsigned generation = image._generation;
@@ -333,22 +428,40 @@ int ImageRequest::getPages(
             module.notifyFirstCalcOutSubImage(output);
         }
         count = numPagesWithInputs(module, output, pageBox(image, positions[missing[first]]), missing.size() - first);
-        // What this thread does for each page, the others wait for: it can't afford the heap.
-        std::pmr::monotonic_buffer_resource memory(
-            count * size_t(module.getInputNum()) * (sizeof(SubImg) + sizeof(PageUse)) + 1);
-        std::vector<PageJob> jobs;
-        jobs.reserve(count);
+        auto step = std::make_unique<Plan::Step>(module, image, count);
         for (size_t i = first; i < first + count; ++i) {
-            jobs.emplace_back(module, output, image.getDataType(), pageBox(image, positions[missing[i]]), &memory);
-            jobs.back().out().setMinVoxelValue(image.getMinVoxelValue());
-            jobs.back().out().setMaxVoxelValue(image.getMaxVoxelValue());
+            step->jobs.emplace_back(
+                module, output, image.getDataType(), pageBox(image, positions[missing[i]]), &step->memory);
+            step->jobs.back().out().setMinVoxelValue(image.getMinVoxelValue());
+            step->jobs.back().out().setMaxVoxelValue(image.getMaxVoxelValue());
         }
-        const int code = runJobs(module, image, generation, jobs, [&](size_t job) {
+        const auto keep = [&](size_t job) {
             const size_t i = missing[first + job];
-            pages[i] = PageUse(&image._pages->add(pageNumber(image, positions[i]), jobs[job].page()));
-        });
-        if (code) {
-            return code;
+            pages[i] = PageUse(&image._pages->add(pageNumber(image, positions[i]), step->jobs[job].page()));
+        };
+        int code = getInputs(module, step->jobs, plan);
+        const int threads = Host::getDefaultHost().getMaxNumThreads();
+        const bool canWait = threads > 1 && module.getThreadSupport() >= threads;
+        if (code == KX_OK && !canWait) {
+            code = finishInputs(plan, step->jobs);
+        } else if (code == KX_OK && plan.getBytes() > bytesInUseAtOnce()) {
+            code = finishAll(plan);
+        }
+        if (code || image._generation != generation) {
+            return code ? code : KX_OPERATION_INTERRUPTED;
+        }
+        for (PageJob& job : step->jobs) {
+            if (!job.createPage()) {
+                return KX_NO_MEMORY;
+            }
+        }
+        if (canWait) {
+            for (size_t job = 0; job < count; ++job) {
+                keep(job);
+            }
+            plan.add(std::move(step));
+        } else if (const int result = runJobs(module, image, generation, step->jobs, keep)) {
+            return result;
         }
     }
     for (size_t i = 0; i < positions.size(); ++i) {
@@ -376,15 +489,6 @@ template <class Keep>
 int ImageRequest::runJobs(
     BaseOp& module, const PagedImg& image, unsigned generation, std::vector<PageJob>& jobs, Keep keep)
 {
-    const int code = getInputs(module, jobs);
-    if (code || image._generation != generation) {
-        return code ? code : KX_OPERATION_INTERRUPTED;
-    }
-    for (PageJob& job : jobs) {
-        if (!job.createPage()) {
-            return KX_NO_MEMORY;
-        }
-    }
     // Pages that are computed one after another let the host in between them.
     const size_t step = module.getThreadSupport() > 1 ? jobs.size() : 1;
     for (size_t first = 0; first < jobs.size(); first += step) {
@@ -405,7 +509,7 @@ int ImageRequest::runJobs(
     return KX_OK;
 }
 
-int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
+int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs, Plan& plan)
 {
     for (int i = 0; i < module.getInputNum(); ++i) {
         // Asked anew for each input: the host may have been in.
@@ -456,7 +560,7 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs)
             job.setInput(i, std::move(copy));
         }
         std::vector<PageUse> pages;
-        if (const int code = getPages(*sourceModule, sourceOutput, positions, pages)) {
+        if (const int code = getPages(*sourceModule, sourceOutput, positions, plan, pages)) {
             return code;
         }
         // Who looks at a slice is likely to change a parameter and to look again.
@@ -497,16 +601,21 @@ int ImageRequest::getTile(
 
     const TileCopy copy(image.getDataType(), dataType, mapping);
     return forPagesInUse(
-        *module, output, region, [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>& pages) {
-            share(pages.size(), INT_MAX, [&](size_t i, const ThreadInfo&) {
+        *module, output, region,
+        [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>& pages, Plan& plan) {
+            return finish(plan, pages.size(), [&](size_t i, const ThreadInfo& thread) {
+                const BaseOp* const leftOff = PageJob::finish(*pages[i], thread);
+                if (leftOff) {
+                    return leftOff;
+                }
                 const SubImgBox page = pageBox(image, positions[i]);
                 // Not with intersect(), whose entry in the trace all threads would fight over.
                 const SubImgBox part(
                     ImageVector::componentMax(region.first, page.first),
                     ImageVector::componentMin(region.last, page.last));
                 copy.copy(pages[i]->voxels, page, *buffer, box, part);
+                return leftOff;
             });
-            return KX_OK;
         });
 }
 
@@ -531,11 +640,16 @@ int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, con
     const SubImgBox region = box.isEmpty() ? image.getImageBox() : SubImgBox::intersect(box, image.getImageBox());
     return forPagesInUse(
         *source, sourceOutput, region,
-        [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>&) -> int {
-            for (size_t i = 0; isInputWanted && i < positions.size(); ++i) {
+        [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>& pages, Plan& plan) -> int {
+            int code = finish(plan, pages.size(), [&](size_t i, const ThreadInfo& thread) {
+                return PageJob::finish(*pages[i], thread);
+            });
+            for (size_t i = 0; code == KX_OK && isInputWanted && i < positions.size(); ++i) {
                 std::vector<PageJob> jobs;
-                jobs.emplace_back(module, output, image.getDataType(), pageBox(image, positions[i]));
-                const int code = getInputs(module, jobs);
+                jobs.emplace_back(
+                    module, output, image.getDataType(), pageBox(image, positions[i]), std::pmr::new_delete_resource());
+                code = getInputs(module, jobs, plan);
+                code = code ? code : finishInputs(plan, jobs);
                 if (code || image._generation != generation) {
                     return code ? code : KX_OPERATION_INTERRUPTED;
                 }
@@ -544,7 +658,7 @@ int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, con
                     return KX_OPERATION_INTERRUPTED;
                 }
             }
-            return KX_OK;
+            return code;
         });
 }
 

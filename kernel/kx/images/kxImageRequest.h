@@ -17,7 +17,7 @@ public:
     static bool isTileCached(BaseOp& module, int output, const SubImgBox& box);
 
 private:
-    class PageJob;
+    class Plan;
     struct InputState
     {
         const PagedImg* image;
@@ -26,10 +26,13 @@ private:
 
     static bool isAsItWas(const BaseOp& module, const std::vector<InputState>& inputs);
     static int calculateProperties(BaseOp& module, int output);
-    /// Gives the pages, computing those that are missing, several at the same time where the module allows it.
-    static int
-    getPages(BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages);
-    static int getInputs(BaseOp& module, std::vector<PageJob>& jobs);
+    /// Gives the pages. Those that are missing it plans, or computes them where the module allows too few threads.
+    static int getPages(
+        BaseOp& module, int output, const std::vector<ImageVector>& positions, Plan& plan, std::vector<PageUse>& pages);
+    static int getInputs(BaseOp& module, std::vector<PageJob>& jobs, Plan& plan);
+    static int finishAll(Plan& plan);
+    static int finishInputs(Plan& plan, std::vector<PageJob>& jobs);
+    template <class Work> static int finish(Plan& plan, size_t count, Work work);
     static size_t numPagesWithInputs(BaseOp& module, int output, const SubImgBox& page, size_t wanted);
     template <class Keep>
     static int

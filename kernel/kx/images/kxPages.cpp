@@ -120,12 +120,10 @@ void PageCache::unlink(Page& page)
 void PageCache::drop(Page& page)
 {
     if (page.image) {
-        page.image->_pages.erase(page.number);
-        page.image->_size -= page.size;
+        page.image->remove(page);
     }
     unlink(page);
     _size -= KXint64(page.size);
-    page.image = nullptr;
     if (std::exchange(page.isSpent, false)) {
         _spentSize -= KXint64(page.size);
     }
@@ -175,32 +173,70 @@ ImagePages::~ImagePages()
 
 Page* ImagePages::find(KXint64 number) const
 {
-    const auto at = _pages.find(number);
-    return at == _pages.end() ? nullptr : at->second;
+    Page* page = _table.empty() ? nullptr : _table[size_t(number) & (_table.size() - 1)];
+    while (page && page->number != number) {
+        page = page->nextInTable;
+    }
+    return page;
 }
 
 Page& ImagePages::add(KXint64 number, Page& page)
 {
-    const auto [entry, isNew] = _pages.try_emplace(number, &page);
-    if (isNew) {
-        page.image = this;
-        page.number = number;
-        _size += page.size;
+    if (Page* const known = find(number)) {
+        return *known;
     }
-    return *entry->second;
+    if (_numPages == _table.size()) {
+        grow();
+    }
+    page.image = this;
+    page.number = number;
+    page.nextInTable = std::exchange(chainOf(number), &page);
+    ++_numPages;
+    _size += page.size;
+    return page;
+}
+
+void ImagePages::grow()
+{
+    std::vector<Page*> former(std::max<size_t>(4 * _table.size(), 16));
+    former.swap(_table);
+    for (Page* page : former) {
+        while (page) {
+            Page* const next = page->nextInTable;
+            page->nextInTable = std::exchange(chainOf(page->number), page);
+            page = next;
+        }
+    }
+}
+
+void ImagePages::remove(Page& page)
+{
+    Page** at = &chainOf(page.number);
+    while (*at != &page) {
+        at = &(*at)->nextInTable;
+    }
+    *at = page.nextInTable;
+    page.image = nullptr;
+    _size -= page.size;
+    if (--_numPages == 0) {
+        _table = {};
+    }
 }
 
 void ImagePages::clear()
 {
-    const auto pages = std::move(_pages);
-    _pages.clear();
-    _size = 0;
-    for (const auto& entry : pages) {
-        entry.second->image = nullptr;
-        if (!entry.second->uses) {
-            PageCache::get().drop(*entry.second);
+    for (Page* page : std::exchange(_table, {})) {
+        while (page) {
+            Page* const next = page->nextInTable;
+            page->image = nullptr;
+            if (!page->uses) {
+                PageCache::get().drop(*page);
+            }
+            page = next;
         }
     }
+    _numPages = 0;
+    _size = 0;
 }
 
 } // namespace kx

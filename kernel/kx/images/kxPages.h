@@ -2,6 +2,7 @@
 
 #include "kxTypeDefs.h"
 
+#include <atomic>
 #include <cstddef>
 #include <unordered_map>
 #include <vector>
@@ -9,6 +10,9 @@
 namespace kx {
 
 class ImagePages;
+class PageJob;
+
+enum class PageState { Planned, Taken, Finished };
 
 /// The voxels of one page. The cache owns it; a PageUse keeps it from being dropped.
 struct Page
@@ -20,6 +24,9 @@ struct Page
     bool isSpent = false;        ///< nobody is likely to ask for it again, see PageCache
     ImagePages* image = nullptr; ///< null once the image has forgotten the page
     KXint64 number = 0;
+    std::atomic<PageState> state{PageState::Finished};
+    PageJob* job = nullptr; ///< computes the voxels; only while a request is at it
+    Page* nextInTable = nullptr;
     Page* newer = nullptr;
     Page* older = nullptr;
 };
@@ -82,15 +89,19 @@ public:
     Page* find(KXint64 number) const;
     /// Gives the page of that number: another one when the host has asked for it meanwhile.
     Page& add(KXint64 number, Page& page);
+    void remove(Page& page);
     /// Pages in use live on until they are released.
     void clear();
     KXuint64 getSize() const { return _size; }
-    bool isEmpty() const { return _pages.empty(); }
 
 private:
-    friend class PageCache;
+    Page*& chainOf(KXint64 number) { return _table[size_t(number) & (_table.size() - 1)]; }
+    void grow();
 
-    std::unordered_map<KXint64, Page*> _pages;
+    /// By the last bits of their numbers; empty without pages. A table from the library asks for memory for each page,
+    /// which took half of the time that the kernel's thread needs for one while the others wait.
+    std::vector<Page*> _table;
+    size_t _numPages = 0;
     KXuint64 _size = 0;
 };
 

@@ -229,9 +229,17 @@ Host::Request::~Request()
     }
 }
 
+bool Host::isHostDue()
+{
+    if (isKernelThread()) {
+        _isHostDue = (_breakCB || _progressCB) && !isHostIn && Clock::now() >= _nextCall;
+    }
+    return _isHostDue;
+}
+
 bool Host::letHostIn(const BaseOp& module, const char* status)
 {
-    if ((!_breakCB && !_progressCB) || isHostIn || Clock::now() < _nextCall) {
+    if (!isHostDue()) {
         return true;
     }
     struct Inside
@@ -245,6 +253,7 @@ bool Host::letHostIn(const BaseOp& module, const char* status)
         updateProgress(source.c_str(), status);
     }
     _nextCall = Clock::now() + callInterval;
+    _isHostDue = false;
     return !isStop;
 }
 

@@ -83,6 +83,8 @@ public:
     bool isVolumeRequested() const { return _isVolumeRequested; }
     /// Between two pages: lets the host show progress now and then. False when the computation is to end.
     bool letHostIn(const BaseOp& module, const char* status = "computing");
+    /// Whether letHostIn would do so now. Other threads than the kernel's hear what it has found last.
+    bool isHostDue();
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -100,6 +102,7 @@ private:
     bool _isClosed = false;
     int _requestDepth = 0;
     std::atomic<bool> _wasStopTold{false};
+    std::atomic<bool> _isHostDue{false};
     bool _isVolumeRequested = false;
     Clock::time_point _nextCall;
     Clock::time_point _nextStopCheck;

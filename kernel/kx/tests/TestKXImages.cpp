@@ -105,7 +105,7 @@ struct HostBreak
 class Slow : public kx::BaseOp
 {
 public:
-    Slow() : BaseOp(1, 1) {}
+    explicit Slow(int threads) : BaseOp(1, 1) { setThreadSupport(threads); }
     void calcOutSubImage(kx::SubImg* out, int output, kx::SubImg* in) override
     {
         std::this_thread::sleep_for(std::chrono::milliseconds(wait));
@@ -113,7 +113,7 @@ public:
         BaseOp::calcOutSubImage(out, output, in);
     }
     int wait = 75;
-    int pages = 0;
+    std::atomic<int> pages{0};
 };
 
 } // namespace
@@ -381,6 +381,90 @@ TEST(KXImages, aFaultOnAnotherThreadReachesTheCaller)
     KXSetMaxNumThreads(1);
 }
 
+/// Random networks of modules that allow some threads, many or none, and read their inputs as they stand or with
+/// neighbours.
+TEST(KXImages, threadsComputeAnyNetworkAsByHand)
+{
+    class Mix : public kx::BaseOp
+    {
+    public:
+        Mix(int threads, KXint64 itsReach) : BaseOp(2, 1), reach(itsReach) { setThreadSupport(threads); }
+        SubImgBox calcInSubImageBox(int input, const SubImgBox& box, int) override
+        {
+            const ImageVector more(input * reach, input * reach, 0, 0, 0, 0);
+            return {box.first - more, box.last + more};
+        }
+        void calcOutSubImage(kx::SubImg* out, int, kx::SubImg* in) override
+        {
+            if (pagesUntilFault-- == 0) {
+                throw std::runtime_error("a fault");
+            }
+            const auto* const first = static_cast<const unsigned*>(in[0].getData());
+            const auto* const second = static_cast<const unsigned*>(in[1].getData());
+            const ImageVector extent = out->getBox().getExtent();
+            forEachVoxel(ImageVector(0), extent, [&](const ImageVector& at, size_t i) {
+                const ImageVector from = at + out->getBox().first - in[1].getBox().first;
+                const KXint64 middle = in[1].getVoxelOffset(from);
+                static_cast<unsigned*>(out->getData())[i] =
+                    mix(first[i], second[middle - reach], second[middle + reach * in[1].getStrides().y]);
+            });
+        }
+        static unsigned mix(unsigned a, unsigned b, unsigned c) { return 3 * a + 5 * b + 7 * c + 1; }
+        const KXint64 reach;
+        std::atomic<int> pagesUntilFault{-1};
+    };
+    const ImageVector extent(40, 31, 3, 1, 1, 1);
+    std::mt19937 random(5);
+    for (int network = 0; network < 60; ++network) {
+        KXSetMaxNumThreads(network % 5 ? 8 : 3);
+        const CacheLimit limit(network % 3 ? 1000000 : 40);
+        KXModuleHandle source("TestFormula");
+        source.set("extent", "40 31 3 1 1 1");
+        source.set("dataType", KXNameFromDataType(5));
+        source.set("pageExtent", network % 2 ? "7 5 2 1 1 1" : "16 4 1 1 1 1");
+        std::vector<std::unique_ptr<Mix>> modules;
+        std::vector<std::vector<unsigned>> expected(1);
+        forEachVoxel(ImageVector(0), extent, [&](const ImageVector& at, size_t) {
+            expected[0].push_back(unsigned(formula(at)));
+        });
+        for (int i = 0; i < 10; ++i) {
+            const int threads[] = {64, 64, 64, 2, 0};
+            modules.push_back(std::make_unique<Mix>(threads[random() % 5], KXint64(random() % 3 / 2 * 3)));
+            Mix& module = *modules.back();
+            const size_t inputs[] = {size_t(i), random() % size_t(i + 1)};
+            for (int input = 0; input < 2; ++input) {
+                void* const output = inputs[input]
+                                         ? static_cast<kx::Field*>(modules[inputs[input] - 1]->getOutputField(0))
+                                         : source.field("output0");
+                KXFieldConnectFrom(static_cast<kx::Field*>(module.getInputField(input)), output);
+            }
+            std::vector<unsigned> voxels;
+            forEachVoxel(ImageVector(0), extent, [&](const ImageVector& at, size_t index) {
+                const std::vector<unsigned>& second = expected[inputs[1]];
+                const bool hasLeft = at.x >= module.reach, hasLower = at.y + module.reach < extent.y;
+                voxels.push_back(Mix::mix(
+                    expected[inputs[0]][index], hasLeft ? second[index - size_t(module.reach)] : 0,
+                    hasLower ? second[index + size_t(module.reach * extent.x)] : 0));
+            });
+            expected.push_back(voxels);
+        }
+        void* const output = static_cast<kx::Field*>(modules.back()->getOutputField(0));
+        if (network % 4 == 0) {
+            // What was not finished then is not taken for finished later.
+            modules[random() % 10]->pagesUntilFault = int(random() % 20);
+            tile<unsigned>(output, ImageVector(0), extent, 5, 16);
+        }
+        for (const auto& module : modules) {
+            module->pagesUntilFault = -1;
+        }
+        ASSERT_EQ(tile<unsigned>(output, ImageVector(0), extent, 5), expected.back()) << "network " << network;
+        while (!modules.empty()) {
+            modules.pop_back();
+        }
+    }
+    KXSetMaxNumThreads(1);
+}
+
 TEST(KXImages, aPageThatAModuleLeftUnfinishedIsNotKept)
 {
     class Long : public kx::BaseOp
@@ -607,29 +691,39 @@ TEST(KXImages, theHostMayDoAnythingDuringAComputation)
          },
          0},
     };
-    for (const Case& c : cases) {
-        KXModuleHandle source("TestFormula"), last("TestScale");
-        source.set("extent", "8 8 1 1 1 1");
-        source.set("pageExtent", "1 8 1 1 1 1");
-        Slow slow;
-        KXFieldConnectFrom(static_cast<kx::Field*>(slow.getInputField(0)), source.field("output0"));
-        KXFieldConnectFrom(last.field("input0"), static_cast<kx::Field*>(slow.getOutputField(0)));
-        bool isDone = false;
-        HostBreak host([&] { return !std::exchange(isDone, true) && c.act(source, slow, last); });
-        std::vector<short> voxels(64);
-        void* buffer = voxels.data();
-        EXPECT_EQ(KXImageGetTile3D(last.field("output0"), &buffer, 0, 0, 0, 8, 8, 1, 2), c.expected) << c.name;
-        EXPECT_TRUE(isDone) << c.name;
-        EXPECT_LE(KXGetPageMemorySize(last.field("output0")), 8 * 8 * 2) << c.name;
-        // The next request does not suffer from it, and finished pages are still there.
-        if (c.expected == 59 && std::string(c.name) == "stop") {
-            slow.wait = 0;
-            const int before = slow.pages;
-            EXPECT_EQ(KXImageGetTile3D(last.field("output0"), &buffer, 0, 0, 0, 8, 8, 1, 2), 0);
-            EXPECT_EQ(slow.pages, 8);
-            EXPECT_GT(before, 0);
+    for (const int threads : {1, 4}) {
+        KXSetMaxNumThreads(threads);
+        const int width = 8 * threads; // and as many pages
+        for (const Case& c : cases) {
+            KXModuleHandle source("TestFormula"), last("TestScale");
+            source.set("extent", std::to_string(width) + " 8 1 1 1 1");
+            source.set("pageExtent", "1 8 1 1 1 1");
+            Slow slow(threads);
+            KXFieldConnectFrom(static_cast<kx::Field*>(slow.getInputField(0)), source.field("output0"));
+            KXFieldConnectFrom(last.field("input0"), static_cast<kx::Field*>(slow.getOutputField(0)));
+            int pagesBefore = -1;
+            HostBreak host([&] {
+                if (pagesBefore >= 0) {
+                    return false;
+                }
+                pagesBefore = slow.pages;
+                slow.wait = 0;
+                return c.act(source, slow, last);
+            });
+            std::vector<short> voxels(size_t(width) * 8);
+            void* buffer = voxels.data();
+            EXPECT_EQ(KXImageGetTile3D(last.field("output0"), &buffer, 0, 0, 0, width, 8, 1, 2), c.expected) << c.name;
+            EXPECT_GT(pagesBefore, 0) << c.name;
+            EXPECT_LT(pagesBefore, width) << c.name;
+            EXPECT_LE(KXGetPageMemorySize(last.field("output0")), width * 8 * 2) << c.name;
+            // The next request does not suffer from it, and finished pages are still there.
+            if (std::string(c.name) == "stop") {
+                EXPECT_EQ(KXImageGetTile3D(last.field("output0"), &buffer, 0, 0, 0, width, 8, 1, 2), 0);
+                EXPECT_EQ(slow.pages, width);
+            }
         }
     }
+    KXSetMaxNumThreads(1);
 }
 
 TEST(KXImages, aChangeWhileAnImageIsDescribedIsNotLost)

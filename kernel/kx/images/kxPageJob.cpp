@@ -1,0 +1,114 @@
+#include "kxPageJob.h"
+
+#include "kxHost.h"
+#include "kxModuleError.h"
+
+#include <algorithm>
+#include <thread>
+#include <utility>
+
+namespace kx {
+
+PageJob::PageJob(BaseOp& module, int output, int dataType, const SubImgBox& box, std::pmr::memory_resource* memory)
+    : _module(module), _output(output), _inputs(size_t(module.getInputNum()), memory), _lent(_inputs.size(), memory)
+{
+    _out.setDataType(dataType);
+    _out.setBox(box);
+}
+
+void PageJob::planInput(int i, const PagedImg* image)
+{
+    SubImg& in = input(i);
+    in.setDataType(_out.getDataType());
+    in.setBox(_module.calcInSubImageBox(i, _out.getBox(), _output));
+    if (image) {
+        in.setMinVoxelValue(image->getMinVoxelValue());
+        in.setMaxVoxelValue(image->getMaxVoxelValue());
+    }
+    _module.calcInSubImageProps(i, &in, _output);
+}
+
+void PageJob::setInput(int i, PageUse page)
+{
+    input(i).setData(page->voxels);
+    _lent[size_t(i)] = std::move(page);
+}
+
+bool PageJob::createPage()
+{
+    _page = PageUse::create(size_t(_out.getNumVoxels()) * size_t(_out.getVoxelByteSize()));
+    if (_page) {
+        _out.setData(_page->voxels);
+    }
+    return bool(_page);
+}
+
+KXint64 PageJob::getBytes() const
+{
+    size_t bytes = _page->size;
+    for (const PageUse& page : _lent) {
+        bytes += page && !page->image ? page->size : 0;
+    }
+    return KXint64(bytes);
+}
+
+bool PageJob::hasUnfinishedInputs() const
+{
+    return std::any_of(
+        _lent.begin(), _lent.end(), [](const PageUse& page) { return page && page->state != PageState::Finished; });
+}
+
+const BaseOp* PageJob::finishInputs(const ThreadInfo& thread)
+{
+    for (const PageUse& page : _lent) {
+        if (const BaseOp* const leftOff = page ? finish(*page, thread) : nullptr) {
+            return leftOff;
+        }
+    }
+    return nullptr;
+}
+
+const BaseOp* PageJob::finish(Page& page, const ThreadInfo& thread)
+{
+    for (;;) {
+        PageState state = page.state;
+        if (state == PageState::Finished) {
+            return nullptr;
+        }
+        if (state == PageState::Planned && page.state.compare_exchange_strong(state, PageState::Taken)) {
+            return page.job->finishTaken(thread);
+        }
+        // Another thread is at it. A page is only ever waited for by those that are made of it, so it will get done.
+        if (Host::getDefaultHost().isHostDue()) {
+            return &page.job->_module;
+        }
+        std::this_thread::yield();
+    }
+}
+
+const BaseOp* PageJob::finishTaken(const ThreadInfo& thread)
+{
+    struct Outcome
+    {
+        ~Outcome() { page.state = state; }
+        Page& page;
+        PageState state;
+    } outcome{*_page, PageState::Planned};
+    if (const BaseOp* const leftOff = finishInputs(thread)) {
+        return leftOff;
+    }
+    Host& host = Host::getDefaultHost();
+    if (host.wasStopTold()) {
+        return &_module;
+    }
+    run(thread);
+    outcome.state = PageState::Finished;
+    return host.isHostDue() ? &_module : nullptr;
+}
+
+void PageJob::run(const ThreadInfo& thread)
+{
+    callModule(_module, [&] { _module.calcOutSubImage(&_out, _output, _inputs.data(), thread); });
+}
+
+} // namespace kx

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "kxBaseOp.h"
+#include "kxPages.h"
+
+#include <memory_resource>
+#include <vector>
+
+namespace kx {
+
+/// One page that is being computed, with all that the module needs for it.
+///
+/// The kernel's thread prepares it. Any thread may finish it, together with the pages that it is made of: a thread that
+/// pulls a page through a chain of modules waits for nobody, and reads what is still in its processor's cache.
+class PageJob
+{
+public:
+    PageJob(BaseOp& module, int output, int dataType, const SubImgBox& box, std::pmr::memory_resource* memory);
+
+    SubImg& out() { return _out; }
+    SubImg& input(int i) { return _inputs[size_t(i)]; }
+
+    /// Asks the module what it needs of an input. `image` is null when there is none.
+    void planInput(int i, const PagedImg* image);
+    /// The page may be unfinished.
+    void setInput(int i, PageUse page);
+
+    bool createPage();
+    Page& page() { return *_page; }
+    /// Of the page and of copies that were made for it.
+    KXint64 getBytes() const;
+
+    bool hasUnfinishedInputs() const;
+    /// Both give null when all is finished. Else the host is due or wants an end, and they left off at that module.
+    const BaseOp* finishInputs(const ThreadInfo& thread);
+    static const BaseOp* finish(Page& page, const ThreadInfo& thread);
+
+    /// Computes the page, whose inputs are finished.
+    void run(const ThreadInfo& thread);
+
+private:
+    const BaseOp* finishTaken(const ThreadInfo& thread);
+
+    BaseOp& _module;
+    const int _output;
+    SubImg _out;
+    std::pmr::vector<SubImg> _inputs;
+    std::pmr::vector<PageUse> _lent;
+    PageUse _page;
+};
+
+} // namespace kx
