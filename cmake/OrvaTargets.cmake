@@ -247,6 +247,12 @@ function(orva_library NAME)
         get_filename_component(folder ${file} DIRECTORY)
         target_include_directories(${NAME} PRIVATE ${folder})
     endforeach()
+    if(ARG_SDK AND ARG_PRIVATE_LINKS)
+        # Shared libraries that an exported one links directly would have to be exported, too.
+        add_library(${NAME}Inside INTERFACE)
+        target_link_libraries(${NAME}Inside INTERFACE ${ARG_PRIVATE_LINKS})
+        set(ARG_PRIVATE_LINKS ${NAME}Inside)
+    endif()
     target_link_libraries(${NAME} PUBLIC ${ARG_LINKS} PRIVATE ${ARG_PRIVATE_LINKS})
 
     foreach(test IN LISTS ARG_TESTS)

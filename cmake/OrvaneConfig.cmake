@@ -8,7 +8,14 @@
 #     Orvane::Sortvox             which parts of a body a CT shows
 #     Orvane::Numkit              point sets, matrices, distributions
 #     Orvane::Thermix             radio-frequency ablation, simulated
+#     Orvane::Glint               surfaces, contours and volumes, drawn with OpenGL
+#     Orvane::KXOpenGL            OpenGL contexts, and objects that are deleted in their own
+#     Orvane::sceneBridge         scene nodes with images of the kernel
+#     Orvane::SoToolbox           scene nodes with lookup tables of the kernel
 
 include(CMakeFindDependencyMacro)
 find_dependency(Threads)
+find_dependency(OpenGL)
+find_dependency(GLEW)
+find_dependency(Coin)
 include("${CMAKE_CURRENT_LIST_DIR}/OrvaneTargets.cmake")

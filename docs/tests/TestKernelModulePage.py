@@ -24,6 +24,7 @@ class TestKernelModulePage(InstallationTest):
         self.assertIn("limited to 0 1000", output)
         self.assertIn("limited to -20 100", output)
         self.assertIn("faults: 0", output)
+        self.assertIn("the box is drawn", self.run_probe("NodeProbe"))
 
         leak = "new kx::SubImg;"
         self.assertIn(leak, PAGE.read_text(encoding="utf-8"))

@@ -147,7 +147,8 @@ class KXOPENGL_EXPORT GLContext
 public:
     /// What is current on this thread; not valid when nothing is.
     static GLContext current();
-    /// A new context with a surface of one pixel, of the same kind as the current one. It is not made current.
+    /// A new context with a surface of one pixel, of the same kind as the current one, or else on the X display. It is
+    /// not made current, and not valid when there is no OpenGL.
     static GLContext create();
     /// Makes a context current; one that is not valid leaves none. False when that fails.
     static bool activate(const GLContext& context);

@@ -4,7 +4,8 @@
 
 #include <Inventor/fields/SoSubField.h>
 
-/// Carries a pointer to a base object of the kernel, which belongs to somebody else. The value has no file form.
+/// Carries a pointer to a base object of the kernel, which belongs to the module that gives it. That takes it back from
+/// all fields before it frees it. The value has no file form.
 class SCENEBRIDGE_EXPORT SoSFKXBase : public SoSField
 {
     using inherited = SoSField;

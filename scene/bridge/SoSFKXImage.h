@@ -22,6 +22,9 @@ class ImagePropertyExtension;
 /// The field holds no voxels: it follows an image output of a kernel module and is touched when that output changes.
 /// The image's properties are read from the kernel once after each touch, tiles on every demand. Without connection the
 /// extent is 0, voxels are unit cubes and the matrices the identity. The value has no file form.
+///
+/// For the thread of the scene graph and the kernel. A tile is computed while the caller waits, and the user may stop
+/// that.
 class SCENEBRIDGE_EXPORT SoSFKXImage : public SoSField
 {
     using inherited = SoSField;
@@ -38,7 +41,8 @@ public:
     /// The properties are read anew and everything behind the field is notified.
     void touch() override;
 
-    /// Neither touches the field; the properties stay as last read until somebody does.
+    /// Neither touches the field; the properties stay as last read until somebody does. The output's module must live
+    /// until it is disconnected here. Nodes leave both to the program.
     void connectFromKX(void* kernelOutput);
     void disconnectFromKX();
     /// The kernel's output, null when unconnected.
