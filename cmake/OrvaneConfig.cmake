@@ -9,6 +9,8 @@
 #     Orvane::Numkit              point sets, matrices, distributions
 #     Orvane::Thermix             radio-frequency ablation, simulated
 #     Orvane::Glint               surfaces, contours and volumes, drawn with OpenGL
+#     Orvane::Brixlib             large volumes: built slice by slice, read and drawn
+#     Orvane::KXBrix              large volumes on their way from module to module
 #     Orvane::KXOpenGL            OpenGL contexts, and objects that are deleted in their own
 #     Orvane::sceneBridge         scene nodes with images of the kernel
 #     Orvane::SoToolbox           scene nodes with lookup tables of the kernel

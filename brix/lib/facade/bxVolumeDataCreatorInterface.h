@@ -9,6 +9,8 @@
 class bxVolumeDataFactory;
 
 /// Writes a cache file for a caller who brings the slices one by one: z fastest, then t, then u.
+///
+/// All from one thread; another one builds meanwhile. The error stream tells why something has failed.
 class BRIXLIB_EXPORT bxVolumeDataCreatorInterface
 {
 public:

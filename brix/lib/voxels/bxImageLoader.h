@@ -12,7 +12,7 @@ public:
 
         int size[6] = {0, 0, 0, 1, 1, 1};
         int numBytesPerChannel = 1; ///< 1 or 2
-        int dataType = 1;           ///< a bxImage::DataType of that width
+        int dataType = 1;           ///< a bxImage::DataType of that width; the voxels are read as unsigned
         float voxelSize[3] = {1, 1, 1};
         int minValue = 0; ///< of the voxels as they are delivered
         int maxValue = 255;
