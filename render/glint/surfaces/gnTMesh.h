@@ -74,6 +74,11 @@ public:
     short getOrderedRGBAArray(uint32_t*& out, unsigned& count) const;
     /// Three indices and -1 a triangle; count is the number of all these.
     short getFaceArray(int*& out, unsigned& count) const;
+    /// The same numbers, for memory that the caller has. They throw std::bad_alloc.
+    void fillVertices(float* out) const;
+    void fillNormals(float* out) const;
+    void fillOrderedRGBA(uint32_t* out) const;
+    void fillFaces(int* out) const;
 
     /// Writes an Open Inventor 2.1 text file. Whether that worked, the stream tells.
     void printToFile(FILE* file, const char* label) const;

@@ -1,21 +1,35 @@
 // gnTMesh as arrays and as a file.
 
 #include "gnClassicNumbers.h"
+#include "gnFailure.h"
+#include "gnForEachPart.h"
 #include "gnTMesh.h"
 
-#include <new>
+#include <memory>
 #include <string>
 
 namespace {
 
 /// fill(index, place) writes the numbers of one item.
-template <typename Number, typename Fill> short exportItems(Number*& out, size_t items, int numbersPerItem, Fill fill)
+template <typename Number, typename Fill> void fillItems(Number* out, size_t items, int numbersPerItem, Fill fill)
 {
-    out = new (std::nothrow) Number[items * numbersPerItem];
-    for (unsigned i = 0; out && i < items; ++i) {
-        fill(i, out + size_t(i) * numbersPerItem);
-    }
-    return out != nullptr;
+    gnForEachPart(items, [&](size_t first, size_t end) {
+        for (size_t i = first; i < end; ++i) {
+            fill(unsigned(i), out + i * size_t(numbersPerItem));
+        }
+    });
+}
+
+template <typename Number>
+short exportArray(const gnTMesh& mesh, void (gnTMesh::*fill)(Number*) const, size_t numbers, Number*& out)
+{
+    out = nullptr;
+    return gnOrNothing([&]() -> short {
+        std::unique_ptr<Number[]> array(new Number[numbers]);
+        (mesh.*fill)(array.get());
+        out = array.release();
+        return 1;
+    });
 }
 
 template <typename Print> void printSeparated(FILE* file, unsigned items, Print print)
@@ -39,36 +53,54 @@ gnVector3d gnTMesh::exportedNormal(unsigned vertex) const
     return gnVector3d(_vertices[vertex].vec(_triangles)) *= -1;
 }
 
+void gnTMesh::fillVertices(float* out) const
+{
+    fillItems(out, numVertices(), 3, [this](unsigned i, float* place) { _vertices[i].pnt().getVec(place); });
+}
+
+void gnTMesh::fillNormals(float* out) const
+{
+    fillItems(
+        out, numVertices(), 3, [this](unsigned i, float* place) { std::copy_n(exportedNormal(i).data(), 3, place); });
+}
+
+void gnTMesh::fillOrderedRGBA(uint32_t* out) const
+{
+    fillItems(out, numVertices(), 1, [this](unsigned i, uint32_t* place) { *place = _vertices[i].getColor(); });
+}
+
+void gnTMesh::fillFaces(int* out) const
+{
+    fillItems(out, numTriangles(), 4, [this](unsigned i, int* place) {
+        const int face[] = {int(_triangles[i].v1()), int(_triangles[i].v3()), int(_triangles[i].v2()), -1};
+        std::copy_n(face, 4, place);
+    });
+}
+
 short gnTMesh::getVertexArray(float*& out, unsigned& count) const
 {
-    const short ok =
-        exportItems(out, numVertices(), 3, [this](unsigned i, float* place) { _vertices[i].pnt().getVec(place); });
+    const short ok = exportArray(*this, &gnTMesh::fillVertices, size_t(3) * numVertices(), out);
     count = ok ? numVertices() : 0;
     return ok;
 }
 
 short gnTMesh::getNormalArray(float*& out, unsigned& count) const
 {
-    const short ok = exportItems(
-        out, numVertices(), 3, [this](unsigned i, float* place) { std::copy_n(exportedNormal(i).data(), 3, place); });
+    const short ok = exportArray(*this, &gnTMesh::fillNormals, size_t(3) * numVertices(), out);
     count = ok ? numVertices() : 0;
     return ok;
 }
 
 short gnTMesh::getOrderedRGBAArray(uint32_t*& out, unsigned& count) const
 {
-    const short ok =
-        exportItems(out, numVertices(), 1, [this](unsigned i, uint32_t* place) { *place = _vertices[i].getColor(); });
+    const short ok = exportArray(*this, &gnTMesh::fillOrderedRGBA, numVertices(), out);
     count = ok ? numVertices() : 0;
     return ok;
 }
 
 short gnTMesh::getFaceArray(int*& out, unsigned& count) const
 {
-    const short ok = exportItems(out, numTriangles(), 4, [this](unsigned i, int* place) {
-        const int face[] = {int(_triangles[i].v1()), int(_triangles[i].v3()), int(_triangles[i].v2()), -1};
-        std::copy_n(face, 4, place);
-    });
+    const short ok = exportArray(*this, &gnTMesh::fillFaces, size_t(4) * numTriangles(), out);
     count = ok ? 4 * numTriangles() : 0;
     return ok;
 }

@@ -10,6 +10,8 @@
 #include <Inventor/nodes/SoSeparator.h>
 #include <Inventor/nodes/SoVertexProperty.h>
 
+#include <new>
+
 namespace {
 
 /// Fills a field with an array of Glint's and frees that.
@@ -23,16 +25,20 @@ template <class Field, class Number> void takeArray(Field& field, Number* array,
 }
 
 template <class Field, class Number>
-bool exportInto(Field& field, const gnTMesh& mesh, short (gnTMesh::*get)(Number*&, unsigned&) const, const char* name)
+bool exportInto(
+    Field& field, const gnTMesh& mesh, void (gnTMesh::*fill)(Number*) const, unsigned count, const char* name)
 {
-    Number* array = nullptr;
-    unsigned count = 0;
-    if (!(mesh.*get)(array, count)) {
+    field.setNum(0);
+    try {
+        field.setNum(int(count));
+        (mesh.*fill)(reinterpret_cast<Number*>(field.startEditing()));
+        field.finishEditing();
+    } catch (const std::bad_alloc&) {
+        field.setNum(0);
         SoDebugError::post(
             "Error in InvMeshHandler::addTMeshTree:", " Could not get %s array (not enough memory?)", name);
         return false;
     }
-    takeArray(field, array, count);
     return true;
 }
 
@@ -96,16 +102,17 @@ void InvMeshHandler::addTMeshTree(SoGroup* group, const gnTMesh* mesh)
     auto* const faces = new SoIndexedFaceSet;
     group->addChild(vertices);
     group->addChild(faces);
-    if (!exportInto(vertices->vertex, *mesh, &gnTMesh::getVertexArray, "vertex") ||
-        !exportInto(vertices->normal, *mesh, &gnTMesh::getNormalArray, "normal") ||
-        (_useColors && !exportInto(vertices->orderedRGBA, *mesh, &gnTMesh::getOrderedRGBAArray, "ordered RGBA"))) {
+    if (!exportInto(vertices->vertex, *mesh, &gnTMesh::fillVertices, mesh->numVertices(), "vertex") ||
+        !exportInto(vertices->normal, *mesh, &gnTMesh::fillNormals, mesh->numVertices(), "normal") ||
+        (_useColors &&
+         !exportInto(vertices->orderedRGBA, *mesh, &gnTMesh::fillOrderedRGBA, mesh->numVertices(), "ordered RGBA"))) {
         return;
     }
     vertices->normalBinding = SoVertexProperty::PER_VERTEX_INDEXED;
     if (_useColors) {
         vertices->materialBinding = SoVertexProperty::PER_VERTEX_INDEXED;
     }
-    exportInto(faces->coordIndex, *mesh, &gnTMesh::getFaceArray, "ordered face");
+    exportInto(faces->coordIndex, *mesh, &gnTMesh::fillFaces, 4 * mesh->numTriangles(), "ordered face");
 }
 
 void InvMeshHandler::addContourTree(SoGroup* group, gnContour* contour, short x, short y, short z)
