@@ -1,5 +1,6 @@
 #pragma once
 
+#include "GlintExport.h"
 #include "gnByteTable.h"
 
 class gnLookUpCore;
@@ -7,7 +8,7 @@ class gnLookUpCore;
 /// The colours of an 8-bit volume's values on its slices.
 ///
 /// An opacity too faint for eight bits shows on every 2nd, 4th ... slice only, as that of all these together.
-struct gnSliceTable
+struct GLINT_EXPORT gnSliceTable
 {
     gnSliceTable() = default;
     explicit gnSliceTable(const gnByteTable& packed) : colors(packed) {}
