@@ -17,7 +17,9 @@ public:
         int minValue = 0; ///< of the voxels as they are delivered
         int maxValue = 255;
         float worldToVoxelMatrix[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}; ///< row by row
-        double originalMinValue = 0; ///< before the loader scaled them
+        /// minValue and maxValue as they were before the loader scaled the voxels, or the same. bxVolumeDataInterface
+        /// gives voxels in this range, so from 0 to 0 all of them are 0.
+        double originalMinValue = 0;
         double originalMaxValue = 0;
     };
 
