@@ -1,10 +1,12 @@
 #include "gnFSVR.h"
 
 #include "gnColor4f.h"
+#include "gnForEachPart.h"
 #include "gnGLState.h"
 #include "gnMask.h"
 #include "gnOutputs.h"
 #include "gnRayCamera.h"
+#include "kxWorkers.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -158,11 +160,13 @@ void castTile(
 std::vector<RayCell> castRays(const RayVolume& volume, const RayColors& colors, const gnRayCamera& camera, bool mip)
 {
     std::vector<RayCell> cells(std::size_t(camera.getCells(0)) * camera.getCells(1));
-    for (int bottom = 0; bottom < camera.getCells(1); bottom += tileSide) {
-        for (int left = 0; left < camera.getCells(0); left += tileSide) {
-            (mip ? castTile<true> : castTile<false>)(volume, colors, camera, left, bottom, cells.data());
-        }
-    }
+    const auto countTiles = [&](int axis) { return std::size_t(camera.getCells(axis) + tileSide - 1) / tileSide; };
+    const std::size_t tilesInRow = countTiles(0);
+    kx::Workers::get().run(kx::Workers::numCores(), tilesInRow * countTiles(1), [&](std::size_t tile, int) {
+        const int left = int(tile % tilesInRow) * tileSide;
+        const int bottom = int(tile / tilesInRow) * tileSide;
+        (mip ? castTile<true> : castTile<false>)(volume, colors, camera, left, bottom, cells.data());
+    });
     return cells;
 }
 
@@ -227,15 +231,17 @@ void drawPixMap(const std::vector<RayCell>& cells, const gnRayCamera& camera, bo
         glReadPixels(left, bottom, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
     }
 
-    for (std::size_t i = 0; i < pixels.size(); ++i) {
-        auto& bytes = pixels[i];
-        const Float4 scene = Float4{float(bytes[0]), float(bytes[1]), float(bytes[2]), float(bytes[3])} / 255;
-        const RayCell cell = sampleCells(cells, camera, int(i % width), int(i / width), interpolate);
-        const Float4 merged = mergeCell(scene, depths[i], cell, mip) * 255 + 0.5f;
-        for (int channel = 0; channel < 4; ++channel) {
-            bytes[channel] = std::uint8_t(std::min(merged[channel], 255.0f));
+    gnForEachPart(pixels.size(), [&](std::size_t first, std::size_t end) {
+        for (std::size_t i = first; i < end; ++i) {
+            auto& bytes = pixels[i];
+            const Float4 scene = Float4{float(bytes[0]), float(bytes[1]), float(bytes[2]), float(bytes[3])} / 255;
+            const RayCell cell = sampleCells(cells, camera, int(i % width), int(i / width), interpolate);
+            const Float4 merged = mergeCell(scene, depths[i], cell, mip) * 255 + 0.5f;
+            for (int channel = 0; channel < 4; ++channel) {
+                bytes[channel] = std::uint8_t(std::min(merged[channel], 255.0f));
+            }
         }
-    }
+    });
 
     for (GLenum name : {GL_DEPTH_TEST, GL_BLEND, GL_ALPHA_TEST, GL_FOG, GL_TEXTURE_1D, GL_TEXTURE_2D, GL_TEXTURE_3D}) {
         glDisable(name);

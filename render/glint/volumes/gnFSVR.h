@@ -6,10 +6,10 @@
 
 /// Renders an 8-bit volume in software and merges it into the current frame buffer.
 ///
-/// Rays are cast for an array of about the volume's resolution, so the cost hardly depends on the window's size. What
-/// the scene has drawn in front of the visible voxels hides them; what lies within them is mixed half and half. Clip
-/// planes cut, and without the depth test the volume lies on top. Voxel i covers i to i + 1. The voxels stay the
-/// caller's.
+/// Rays are cast on all cores, for an array of about the volume's resolution, so the cost hardly depends on the
+/// window's size. What the scene has drawn in front of the visible voxels hides them; what lies within them is mixed
+/// half and half. Clip planes cut, and without the depth test the volume lies on top. Voxel i covers i to i + 1. The
+/// voxels stay the caller's.
 class GLINT_EXPORT gnFSVR
 {
 public:
