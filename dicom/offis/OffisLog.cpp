@@ -14,6 +14,8 @@ namespace Tagwood_OFFIS {
 
 namespace {
 
+thread_local HeldRemarks* held = nullptr;
+
 class LogForwarder : public dcmtk::log4cplus::Appender
 {
 public:
@@ -24,7 +26,7 @@ protected:
     void append(const dcmtk::log4cplus::spi::InternalLoggingEvent& event) override
     {
         const bool isError = event.getLogLevel() >= dcmtk::log4cplus::ERROR_LOG_LEVEL;
-        Tagwood_Utils::logMessage(event.getMessage().c_str(), isError ? 2 : 1);
+        logRemark(event.getMessage().c_str(), isError ? 2 : 1);
     }
 };
 } // namespace
@@ -36,5 +38,27 @@ void takeOverLog()
         DCM_dcmdataLogger.addAppender(dcmtk::log4cplus::SharedAppenderPtr(new LogForwarder));
         DCM_dcmdataLogger.setAdditivity(false);
     });
+}
+
+void logRemark(const std::string& text, int level)
+{
+    if (held) {
+        held->_remarks.emplace_back(text, level);
+    } else {
+        Tagwood_Utils::logMessage(text, level);
+    }
+}
+
+HeldRemarks::HeldRemarks()
+{
+    held = this;
+}
+
+HeldRemarks::~HeldRemarks()
+{
+    held = nullptr;
+    for (const auto& [text, level] : _remarks) {
+        Tagwood_Utils::logMessage(text, level);
+    }
 }
 } // namespace Tagwood_OFFIS

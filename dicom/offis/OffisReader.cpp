@@ -1,6 +1,7 @@
 #include "OffisReader.h"
 
 #include "OffisDict.h"
+#include "OffisHeader.h"
 #include "OffisInput.h"
 #include "OffisLog.h"
 #include "OffisTexts.h"
@@ -283,19 +284,55 @@ OffisReader::OffisReader(const boost::shared_ptr<const Dict>& dict, const boost:
 
 boost::shared_ptr<Message> OffisReader::readMessage(const boost::shared_ptr<const IOParameter>& parameters)
 {
-    const std::string name = parameters->fileName();
     takeOverLog();
+    return read(std::make_shared<OffisInput>(parameters->fileName()), *parameters);
+}
+
+boost::shared_ptr<Message>
+OffisReader::read(const std::shared_ptr<DicomInput>& input, const IOParameter& parameters) const
+{
+    const std::string name = parameters.fileName();
     DcmFileFormat file;
-    const OFCondition condition = parseDicom(std::make_shared<OffisInput>(name), file);
+    const OFCondition condition = parseDicom(input, file);
     if (condition.bad()) {
         throw Exception("OffisReader::readMessage", "cannot read " + name + complaint(file, condition));
     }
     const auto message = boost::make_shared<Message>();
     const boost::shared_ptr<const Dict> ownDict = dict();
     try {
-        ElementsToTags(*parameters, ownDict, *_infos).convertDataSet(file, *message);
+        ElementsToTags(parameters, ownDict, *_infos).convertDataSet(file, *message);
     } catch (const Exception& exception) {
         throw Exception(exception, "OffisReader::readMessage", "cannot read " + name);
+    }
+    return message;
+}
+
+/// Most of a header is the same throughout a series, so only the rest goes through DCMTK.
+boost::shared_ptr<Message> OffisReader::readSimilar(const boost::shared_ptr<const IOParameter>& parameters)
+{
+    takeOverLog();
+    const auto input = std::make_shared<OffisInput>(parameters->fileName());
+    const auto header = boost::make_shared<OffisHeader>(*input);
+    const std::vector<DicomSpan> changes = _last ? header->changesFrom(*_last) : std::vector<DicomSpan>();
+    HeldRemarks remarks;
+    boost::shared_ptr<Message> message;
+    if (!changes.empty()) {
+        try {
+            message = read(std::make_shared<DicomExcerpt>(input, changes), *parameters);
+            message->setTags(header->complete(*message->tags(), *_last));
+        } catch (const Exception&) {
+            // Reading all of it tells what is wrong.
+            message.reset();
+            remarks.drop();
+        }
+    }
+    if (!message) {
+        message = read(input, *parameters);
+    }
+    // Remarks on a tag are due for each file that has it.
+    if (header->isComparable() && remarks.isEmpty()) {
+        header->setTags(message->tags());
+        _last = header;
     }
     return message;
 }

@@ -1,8 +1,8 @@
 #include "OffisTexts.h"
 
 #include "DicomTexts.h"
+#include "OffisLog.h"
 #include "TagwoodUnicode.h"
-#include "TagwoodUtils.h"
 
 namespace Tagwood_OFFIS {
 
@@ -24,7 +24,7 @@ std::string OffisTexts::textOf(DcmElement& element, bool isCoded) const
     }
     const auto [converted, isDamaged] = DicomTexts::toUTF8(text, _characterSet, DcmVR(element.ident()).getVRName());
     if (isDamaged) {
-        Tagwood_Utils::logMessage(
+        logRemark(
             std::string("The text of ") + DcmTag(element.getTag()).getTagName() +
                 " has characters that are not of the set \"" + _characterSet + "\"",
             2);

@@ -153,12 +153,15 @@ int64_t DicomInput::read(char* buffer, int64_t length, int64_t position)
         return 0;
     }
     if (position < _windowStart || position + length > _windowStart + _windowSize) {
-        if (length > int64_t(sizeof _window) / 2) {
+        // A small file comes at once.
+        const bool isSmall = size() <= int64_t(sizeof _window);
+        const int64_t windowSize = isSmall ? size() : int64_t(sizeof _window) / 2;
+        if (!isSmall && length > windowSize / 2) {
             return readFile(buffer, length, position);
         }
         // From a little before the position, since DCMTK likes to step back.
-        _windowStart = std::max<int64_t>(0, position - 256);
-        _windowSize = readFile(_window, std::min<int64_t>(sizeof _window, size() - _windowStart), _windowStart);
+        _windowStart = isSmall ? 0 : std::max<int64_t>(0, position - 256);
+        _windowSize = readFile(_window, std::min(windowSize, size() - _windowStart), _windowStart);
         length = std::min(length, _windowStart + _windowSize - position);
         if (length <= 0) {
             return 0;

@@ -21,7 +21,7 @@ protected:
     virtual int64_t readFile(char* buffer, int64_t length, int64_t position) = 0;
 
 private:
-    char _window[1 << 14];
+    char _window[1 << 15];
     int64_t _windowStart = 0;
     int64_t _windowSize = 0;
 };

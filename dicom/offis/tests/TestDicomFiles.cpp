@@ -18,6 +18,8 @@
 
 #include <filesystem>
 #include <fstream>
+#include <random>
+#include <sstream>
 
 #include <zlib.h>
 
@@ -289,6 +291,46 @@ TEST(DicomReader, LeavesOutWhatIsNotAskedFor)
     parameters->tagId_Interval() = {TagId::create(0x0010, 0), TagId::create(0x0010, 0x0020)};
     const auto message = Reader::create(Dict::singleton(nullptr))->readMessage(parameters);
     EXPECT_EQ(message->tags()->tagsSize(), 1u);
+}
+
+/// All that a reading gives: the tags or the complaint, and the log.
+template <class Reading> std::string outcomeOf(const Reading& reading)
+{
+    static std::ostringstream outcome;
+    outcome.str("");
+    Tagwood_Utils::setLoggingHandler([](std::string message, int level) { outcome << level << message << '\n'; });
+    try {
+        reading()->toStream(outcome);
+    } catch (const Exception& exception) {
+        outcome << exception.toString();
+    }
+    Tagwood_Utils::setLoggingHandler(nullptr);
+    return outcome.str();
+}
+
+/// It takes over what it can from the file before, which must never show.
+TEST(DicomReader, ReadsSimilarFilesLikeAnyOther)
+{
+    const std::string name = scratchFile("similar.dcm");
+    const auto parameters = IOParameter::create(name, false, true, true);
+    const auto reader = Reader::create(Dict::singleton(nullptr));
+    std::minstd_rand random;
+    int numDamaged = 0;
+    for (const std::string& file : dicomFiles()) {
+        const std::string whole = contentOf(file);
+        for (int i = 0; i < 6; ++i) {
+            std::string bytes = whole;
+            for (int change = 0; change < i % 3; ++change) {
+                bytes[132 + random() % (std::min<size_t>(bytes.size(), 4000) - 132)] = char(random());
+            }
+            bytes.resize(i == 5 ? random() % bytes.size() : bytes.size());
+            std::ofstream(name, std::ios::binary) << bytes;
+            const std::string expected = outcomeOf([&] { return read(name, true, true); });
+            ASSERT_TRUE(outcomeOf([&] { return reader->readSimilar(parameters); }) == expected) << file << ' ' << i;
+            numDamaged += expected.find("cannot read") != std::string::npos;
+        }
+    }
+    EXPECT_GT(numDamaged, 0);
 }
 
 TEST(DicomReader, KnowsWhetherPixelValuesHaveASign)

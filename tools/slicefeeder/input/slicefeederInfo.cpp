@@ -3,7 +3,6 @@
 #include "dicomTags.h"
 #include "messages.h"
 #include "tagHelpers.h"
-#include "TagwoodReader.h"
 #include "TagwoodUnicode.h"
 
 #include <algorithm>
@@ -27,10 +26,11 @@ std::string latin1Text(const Tagwood::Tree& tags, uint32_t tagId, size_t maxLeng
 
 } // namespace
 
-slicefeederInfo::slicefeederInfo(const scanEntry& file, const slicefeederInfo* similar) : _file(file)
+slicefeederInfo::slicefeederInfo(const scanEntry& file, Tagwood::Reader& reader, const slicefeederInfo* similar)
+    : _file(file)
 {
     const auto parameters = Tagwood::IOParameter::create(file.path, false, true, true);
-    _tags = Tagwood::Reader::create(dicomDictionary)->readMessage(parameters)->tags();
+    _tags = reader.readSimilar(parameters)->tags();
     if (similar) {
         shareTagsWith(*similar);
     }
@@ -44,7 +44,8 @@ void slicefeederInfo::shareTagsWith(const slicefeederInfo& similar)
         while (other != others.end() && other->first < id) {
             ++other;
         }
-        if (other != others.end() && other->second->sharedInfo() == tag->sharedInfo() && *other->second == *tag) {
+        if (other != others.end() && other->second != tag && other->second->sharedInfo() == tag->sharedInfo() &&
+            *other->second == *tag) {
             tag = other->second;
         }
     }

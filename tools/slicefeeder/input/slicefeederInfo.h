@@ -2,6 +2,7 @@
 
 #include "fileSystem.h"
 #include "geoVector.h"
+#include "TagwoodReader.h"
 #include "TagwoodTree.h"
 
 #include <array>
@@ -15,7 +16,7 @@ public:
 
     /// Reads the file, or throws a Tagwood::Exception. Tags equal to those of `similar` are shared with that record,
     /// which may be null: most of a header is the same throughout a series.
-    slicefeederInfo(const scanEntry& file, const slicefeederInfo* similar);
+    slicefeederInfo(const scanEntry& file, Tagwood::Reader& reader, const slicefeederInfo* similar);
 
     const scanEntry& file() const { return _file; }
     const std::string& fileName() const { return _file.path; }

@@ -99,7 +99,7 @@ void slicefeederMain::readDicomFile(const scanEntry& file)
 {
     std::optional<slicefeederInfo> record;
     try {
-        record.emplace(file, _files.empty() ? nullptr : _files.back());
+        record.emplace(file, *_reader, _files.empty() ? nullptr : _files.back());
     } catch (const Tagwood::Exception& exception) {
         // A scanner's disc also holds viewers and texts.
         if (mayBeDicom(file.path)) {

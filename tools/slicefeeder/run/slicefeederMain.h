@@ -5,6 +5,7 @@
 #include "runOptions.h"
 #include "slicefeederInfo.h"
 #include "tagFile.h"
+#include "tagHelpers.h"
 #include "tagRules.h"
 
 #include <deque>
@@ -87,6 +88,7 @@ private:
     const runOptions& _options;
     const tagRules& _rules;
     const toolIdentity _identity;
+    const boost::shared_ptr<Tagwood::Reader> _reader = Tagwood::Reader::create(dicomDictionary);
     /// All that were read.
     std::deque<slicefeederInfo> _records;
     /// The same by what pictures of one stack share. Filled when the first picture is to be deleted.

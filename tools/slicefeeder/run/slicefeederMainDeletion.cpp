@@ -176,7 +176,7 @@ bool slicefeederMain::hasOlderKin(const slicefeederInfo& record)
 void slicefeederMain::addOlderKin(const scanEntry& tagFile)
 {
     try {
-        slicefeederInfo dataSet(tagFile, nullptr);
+        slicefeederInfo dataSet(tagFile, *_reader, nullptr);
         if (!dataSet.tags().findPrivateSlot(dicomTags::toolGroup, dicomTags::toolCreator, false)) {
             return;
         }

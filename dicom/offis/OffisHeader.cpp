@@ -1,0 +1,104 @@
+#include "OffisHeader.h"
+
+#include <boost/make_shared.hpp>
+
+#include <algorithm>
+
+namespace Tagwood_OFFIS {
+
+using namespace Tagwood;
+
+namespace {
+
+const int64_t mostBytes = 1 << 20;
+const uint32_t pixelGroups = 0x7fe00000;
+/// Transfer syntax, character set and pixel representation.
+const uint32_t idsForReading[] = {0x00020010, 0x00080005, 0x00280103};
+
+bool isForReading(uint32_t id)
+{
+    return std::find(std::begin(idsForReading), std::end(idsForReading), id) != std::end(idsForReading);
+}
+
+/// The meta header, and the owners of private tags, whose names may stand in remarks.
+bool isAlwaysRead(uint32_t id)
+{
+    const uint32_t element = id & 0xffff;
+    return id >> 16 == 2 || isForReading(id) || (id >> 16 & 1 && element >= 0x10 && element <= 0xff);
+}
+
+/// The tag with an id that is higher than those asked for before.
+boost::shared_ptr<Tag> nextTag(Tree::TagMap& tags, Tree::TagMap::iterator& at, const TagId& id)
+{
+    while (at != tags.end() && at->first < id) {
+        ++at;
+    }
+    return at != tags.end() && at->first == id ? at->second : boost::shared_ptr<Tag>();
+}
+} // namespace
+
+OffisHeader::OffisHeader(DicomInput& file) : _spans(spansOf(file))
+{
+    const auto pixels =
+        std::find_if(_spans.begin(), _spans.end(), [](const DicomSpan& span) { return span.id >= pixelGroups; });
+    const int64_t size = pixels == _spans.begin() ? 0 : std::prev(pixels)->end;
+    if (size > 0 && size <= mostBytes) {
+        _bytes.resize(size_t(size));
+        if (file.read(_bytes.data(), size, 0) != size) {
+            _bytes.clear();
+        }
+    }
+}
+
+/// Empty behind the header.
+std::string_view OffisHeader::bytesOf(const DicomSpan& span) const
+{
+    return span.end > int64_t(_bytes.size())
+               ? std::string_view()
+               : std::string_view(_bytes).substr(size_t(span.start), size_t(span.end - span.start));
+}
+
+std::vector<DicomSpan> OffisHeader::changesFrom(const OffisHeader& before)
+{
+    std::vector<DicomSpan> changes;
+    _isKnown.clear();
+    ptrdiff_t numAlike = 0;
+    auto other = before._spans.begin();
+    for (const DicomSpan& span : _spans) {
+        while (other != before._spans.end() && other->id < span.id) {
+            ++other;
+        }
+        const std::string_view bytes = bytesOf(span);
+        const bool isKnown =
+            !bytes.empty() && other != before._spans.end() && other->id == span.id && before.bytesOf(*other) == bytes;
+        _isKnown.push_back(isKnown);
+        numAlike += isKnown && isForReading(span.id);
+        if (!isKnown || isAlwaysRead(span.id)) {
+            changes.push_back(span);
+        }
+    }
+    const auto countForReading = [](const std::vector<DicomSpan>& spans) {
+        return std::count_if(spans.begin(), spans.end(), [](const DicomSpan& span) { return isForReading(span.id); });
+    };
+    const bool areAlike = countForReading(_spans) == numAlike && countForReading(before._spans) == numAlike;
+    return isComparable() && areAlike ? changes : std::vector<DicomSpan>();
+}
+
+boost::shared_ptr<Tree> OffisHeader::complete(Tree& changes, const OffisHeader& before) const
+{
+    const auto tree = boost::make_shared<Tree>();
+    tree->setDict(changes.getDict());
+    tree->tags().reserve(_spans.size());
+    auto change = changes.tags().begin();
+    auto known = before._tags->tags().begin();
+    for (size_t i = 0; i < _spans.size(); ++i) {
+        const TagId id(_spans[i].id);
+        // Not every element becomes a tag.
+        if (const auto tag =
+                _isKnown[i] ? nextTag(before._tags->tags(), known, id) : nextTag(changes.tags(), change, id)) {
+            tree->addTag(id, tag);
+        }
+    }
+    return tree;
+}
+} // namespace Tagwood_OFFIS
