@@ -1,7 +1,7 @@
 #include "DicomModule.h"
 
 #include "BasaltfileHandleBase.h"
-#include "DicomInput.h"
+#include "DicomExcerpt.h"
 #include "DicomTags.h"
 
 #include <algorithm>
@@ -27,6 +27,20 @@ private:
     BasaltfileHandleBase& _file;
     const int64_t _size;
 };
+
+/// Scanners write hundreds of these, and they say nothing of the image. Null when there are none at the top, or when
+/// they cannot be told apart without DCMTK.
+std::shared_ptr<DicomInput> withoutPrivateTags(const std::shared_ptr<DicomInput>& file)
+{
+    std::vector<DicomSpan> spans = spansOf(*file);
+    const auto isPrivate = [](const DicomSpan& span) { return span.id >> 16 & 1; };
+    const auto end = std::remove_if(spans.begin(), spans.end(), isPrivate);
+    if (end == spans.end()) {
+        return nullptr;
+    }
+    spans.erase(end, spans.end());
+    return std::make_shared<DicomExcerpt>(file, spans);
+}
 } // namespace
 
 /// Files without the preamble begin with an element of a low group, with its representation or a small length.
@@ -48,6 +62,25 @@ bool DicomModule::isDicom()
     return isFirstElement && (hasRepresentation || (start[6] == 0 && start[7] == 0));
 }
 
+DcmFileFormat& DicomModule::wholeFile()
+{
+    if (_isWhole) {
+        return *_file;
+    }
+    if (!_wholeFile) {
+        _wholeFile = std::make_unique<DcmFileFormat>();
+        parseDicom(_input, *_wholeFile);
+    }
+    return *_wholeFile;
+}
+
+/// One that has the tag if there is any.
+DcmFileFormat& DicomModule::fileWith(const BasaltrootPath* path, int tag)
+{
+    const int top = path && path->getLength() > 0 ? (*path)[0].first : tag;
+    return top >> 16 & 1 ? wholeFile() : *_file;
+}
+
 int DicomModule::readHeader()
 {
     BasaltfileHandleBase& handle = *getFileHandle();
@@ -58,8 +91,11 @@ int DicomModule::readHeader()
     if (const int error = handle.getSize(&size)) {
         return error;
     }
+    _input = std::make_shared<HandleInput>(handle, size);
+    const std::shared_ptr<DicomInput> excerpt = withoutPrivateTags(_input);
     _file = std::make_unique<DcmFileFormat>();
-    const OFCondition condition = parseDicom(std::make_shared<HandleInput>(handle, size), *_file);
+    _isWhole = !excerpt;
+    const OFCondition condition = parseDicom(excerpt ? excerpt : _input, *_file);
     if (condition.bad() && !handle.good()) {
         return kBasalterrReadFailure;
     }
@@ -121,7 +157,7 @@ BasalttagDirEntry DicomModule::entryOf(DcmElement& element) const
 
 int DicomModule::getTagList(const BasaltrootPath* path, int capacity, int* count, int* tags, int /*flag*/)
 {
-    const std::vector<DcmElement*> elements = DicomTags::elementsOf(DicomTags::itemsOf(*_file, path));
+    const std::vector<DcmElement*> elements = DicomTags::elementsOf(DicomTags::itemsOf(wholeFile(), path));
     for (int i = 0; tags && i < std::min(capacity, int(elements.size())); ++i) {
         tags[i] = DicomTags::idOf(*elements[size_t(i)]);
     }
@@ -134,7 +170,7 @@ int DicomModule::getTagList(const BasaltrootPath* path, int capacity, int* count
 int DicomModule::getTagSize(
     const BasaltrootPath* path, int tag, int* count, int* type, int* bits, int* moduleValue, int* formatType)
 {
-    DcmElement* const element = DicomTags::find(DicomTags::itemsOf(*_file, path), tag);
+    DcmElement* const element = DicomTags::find(DicomTags::itemsOf(fileWith(path, tag), path), tag);
     if (!element) {
         return kBasalterrTagNotFound;
     }
@@ -155,7 +191,7 @@ int DicomModule::getTagSize(
 
 int DicomModule::getTagData(const BasaltrootPath* path, int tag, int size, int* done, void* buffer)
 {
-    DcmElement* const element = DicomTags::find(DicomTags::itemsOf(*_file, path), tag);
+    DcmElement* const element = DicomTags::find(DicomTags::itemsOf(fileWith(path, tag), path), tag);
     if (!element) {
         return kBasalterrTagNotFound;
     }
@@ -176,7 +212,7 @@ int DicomModule::getTagData(const BasaltrootPath* path, int tag, int size, int* 
 
 int DicomModule::readTagDirEntries(const BasaltrootPath* path, int capacity, int* count, BasalttagDirEntry* entries)
 {
-    const std::vector<DcmItem*> items = DicomTags::itemsOf(*_file, path);
+    const std::vector<DcmItem*> items = DicomTags::itemsOf(wholeFile(), path);
     if (items.empty()) {
         return kBasalterrTagNotFound;
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BasaltmoduleBase.h"
+#include "DicomInput.h"
 #include "DicomPixels.h"
 
 #include <deque>
@@ -30,9 +31,16 @@ public:
 
 private:
     bool isDicom();
+    DcmFileFormat& fileWith(const BasaltrootPath* path, int tag);
+    DcmFileFormat& wholeFile();
     BasalttagDirEntry entryOf(DcmElement& element) const;
 
+    std::shared_ptr<DicomInput> _input;
+    /// May lack the private tags at the top.
     std::unique_ptr<DcmFileFormat> _file;
+    bool _isWhole = true;
+    /// Read when somebody asks for tags that _file lacks.
+    std::unique_ptr<DcmFileFormat> _wholeFile;
     DicomPixels _pixels;
     int _imageError = 0; ///< why only the tags can be read
     bool _isSigned = false;

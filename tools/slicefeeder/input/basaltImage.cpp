@@ -25,8 +25,7 @@ basaltImage::basaltImage(const std::string& fileName, int formatFlags)
 {
     reported(BasaltnewImageParset(&_imgparset), "BasaltnewImageParset(&imgparset)");
     reported(BasaltnewFormatParset(&_fmtparset), "BasaltnewFormatParset(&fmtparset)");
-    _result = reported(
-        BasaltsetFormatFlags(_fmtparset, formatFlags), "BasaltsetFormatFlags(fmtparset, kBasaltfmtFlagReadDirectory)");
+    _result = reported(BasaltsetFormatFlags(_fmtparset, formatFlags), "BasaltsetFormatFlags(fmtparset, formatFlags)");
     if (!_result) {
         _result = BasaltnewFileByName(&_file, fileName.c_str(), kBasaltaccessRead);
     }

@@ -9,7 +9,7 @@
 class basaltImage
 {
 public:
-    explicit basaltImage(const std::string& fileName, int formatFlags = kBasaltfmtFlagReadDirectory);
+    explicit basaltImage(const std::string& fileName, int formatFlags = 0);
     basaltImage(const basaltImage&) = delete;
     basaltImage& operator=(const basaltImage&) = delete;
     ~basaltImage();
