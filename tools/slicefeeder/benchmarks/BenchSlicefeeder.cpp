@@ -1,6 +1,6 @@
 // The import tool against dcm2niix on series that are made here, and ImageLoad of its pair against that of the folder.
 //
-// The argument names an MR image of 64 x 64 pixels, whose header the time series gets.
+// Each argument names an image whose header a time series gets: those of scanners have hundreds of tags.
 
 #include "BestTime.h"
 #include "Feeding.h"
@@ -101,33 +101,55 @@ void compareWithPeer(const char* what, const std::string& folder, int files)
     fs::remove_all(peer.output);
 }
 
+/// A time series of small images. What the tags of a file cost shows here.
+void compareTimeSeries(const char* model)
+{
+    DcmFileFormat file;
+    file.loadFile(model);
+    std::printf("6000 files of 64 x 64, 30 x 200, with %lu tags\n", file.getDataset()->card());
+    const std::string series = makeSeries("many", model, 64, 30, 200);
+    compareWithPeer("  importing", series, 6000);
+    compareTimes("  importing 12000", "6000 files", ours(makeSeries("more", model, 64, 30, 400)), ours(series), rounds);
+    fs::remove_all(scratchFile("more"));
+    fs::remove_all(scratchFile("more.pair"));
+
+    KXModuleHandle module("ImageLoad");
+    const auto load = [&module](const std::string& path) {
+        module.set("filename", path);
+        if (module.value("status").find("64 x 64 x 30 int16, 200 time points") != 0) {
+            std::printf("%s: %s\n", path.c_str(), module.value("status").c_str());
+            std::exit(1);
+        }
+    };
+    Conversion feeder = ours(series);
+    const auto importAndLoad = [&] {
+        feeder();
+        load(fs::directory_iterator(feeder.output)->path());
+    };
+    compareTimes(
+        "  ImageLoad of the folder", "import and pair", [&] { load(series); }, importAndLoad, rounds);
+    fs::remove_all(series);
+    fs::remove_all(feeder.output);
+}
+
 } // namespace
 
 int main(int argc, char** argv)
 {
-    if (argc != 2) {
-        std::printf("Usage: %s MR-IMAGE\n", argv[0]);
+    if (argc < 2) {
+        std::printf("Usage: %s MR-OR-CT-IMAGE ...\n", argv[0]);
         return 1;
     }
     compareWithPeer("1000 slices of 512 x 512", makeSeries("large", argv[1], 512, 1000, 1), 1000);
     fs::remove_all(scratchFile("large"));
     fs::remove_all(scratchFile("large.pair"));
 
-    const std::string series = makeSeries("many", argv[1], 64, 30, 200);
-    compareWithPeer("6000 files of 64 x 64, 30 x 200", series, 6000);
-    compareTimes("12000 files", "6000 files", ours(makeSeries("more", argv[1], 64, 30, 400)), ours(series), rounds);
-
     KXLoadLibrary("KXImageLoad");
-    KXModuleHandle module("ImageLoad");
-    const auto loading = [&](const std::string& path) {
-        return [&module, path] {
-            module.set("filename", path);
-            if (module.value("status").find("64 x 64 x 30 int16, 200 time points") != 0) {
-                std::printf("%s: %s\n", path.c_str(), module.value("status").c_str());
-                std::exit(1);
-            }
-        };
-    };
-    const std::string pair = fs::directory_iterator(series + ".pair")->path();
-    compareTimes("ImageLoad of the pair of 6000 files", "the folder", loading(pair), loading(series), rounds);
+    for (int i = 1; i < argc; ++i) {
+        if (fs::exists(argv[i])) {
+            compareTimeSeries(argv[i]);
+        } else {
+            std::printf("There is no %s.\n", argv[i]);
+        }
+    }
 }
