@@ -1,17 +1,14 @@
 #include "ImageLoad.h"
 
 #include "kxDicomTree.h"
+#include "kxErrorOutput.h"
 #include "kxFilenameVariables.h"
 #include "kxHost.h"
 #include "kxModuleLibrary.h"
-#include "kxPageDispatch.h"
 #include "TagwoodException.h"
 #include "TagwoodReader.h"
 
-#include <algorithm>
-#include <cmath>
 #include <filesystem>
-#include <limits>
 
 namespace kx {
 
@@ -35,21 +32,6 @@ std::string describe(const ImageVolume& volume)
         text += ", " + std::to_string(extent.t) + " time points";
     }
     return text + volume.notice();
-}
-
-/// Widens a range to the voxels that are finite numbers.
-template <class Voxel> void widenRange(const Voxel* voxels, size_t count, double& minValue, double& maxValue)
-{
-    Voxel lowest = std::numeric_limits<Voxel>::max(), highest = std::numeric_limits<Voxel>::lowest();
-    for (size_t i = 0; i < count; ++i) {
-        const Voxel voxel = voxels[i];
-        if (std::isfinite(voxel)) {
-            lowest = std::min(lowest, voxel);
-            highest = std::max(highest, voxel);
-        }
-    }
-    minValue = std::min(minValue, double(lowest));
-    maxValue = std::max(maxValue, double(highest));
 }
 
 /// The reader puts U+FFFD for what it cannot convert.
@@ -205,21 +187,20 @@ void ImageLoad::findRange(Contents& contents, const std::string& path)
     const ImageVector extent = volume.extent();
     const size_t count = size_t(extent.x * extent.y * extent.c);
     std::vector<char> slice(count * size_t(KXSizeOf(volume.voxelType())));
-    contents.minValue = KXDataTypeMax(volume.voxelType());
-    contents.maxValue = KXDataTypeMin(volume.voxelType());
+    ImageRange range = ImageRange::ofNone(volume.voxelType());
     for (KXint64 i = 0; i < extent.z * extent.t; ++i) {
         showProgress(path, "reads:", double(i) / double(extent.z * extent.t));
-        volume.readSlice(i % extent.z, i / extent.z, slice.data());
-        dispatchType(volume.voxelType(), __FILE__, "ImageLoad::findRange()", [&](auto voxel) {
-            using Voxel = decltype(voxel);
-            if constexpr (std::is_arithmetic_v<Voxel>) {
-                widenRange(reinterpret_cast<const Voxel*>(slice.data()), count, contents.minValue, contents.maxValue);
-            }
-        });
+        const KXint64 z = i % extent.z, t = i / extent.z;
+        if (const std::optional<ImageRange> known = volume.knownRange(z, t)) {
+            range.widenTo(*known);
+            continue;
+        }
+        volume.readSlice(z, t, slice.data());
+        range.widenTo(ImageRange::of(slice.data(), count, volume.voxelType()));
     }
-    if (contents.minValue > contents.maxValue) {
-        contents.minValue = contents.maxValue = 0;
-    }
+    const bool isEmpty = range.lowest > range.highest;
+    contents.minValue = isEmpty ? 0 : range.lowest;
+    contents.maxValue = isEmpty ? 0 : range.highest;
 }
 
 void ImageLoad::calcOutImageProps(int output)

@@ -1,7 +1,10 @@
 #pragma once
 
 #include "ImageFile.h"
+#include "ImageRange.h"
 #include "kxMath.h"
+
+#include <optional>
 
 namespace kx {
 
@@ -49,7 +52,8 @@ struct ImageSlice
     Tvec3 alongColumn{0, 1, 0};
     double slope = 1; ///< a stored value means value * slope + intercept
     double intercept = 0;
-    double height = 0; ///< along the normal of its volume
+    double height = 0;               ///< along the normal of its volume
+    std::optional<ImageRange> range; ///< of its stored voxels, if they have been read
 };
 
 /// A tag of a frame: that of the frame itself or of all frames, where they stand in that sequence, or else the file's.

@@ -27,13 +27,14 @@ struct Series
     std::set<std::string> instances;
 };
 
-void addToItsSeries(const ImageFile& file, std::vector<Series>& all)
+void addToItsSeries(const ImageFile& file, const std::optional<ImageRange>& range, std::vector<Series>& all)
 {
     std::string key = file.text(SeriesInstanceUID);
     for (const int number : {file.width(), file.height(), file.frames(), file.planes(), file.voxelType()}) {
         key += ' ' + std::to_string(number);
     }
-    const std::vector<ImageSlice> slices = ImageSlice::allOf(file);
+    std::vector<ImageSlice> slices = ImageSlice::allOf(file);
+    slices.front().range = range;
     auto series = std::find_if(all.begin(), all.end(), [&](const Series& other) {
         return other.key == key && other.slices.front().isOrientedLike(slices.front());
     });
@@ -49,6 +50,47 @@ void addToItsSeries(const ImageFile& file, std::vector<Series>& all)
     if (series->instances.insert(instance).second) {
         series->slices.insert(series->slices.end(), slices.begin(), slices.end());
     }
+}
+
+/// Small files come from the disk as a whole, so that their voxels need no second visit. Larger ones may be of a series
+/// that nobody wants.
+bool isSmall(const std::string& name)
+{
+    std::error_code unknown;
+    return std::filesystem::file_size(name, unknown) <= 1 << 15 && !unknown;
+}
+
+/// Of a file with one frame. Nothing when it cannot be read, which shows again when the volume is.
+std::optional<ImageRange> rangeIn(ImageFile& file)
+{
+    const size_t count = size_t(file.width()) * size_t(file.height()) * size_t(file.planes());
+    const size_t size = count * size_t(KXSizeOf(file.voxelType()));
+    // A damaged header may promise anything.
+    if (size > 1 << 24) {
+        return std::nullopt;
+    }
+    std::vector<char> voxels(size);
+    try {
+        file.readFrame(0, voxels.data());
+    } catch (const ImageFile::Error&) {
+        return std::nullopt;
+    }
+    return ImageRange::of(voxels.data(), count, file.voxelType());
+}
+
+/// False when the file is no DICOM image of one frame.
+bool addWithRange(const std::string& name, std::vector<Series>& all)
+{
+    try {
+        ImageFile file(name);
+        if (file.isDicom() && file.frames() == 1) {
+            addToItsSeries(file, rangeIn(file), all);
+            return true;
+        }
+    } catch (const ImageFile::Error&) {
+        // Its tags may be readable all the same.
+    }
+    return false;
 }
 
 /// With the entries of which nothing can be learned, which may be files.
@@ -112,7 +154,7 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& p
     } else if ((_pair = ImagePair::open(path, _notice))) {
         takePair();
     } else {
-        const ImageFile file(path);
+        ImageFile file(path);
         if (scope == WholeSeries && file.frames() == 1 && !file.text(SeriesInstanceUID).empty()) {
             takeSeries(std::filesystem::absolute(path).parent_path(), &file, progress);
         } else {
@@ -151,6 +193,10 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& p
     if (tags.text(ImageType).find("MOSAIC") != std::string::npos) {
         _notice += "; a mosaic: the slices lie side by side in one picture";
     }
+    // Of a file that stays open nobody would notice that it has changed.
+    if (_slices.front().file != _slices.back().file) {
+        _open.reset();
+    }
 }
 
 int ImageVolume::voxelType() const
@@ -159,11 +205,11 @@ int ImageVolume::voxelType() const
 }
 
 /// The images of the folder that belong together with the wanted file, or else the largest set of them.
-void ImageVolume::takeSeries(const std::string& folder, const ImageFile* wanted, const Progress& progress)
+void ImageVolume::takeSeries(const std::string& folder, ImageFile* wanted, const Progress& progress)
 {
     std::vector<Series> all;
     if (wanted) {
-        addToItsSeries(*wanted, all);
+        addToItsSeries(*wanted, rangeIn(*wanted), all);
     }
     std::error_code folderError;
     const std::set<std::string> names = filesIn(folder, folderError);
@@ -178,9 +224,11 @@ void ImageVolume::takeSeries(const std::string& folder, const ImageFile* wanted,
     for (const std::string& name : names) {
         progress(done++ / double(names.size()));
         try {
-            const ImageFile file(name, ImageFile::ForTags);
-            if (file.isDicom()) {
-                addToItsSeries(file, all);
+            if (!isSmall(name) || !addWithRange(name, all)) {
+                const ImageFile file(name, ImageFile::ForTags);
+                if (file.isDicom()) {
+                    addToItsSeries(file, std::nullopt, all);
+                }
             }
         } catch (const ImageFile::Error& error) {
             // Folders hold other files, too.
@@ -328,6 +376,11 @@ void ImageVolume::open(const ImageSlice& slice)
         throw std::runtime_error(slice.file + ": the file has changed");
     }
     _open = std::move(file);
+}
+
+std::optional<ImageRange> ImageVolume::knownRange(KXint64 z, KXint64 t) const
+{
+    return _isRescaled ? std::nullopt : _slices[size_t(t * _extent.z + z)].range;
 }
 
 void ImageVolume::readSlice(KXint64 z, KXint64 t, void* voxels)

@@ -34,11 +34,13 @@ public:
     /// Null unless the volume is a TIFF file with a DICOM file of tags.
     ImagePair* pair() const { return _pair.get(); }
 
+    /// Of the voxels of a slice, when finding the series has shown them.
+    std::optional<ImageRange> knownRange(KXint64 z, KXint64 t) const;
     /// All channels of a slice, one after another.
     void readSlice(KXint64 z, KXint64 t, void* voxels);
 
 private:
-    void takeSeries(const std::string& folder, const ImageFile* wanted, const Progress& progress);
+    void takeSeries(const std::string& folder, ImageFile* wanted, const Progress& progress);
     void takePair();
     void sortSlices();
     void placeSlices(const ImageTags& first);
