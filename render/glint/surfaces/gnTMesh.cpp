@@ -156,8 +156,25 @@ bool gnTMesh::linkTriangle(const std::array<unsigned, 3>& corners)
 
 bool gnTMesh::addFlatTriangles()
 {
+    if (_flatTriangles.empty()) {
+        return true;
+    }
+    // Their corners are few, and found among all vertices sooner than these are indexed.
+    gnTMesh points;
+    for (const gnTriVertex& triangle : _flatTriangles) {
+        for (const gnPoint3d& point : triangle) {
+            points.findOrAddVertex({}, point, 0);
+        }
+    }
+    std::vector<unsigned> vertices(points.numVertices(), noVertex);
+    for (unsigned vertex = 0; vertex < numVertices(); ++vertex) {
+        if (const unsigned point = points.findVertex(_vertices[vertex].pnt()); point != noVertex) {
+            vertices[point] = vertex;
+        }
+    }
+    const auto vertexAt = [&](const gnPoint3d& point) { return vertices[points.findVertex(point)]; };
     for (const auto& [p1, p2, p3] : std::exchange(_flatTriangles, {})) {
-        const std::array corners{findVertex(p1), findVertex(p2), findVertex(p3)};
+        const std::array corners{vertexAt(p1), vertexAt(p2), vertexAt(p3)};
         // Where a corner is missing, the surface has shrunk to a line and leaves no gap.
         if (!std::count(corners.begin(), corners.end(), noVertex) && !linkTriangle(corners)) {
             return false;

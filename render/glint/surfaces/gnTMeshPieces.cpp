@@ -83,6 +83,8 @@ void gnTMesh::join(const std::vector<gnMeshPiece>& pieces)
         part.endVertex = nextVertex;
         _flatTriangles.insert(_flatTriangles.end(), pieces[i].flatTriangles.begin(), pieces[i].flatTriangles.end());
     }
+    // Smoothing adds the flat ones.
+    _triangles.reserve(nextTriangle + _flatTriangles.size());
     _triangles.resize(nextTriangle);
     _vertices.resize(nextVertex);
 
