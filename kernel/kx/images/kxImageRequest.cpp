@@ -509,6 +509,21 @@ int ImageRequest::runJobs(
     return KX_OK;
 }
 
+/// Whether all pages of a region can be in use until other threads have copied what they need of them. Else they go
+/// through the cache one after another: a cache full of pages in use has no room for those that are needed again.
+bool ImageRequest::canStayInUse(const PagedImg& image, const SubImgBox& region)
+{
+    if (Host::getDefaultHost().getMaxNumThreads() == 1) {
+        return false;
+    }
+    KXint64 bytes = KXSizeOf(image.getDataType());
+    for (int i = 0; i < 6 && !region.isEmpty(); ++i) {
+        const KXint64 pageExt = image._pageExt[i];
+        bytes *= (region.last[i] / pageExt - region.first[i] / pageExt + 1) * pageExt;
+    }
+    return PageCache::get().getSizeInUse() + bytes <= bytesInUseAtOnce();
+}
+
 int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs, Plan& plan)
 {
     for (int i = 0; i < module.getInputNum(); ++i) {
@@ -552,12 +567,29 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs, Plan& pl
             if (!copy) {
                 return KX_NO_MEMORY;
             }
-            void* buffer = copy->voxels;
-            if (const int code =
-                    getTile(sourceModule, sourceOutput, box, in.getDataType(), &buffer, TScaleShiftData())) {
+            const SubImgBox region = SubImgBox::intersect(box, image->getImageBox());
+            if (!canStayInUse(*image, region)) {
+                void* buffer = copy->voxels;
+                if (const int code =
+                        getTile(sourceModule, sourceOutput, box, in.getDataType(), &buffer, TScaleShiftData())) {
+                    return code;
+                }
+                job.setInput(i, std::move(copy));
+                continue;
+            }
+            std::vector<ImageVector> around;
+            forEachPage(*image, region, [&](const ImageVector& at) {
+                around.push_back(at);
+                return KX_OK;
+            });
+            std::vector<PageUse> pages;
+            if (const int code = getPages(*sourceModule, sourceOutput, around, plan, pages)) {
                 return code;
             }
-            job.setInput(i, std::move(copy));
+            job.setInputRegion(i, std::move(copy), region);
+            for (size_t k = 0; k < around.size(); ++k) {
+                job.addInputPart(i, std::move(pages[k]), pageBox(*image, around[k]), region, image->getDataType());
+            }
         }
         std::vector<PageUse> pages;
         if (const int code = getPages(*sourceModule, sourceOutput, positions, plan, pages)) {

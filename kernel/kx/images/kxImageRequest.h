@@ -29,6 +29,7 @@ private:
     /// Gives the pages. Those that are missing it plans, or computes them where the module allows too few threads.
     static int getPages(
         BaseOp& module, int output, const std::vector<ImageVector>& positions, Plan& plan, std::vector<PageUse>& pages);
+    static bool canStayInUse(const PagedImg& image, const SubImgBox& region);
     static int getInputs(BaseOp& module, std::vector<PageJob>& jobs, Plan& plan);
     static int finishAll(Plan& plan);
     static int finishInputs(Plan& plan, std::vector<PageJob>& jobs);

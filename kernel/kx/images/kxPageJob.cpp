@@ -2,15 +2,18 @@
 
 #include "kxHost.h"
 #include "kxModuleError.h"
+#include "kxTileCopy.h"
 
 #include <algorithm>
+#include <cstring>
 #include <thread>
 #include <utility>
 
 namespace kx {
 
 PageJob::PageJob(BaseOp& module, int output, int dataType, const SubImgBox& box, std::pmr::memory_resource* memory)
-    : _module(module), _output(output), _inputs(size_t(module.getInputNum()), memory), _lent(_inputs.size(), memory)
+    : _module(module), _output(output), _inputs(size_t(module.getInputNum()), memory), _lent(_inputs.size(), memory),
+      _parts(memory)
 {
     _out.setDataType(dataType);
     _out.setBox(box);
@@ -34,6 +37,36 @@ void PageJob::setInput(int i, PageUse page)
     _lent[size_t(i)] = std::move(page);
 }
 
+void PageJob::setInputRegion(int i, PageUse buffer, const SubImgBox& region)
+{
+    setInput(i, std::move(buffer));
+    if (region != input(i).getBox()) {
+        _parts.push_back({i, PageUse(), SubImgBox(), region, 0});
+    }
+}
+
+void PageJob::addInputPart(int i, PageUse page, const SubImgBox& pageBox, const SubImgBox& region, int dataType)
+{
+    // Not with intersect(), whose entry in the trace costs as much as all else here.
+    const SubImgBox part(
+        ImageVector::componentMax(region.first, pageBox.first), ImageVector::componentMin(region.last, pageBox.last));
+    _parts.push_back({i, std::move(page), pageBox, part, dataType});
+}
+
+void PageJob::copyParts()
+{
+    for (const Part& part : _parts) {
+        SubImg& in = input(part.input);
+        if (part.page) {
+            const TileCopy copy(part.dataType, in.getDataType(), TScaleShiftData());
+            copy.copy(part.page->voxels, part.pageBox, in.getData(), in.getBox(), part.region);
+        } else {
+            std::memset(in.getData(), 0, size_t(in.getNumVoxels()) * size_t(in.getVoxelByteSize()));
+        }
+    }
+    _arePartsCopied = true;
+}
+
 bool PageJob::createPage()
 {
     _page = PageUse::create(size_t(_out.getNumVoxels()) * size_t(_out.getVoxelByteSize()));
@@ -54,8 +87,8 @@ KXint64 PageJob::getBytes() const
 
 bool PageJob::hasUnfinishedInputs() const
 {
-    return std::any_of(
-        _lent.begin(), _lent.end(), [](const PageUse& page) { return page && page->state != PageState::Finished; });
+    const auto isUnfinished = [](const PageUse& page) { return page && page->state != PageState::Finished; };
+    return (!_parts.empty() && !_arePartsCopied) || std::any_of(_lent.begin(), _lent.end(), isUnfinished);
 }
 
 const BaseOp* PageJob::finishInputs(const ThreadInfo& thread)
@@ -65,6 +98,15 @@ const BaseOp* PageJob::finishInputs(const ThreadInfo& thread)
             return leftOff;
         }
     }
+    if (_parts.empty() || _arePartsCopied) {
+        return nullptr;
+    }
+    for (const Part& part : _parts) {
+        if (const BaseOp* const leftOff = part.page ? finish(*part.page, thread) : nullptr) {
+            return leftOff;
+        }
+    }
+    copyParts();
     return nullptr;
 }
 

@@ -24,6 +24,10 @@ public:
     void planInput(int i, const PagedImg* image);
     /// The page may be unfinished.
     void setInput(int i, PageUse page);
+    /// An input that does not lie in one page as it stands is put together by whoever finishes the inputs: from the
+    /// parts of pages that lie in `region`, with 0 around them.
+    void setInputRegion(int i, PageUse buffer, const SubImgBox& region);
+    void addInputPart(int i, PageUse page, const SubImgBox& pageBox, const SubImgBox& region, int dataType);
 
     bool createPage();
     Page& page() { return *_page; }
@@ -39,13 +43,24 @@ public:
     void run(const ThreadInfo& thread);
 
 private:
+    struct Part
+    {
+        int input;
+        PageUse page; ///< none for what lies around the others
+        SubImgBox pageBox, region;
+        int dataType;
+    };
+
     const BaseOp* finishTaken(const ThreadInfo& thread);
+    void copyParts();
 
     BaseOp& _module;
     const int _output;
     SubImg _out;
     std::pmr::vector<SubImg> _inputs;
     std::pmr::vector<PageUse> _lent;
+    std::pmr::vector<Part> _parts;
+    bool _arePartsCopied = false;
     PageUse _page;
 };
 

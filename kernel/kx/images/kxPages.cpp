@@ -66,14 +66,16 @@ Page* PageCache::create(size_t size)
         return nullptr;
     }
     page->uses = 1;
+    _sizeInUse += KXint64(size);
     link(*page);
     return page;
 }
 
 void PageCache::use(Page& page)
 {
-    if (page.uses++ == 0 && page.isSpent) {
-        _spentSize -= KXint64(page.size);
+    if (page.uses++ == 0) {
+        _sizeInUse += KXint64(page.size);
+        _spentSize -= page.isSpent ? KXint64(page.size) : 0;
     }
     page.isSpent = false;
     if (_newest != &page) {
@@ -87,6 +89,7 @@ void PageCache::release(Page& page)
     if (--page.uses > 0) {
         return;
     }
+    _sizeInUse -= KXint64(page.size);
     if (page.isSpent) {
         _spentSize += KXint64(page.size);
     }

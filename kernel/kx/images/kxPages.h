@@ -47,6 +47,8 @@ public:
     void setLimit(KXint64 bytes);
     KXint64 getLimit() const { return _limit; }
     KXint64 getSize() const { return _size; }
+    /// Of the pages that can't be dropped now.
+    KXint64 getSizeInUse() const { return _sizeInUse; }
     void setMargins(bool on) { _hasMargins = on; }
     /// Drops all pages that are not in use and gives their memory back.
     void clear();
@@ -70,6 +72,7 @@ private:
     bool _hasMargins = true;
     KXint64 _limit = 1000000 * KXint64(1024);
     KXint64 _size = 0;
+    KXint64 _sizeInUse = 0;
     KXint64 _spentSize = 0; ///< of the spent pages that are not in use
     Page* _newest = nullptr;
     Page* _oldest = nullptr;
