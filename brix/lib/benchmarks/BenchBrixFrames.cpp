@@ -35,5 +35,5 @@ int main()
     stage.scene.settings.blendMode = bxVolumeRenderSettings::MIP;
     peer.volume->GetProperty()->ShadeOff();
     peer.mapper->SetBlendModeToMaximumIntensity();
-    compare("MIP (mark 3.5)", "mip");
+    compare("MIP (mark 1.3)", "mip");
 }
