@@ -20,11 +20,11 @@ bool isForReading(uint32_t id)
     return std::find(std::begin(idsForReading), std::end(idsForReading), id) != std::end(idsForReading);
 }
 
-/// The meta header, and the owners of private tags, whose names may stand in remarks.
-bool isAlwaysRead(uint32_t id)
+/// Whether it names the owner of private tags in its group. That name may stand in remarks on them.
+bool isOwner(uint32_t id)
 {
     const uint32_t element = id & 0xffff;
-    return id >> 16 == 2 || isForReading(id) || (id >> 16 & 1 && element >= 0x10 && element <= 0xff);
+    return id >> 16 & 1 && element >= 0x10 && element <= 0xff;
 }
 
 /// The tag with an id that is higher than those asked for before.
@@ -61,6 +61,7 @@ std::string_view OffisHeader::bytesOf(const DicomSpan& span) const
 std::vector<DicomSpan> OffisHeader::changesFrom(const OffisHeader& before)
 {
     std::vector<DicomSpan> changes;
+    std::vector<DicomSpan> owners; // in this group, where nothing has changed so far
     _isKnown.clear();
     ptrdiff_t numAlike = 0;
     auto other = before._spans.begin();
@@ -73,7 +74,14 @@ std::vector<DicomSpan> OffisHeader::changesFrom(const OffisHeader& before)
             !bytes.empty() && other != before._spans.end() && other->id == span.id && before.bytesOf(*other) == bytes;
         _isKnown.push_back(isKnown);
         numAlike += isKnown && isForReading(span.id);
-        if (!isKnown || isAlwaysRead(span.id)) {
+        if (!owners.empty() && owners.back().id >> 16 != span.id >> 16) {
+            owners.clear();
+        }
+        if (isKnown && isOwner(span.id)) {
+            owners.push_back(span);
+        } else if (!isKnown || span.id >> 16 == 2 || isForReading(span.id)) {
+            changes.insert(changes.end(), owners.begin(), owners.end());
+            owners.clear();
             changes.push_back(span);
         }
     }

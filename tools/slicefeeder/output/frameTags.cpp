@@ -94,9 +94,15 @@ boost::shared_ptr<Tagwood::Tag> frameTags::filtered(const boost::shared_ptr<Tagw
     if (!tag->isSequence()) {
         return tag;
     }
+    auto& [source, result] = _lastSequences[tag->info().id()];
+    if (source == tag) {
+        return result;
+    }
     const auto sequence = boost::make_shared<Tagwood::Tag>(tag->sharedInfo());
     for (const boost::shared_ptr<Tagwood::Tree>& item : std::as_const(*tag).sequenceItems()) {
         sequence->addSequenceItem(filtered(*item));
     }
+    source = tag;
+    result = sequence;
     return sequence;
 }

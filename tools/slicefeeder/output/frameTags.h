@@ -3,6 +3,9 @@
 #include "runOptions.h"
 #include "slicefeederInfo.h"
 
+#include <map>
+#include <utility>
+
 /// Chooses what the frames of a tag file take from the records of a block. The records stay as they are.
 class frameTags
 {
@@ -20,6 +23,9 @@ private:
     const bool _suppressPrivateTags;
     /// Take the place of tags with their id, at every depth.
     Tagwood::Tree::TagMap _replacements;
+    /// By their ids, as they came and as they were given out. Records share most of theirs, and so do the frames.
+    mutable std::map<Tagwood::TagId, std::pair<boost::shared_ptr<Tagwood::Tag>, boost::shared_ptr<Tagwood::Tag>>>
+        _lastSequences;
 };
 
 /// The private blocks that say how a volume was made.
