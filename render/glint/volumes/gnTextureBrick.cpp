@@ -117,44 +117,7 @@ GN_TBR_MACHINES gnTextureBrick::getMachine()
     return _machine;
 }
 
-// Settings
-
-void gnTextureBrick::setLut(const std::uint32_t packed[256])
-{
-    gnByteTable colors;
-    std::copy_n(packed, colors.size(), colors.begin());
-    setLut(gnSliceTable(colors));
-}
-
-void gnTextureBrick::setLut(const gnSliceTable& table)
-{
-    if (table != _table) {
-        _table = table;
-        _params.markUpdateTextureLut(1);
-    }
-}
-
-void gnTextureBrick::saveMemory(short on)
-{
-    if (on != _saveMemory) {
-        _saveMemory = on;
-        _params.markDirty(1);
-    }
-}
-
-void gnTextureBrick::setDownScaleFactors(unsigned x, unsigned y, unsigned z)
-{
-    if (Triple{x, y, z} != _downScale) {
-        _downScale = {x, y, z};
-        _params.markDirty(1);
-        _params.markReloadTextures(1);
-    }
-}
-
-void gnTextureBrick::getDownScaleFactors(unsigned factors[3]) const
-{
-    std::copy(_downScale.begin(), _downScale.end(), factors);
-}
+// Place
 
 void gnTextureBrick::getBrickOrigin(unsigned origin[3]) const
 {

@@ -1,10 +1,8 @@
 #pragma once
 
-#include "gnByteTable.h"
 #include "gnCallbacks.h"
 #include "gnNotCopied.h"
-#include "gnRenderParams.h"
-#include "gnSliceTable.h"
+#include "gnTextureSettings.h"
 
 #include <memory>
 #include <vector>
@@ -37,7 +35,7 @@ enum GN_TBR_CALLBACKS : int {
 /// A brick of size b at origin o shows the voxels from o to o + b - 3; the two further texels are a border from its
 /// neighbours, so that filtering leaves no seam. The voxels stay the caller's. Textures are made when a frame first
 /// needs them; a copy of a brick makes its own.
-class GLINT_EXPORT gnTextureBrick
+class GLINT_EXPORT gnTextureBrick : public gnTextureSettings
 {
 public:
     using Callback = void (*)(gnTextureBrick* brick, void* userData, void* callData, GN_TBR_CALLBACKS event);
@@ -58,21 +56,7 @@ public:
     /// Asks only once.
     GN_TBR_MACHINES getMachine();
 
-    void setLut(const std::uint32_t packed[256]);
-    void setLut(const gnSliceTable& table);
-    const std::uint32_t* getLut() const { return _table.colors.data(); }
-    /// Whether the copies of the voxels for the axes that are not drawn are freed once all three stacks stand.
-    void saveMemory(short on);
-    short saveMemory() const { return _saveMemory; }
-    /// By how much the volume is coarser than the mask.
-    void setDownScaleFactors(unsigned x, unsigned y, unsigned z);
-    void setDownScaleFactors(const unsigned factors[3]) { setDownScaleFactors(factors[0], factors[1], factors[2]); }
-    void getDownScaleFactors(unsigned factors[3]) const;
-    unsigned getDownScaleFactorX() const { return _downScale[0]; }
-    unsigned getDownScaleFactorY() const { return _downScale[1]; }
-    unsigned getDownScaleFactorZ() const { return _downScale[2]; }
     void updateRenderParams(const gnRenderParams* params) { _params.update(params, 1); }
-    gnRenderParams* getRenderParams() { return &_params; }
 
     const std::uint8_t* getOrigVol() const { return _data; }
     void getBrickOrigin(unsigned origin[3]) const;
@@ -102,7 +86,6 @@ public:
     void draw(short direction, float scaleX, float scaleY, float scaleZ, int& budget);
 
 private:
-    using Triple = std::array<unsigned, 3>;
     struct Slice;
 
     struct Stack
@@ -137,16 +120,12 @@ private:
     void drawSlices(short direction, const gnBBox& drawn);
     void drawQuad(const Slice& slice) const;
 
-    gnRenderParams _params;
     const std::uint8_t* _data;
     Triple _extents;
     Triple _origin;
     Triple _size;
     /// The shown voxels and the border: less than the size where the volume ends in the brick.
     std::array<int, 3> _texels{};
-    Triple _downScale{1, 1, 1};
-    gnSliceTable _table;
-    short _saveMemory = 1;
     GN_TBR_MACHINES _machine = GN_TBR_NO_MACHINE;
     gnCallbacks<Callback, 6> _callbacks;
     gnNotCopied<std::array<Stack, 3>> _stacks;

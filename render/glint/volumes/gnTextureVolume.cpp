@@ -90,44 +90,7 @@ gnTextureVolume::gnTextureVolume(
 
 gnTextureVolume::~gnTextureVolume() = default;
 
-// Settings
-
-void gnTextureVolume::setLut(const std::uint32_t packed[256])
-{
-    gnByteTable colors;
-    std::copy_n(packed, colors.size(), colors.begin());
-    setLut(gnSliceTable(colors));
-}
-
-void gnTextureVolume::setLut(const gnSliceTable& table)
-{
-    if (table != _table) {
-        _table = table;
-        _params.markDirty(1);
-        _params.markUpdateTextureLut(1);
-    }
-}
-
-void gnTextureVolume::saveMemory(short on)
-{
-    if (on != _saveMemory) {
-        _saveMemory = on;
-        _params.markDirty(1);
-    }
-}
-
-void gnTextureVolume::setDownScaleFactors(unsigned x, unsigned y, unsigned z)
-{
-    if (Triple{x, y, z} != _downScale) {
-        _downScale = {x, y, z};
-        _params.markDirty(1);
-    }
-}
-
-void gnTextureVolume::getDownScaleFactors(unsigned factors[3]) const
-{
-    std::copy(_downScale.begin(), _downScale.end(), factors);
-}
+// Sizes and callbacks
 
 void gnTextureVolume::getOrigSize(unsigned extents[3]) const
 {
@@ -343,9 +306,7 @@ short gnTextureVolume::drawBricks()
     }
     const std::vector<gnTextureBrick*> bricks = getBricksBackToFront(view);
     for (gnTextureBrick* brick : bricks) {
-        brick->setLut(_table);
-        brick->saveMemory(_saveMemory);
-        brick->setDownScaleFactors(_downScale.data());
+        brick->setTextureSettings(*this);
         brick->updateRenderParams(&_params);
         brick->getRenderParams()->setTexelMode(_params.getTexelMode());
         brick->getRenderParams()->setPartial2DPreload(_params.isPartial2DPreloadOn());

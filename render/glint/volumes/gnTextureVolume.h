@@ -20,8 +20,8 @@ enum GN_TVO_CALLBACKS : int {
 /// An 8-bit volume of any size, cut into texture bricks that are drawn back to front.
 ///
 /// The voxels stay the caller's. The bricks are made by the first frame, in a copy too. Nothing is drawn until the
-/// parameters have a sub-volume.
-class GLINT_EXPORT gnTextureVolume
+/// parameters have a sub-volume. The texel mode and the preload switch are set in them directly.
+class GLINT_EXPORT gnTextureVolume : public gnTextureSettings
 {
 public:
     using Callback = void (*)(
@@ -37,21 +37,7 @@ public:
     gnTextureVolume& operator=(const gnTextureVolume&) = default;
     virtual ~gnTextureVolume();
 
-    void setLut(const std::uint32_t packed[256]);
-    void setLut(const gnSliceTable& table);
-    const std::uint32_t* getLut() const { return _table.colors.data(); }
-    void saveMemory(short on);
-    short saveMemory() const { return _saveMemory; }
-    /// By how much the volume is coarser than the mask.
-    void setDownScaleFactors(unsigned x, unsigned y, unsigned z);
-    void setDownScaleFactors(const unsigned factors[3]) { setDownScaleFactors(factors[0], factors[1], factors[2]); }
-    void getDownScaleFactors(unsigned factors[3]) const;
-    unsigned getDownScaleFactorX() const { return _downScale[0]; }
-    unsigned getDownScaleFactorY() const { return _downScale[1]; }
-    unsigned getDownScaleFactorZ() const { return _downScale[2]; }
     void updateRenderParams(const gnRenderParams* params, short mergeFlags) { _params.update(params, mergeFlags); }
-    /// The texel mode and the preload switch are set here.
-    gnRenderParams* getRenderParams() { return &_params; }
 
     const std::uint8_t* getOrigVol() const { return _data; }
     void getOrigSize(unsigned extents[3]) const;
@@ -75,8 +61,6 @@ public:
     bool isOutOfMemory() const { return _isOutOfMemory; }
 
 private:
-    using Triple = std::array<unsigned, 3>;
-
     Triple chooseBrickSize() const;
     unsigned getBrickCount(int axis) const;
     void createBrickArray();
@@ -87,13 +71,9 @@ private:
     void giveUp();
     short drawBricks();
 
-    gnRenderParams _params;
     const std::uint8_t* _data;
     Triple _extents;
     Triple _brickSize;
-    Triple _downScale{1, 1, 1};
-    gnSliceTable _table;
-    short _saveMemory = 1;
     bool _isOutOfMemory = false;
     int _maskStamp = -1; ///< the first of the mask's boxes that the bricks do not show yet
     gnCallbacks<Callback, 9> _callbacks;
