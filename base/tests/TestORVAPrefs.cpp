@@ -90,18 +90,22 @@ private slots:
         _environment->write("Modules/.orvaidtag", "");
         _environment->write("Modules/Language.def", R"(OrvaneValidatorDefinition {
             Group _Any { allowAny = yes }
-            Group Settings { allowGroupForAnyChild = _Any  allowTags { NetworkGridX = int  NetworkGridY = int  Path = STRING } } })");
+            Group Settings { allowGroupForAnyChild = _Any  allowChildren { SetEnv = "" }
+                allowTags { NetworkGridX = int  NetworkGridY = int  Path = STRING } }
+            Group SetEnv { allowTags { PORT = int } } })");
         _environment->write("orvane.prefs", R"(Settings {
             ModulePath = $(HOME)/Modules
-            NetworkGirdY = 4  networkgridx = 4  NetworkGridX = wide  MyPath = a  Paths = b  Pith { a = b } })");
+            NetworkGirdY = 4  networkgridx = 4  NetworkGridX = wide  MyPath = a  Paths = b  Pith { a = b }
+            NetworkGridX2 = a  SetEnvs { PORT = 1 }  SetEnv { PORT = west } })");
         _environment->start();
         _environment->reported({});
         orvaPrefs->reloadGlobalTree();
         const QString messages = QStringList(ORVADiagnosis::self()->messages()).join('\n');
         QVERIFY2(messages.contains("Is NetworkGridY meant"), qPrintable(messages));
         QVERIFY2(messages.contains("Is NetworkGridX meant"), qPrintable(messages));
-        QCOMPARE(_environment->reported("There is no such setting"), 2);
-        QVERIFY(messages.contains("not an integer"));
+        QVERIFY2(messages.contains("Is SetEnv meant"), qPrintable(messages));
+        QCOMPARE(_environment->reported("There is no such setting"), 3);
+        QCOMPARE(messages.count("not an integer"), 2);
         orvaPrefs->reloadGlobalTree();
         QCOMPARE(_environment->reported("setting|integer"), 0);
     }

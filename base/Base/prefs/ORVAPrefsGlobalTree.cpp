@@ -115,15 +115,15 @@ int countSlips(const QString& written, const QString& meant)
 }
 
 /// The setting that somebody may have meant with a name that is none; empty when it looks like no setting.
-QString meantSetting(const QString& written, const ORVATreeValidatorGroupEntry::TagEntries& settings)
+QString meantSetting(const QString& written, const QStringList& settings)
 {
+    // "ModulePath2" is somebody's own variable: nobody adds a number by mistake.
+    if (written.isEmpty() || written.back().isDigit() || settings.contains(written)) {
+        return {};
+    }
     QString meant;
     int fewest = written.size() / 6 + 1;
-    for (const ORVATreeValidatorTagEntry* setting : settings) {
-        const QString name = setting->name();
-        if (name == written) {
-            return {};
-        }
+    for (const QString& name : settings) {
         const bool beginsAlike = written.left(1).compare(name.left(1), Qt::CaseInsensitive) == 0;
         const int slips = beginsAlike ? countSlips(written.toLower(), name.toLower()) : fewest;
         if (slips < fewest) {
@@ -132,6 +132,16 @@ QString meantSetting(const QString& written, const ORVATreeValidatorGroupEntry::
         }
     }
     return meant;
+}
+
+template <class Entries> QStringList namesOf(const Entries& entries)
+{
+    QStringList names;
+    for (const auto* entry : entries) {
+        names += entry->name();
+    }
+    names.sort();
+    return names;
 }
 
 } // namespace
@@ -293,10 +303,12 @@ void ORVAPrefs::Private::checkSettings()
     if (group == groups.end()) {
         return;
     }
+    const QStringList settings = namesOf((*group)->getAllowedSimpleTags());
+    const QStringList sections = namesOf((*group)->getAllowedChildren());
     for (const ORVATree* file : prefsTree->children()) {
         for (ORVATree* section : topEntries(file, "Settings")) {
             for (const ORVATree* entry : section->children()) {
-                const QString meant = meantSetting(entry->getName(), (*group)->getAllowedSimpleTags());
+                const QString meant = meantSetting(entry->getName(), entry->count() == 0 ? settings : sections);
                 if (!meant.isEmpty()) {
                     orvaSemanticWarning(entry) << "There is no such setting. Is " << meant << " meant?";
                 }

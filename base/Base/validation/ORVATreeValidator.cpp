@@ -360,7 +360,7 @@ bool ORVATreeValidator::validateChild(ORVATree* node, ORVATree* child, ORVATreeV
     }
     const ORVATreeValidatorTagEntry* const tag = group->getAllowedSimpleTags().value(key);
     ORVATreeValidatorGroupEntry* const any = group->allowGroupForAnyChild();
-    if (any && !tag) {
+    if (any && !tag && !group->getAllowedChildren().contains(key)) {
         return validate(child, any);
     }
     child->setUserData(group);

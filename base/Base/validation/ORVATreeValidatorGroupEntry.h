@@ -38,7 +38,7 @@ public:
     /// Every child is accepted.
     bool allowAny() const { return _allowAny; }
     void setAllowAny(bool on) { _allowAny = on; }
-    /// The group that validates every child, or null.
+    /// The group that validates every child that isn't described, or null.
     ORVATreeValidatorGroupEntry* allowGroupForAnyChild() const { return _allowGroupForAnyChild; }
     void setAllowGroupForAnyChild(ORVATreeValidatorGroupEntry* group) { _allowGroupForAnyChild = group; }
     /// The group whose help an alias group shows.

@@ -75,8 +75,7 @@ ORVATreeValidatorGroupEntry* childGroupEntry(const ORVATreeValidatorGroupEntry* 
     if (group->allowAny()) {
         return groupOfLanguage(keyOfTag(group, name));
     }
-    ORVATreeValidatorGroupEntry* const any = group->allowGroupForAnyChild();
-    return any ? any : group->getAllowedChildren().value(keyOfTag(group, name));
+    return group->getAllowedChildren().value(keyOfTag(group, name), group->allowGroupForAnyChild());
 }
 
 ORVATreeValidatorTagEntry* findChildValidatorEntry(const ORVATreeValidatorGroupEntry* group, const QString& name)
@@ -85,10 +84,11 @@ ORVATreeValidatorTagEntry* findChildValidatorEntry(const ORVATreeValidatorGroupE
     return group->getAllowedSimpleTags().value(key, group->getAllowedChildren().value(key));
 }
 
-/// The group whose tags are offered.
+/// The group whose tags are offered. Preferences allow any name beside those that they describe.
 const ORVATreeValidatorGroupEntry* offeringGroup(const ORVATreeValidatorGroupEntry* group)
 {
-    return group->allowGroupForAnyChild() ? group->allowGroupForAnyChild() : group;
+    const bool describesTags = !group->getAllowedSimpleTags().isEmpty() || !group->getAllowedChildren().isEmpty();
+    return group->allowGroupForAnyChild() && !describesTags ? group->allowGroupForAnyChild() : group;
 }
 
 ORVACompleterItem* createTagCompleterItem(const ORVATreeValidatorTagEntry* entry, const QString& name)

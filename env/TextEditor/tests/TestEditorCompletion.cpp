@@ -128,6 +128,16 @@ void TestEditorCompletion::completing_data()
     QTest::newRow("middle of a word.script") << "Window { Field cone.he^^g {} }"
                                              << "i\t"
                                              << "Window { Field cone.height^^ {} }";
+    QTest::newRow("setting.prefs") << "Settings { ^^ }"
+                                   << "kxc\t"
+                                   << "Settings { KXCacheSize = ^^ }";
+    QTest::newRow("value of a setting.prefs") << "Settings { GlobalWindowMode = ^^ }"
+                                              << "ma\t"
+                                              << "Settings { GlobalWindowMode = MainWindow^^ }";
+    QTest::newRow("program.prefs")
+        << "Settings { ExternalCommands { Extension png { Command open { ^^ } } } }"
+        << "exe\t"
+        << "Settings { ExternalCommands { Extension png { Command open { executable = ^^ } } } }";
     QTest::newRow("field.py") << "^^"
                               << "ctx.field(\"ga\t).stringV\t"
                               << "ctx.field(\"gain\").stringValue^^";
