@@ -70,10 +70,7 @@ void Workers::run(int threads, size_t count, const Work& work)
     if (_isBusy.exchange(true)) {
         takeItems(round, 0);
     } else {
-        while (int(_threads.size()) < threads - 1) {
-            const int thread = int(_threads.size()) + 1;
-            _threads.emplace_back([this, thread] { help(thread); });
-        }
+        startThreads(threads - 1);
         const uint16_t traceDepth = KXGlobalTraceBuffer.getTraceStackIndex();
         _round = &round;
         ++_numRounds;
@@ -86,6 +83,18 @@ void Workers::run(int threads, size_t count, const Work& work)
     }
     if (round.error) {
         std::rethrow_exception(round.error);
+    }
+}
+
+void Workers::startThreads(int count)
+{
+    try {
+        while (int(_threads.size()) < count) {
+            const int thread = int(_threads.size()) + 1;
+            _threads.emplace_back([this, thread] { help(thread); });
+        }
+    } catch (const std::exception&) {
+        // The system has no memory or number for another one. Fewer do the same work.
     }
 }
 

@@ -61,6 +61,7 @@ private:
         std::atomic<int> _numSleepers{0};
     };
 
+    void startThreads(int count);
     void help(int thread);
     void takeItems(Round& round, int thread);
 

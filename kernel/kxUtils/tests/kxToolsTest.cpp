@@ -6,10 +6,13 @@
 #include "kxThread.h"
 #include "kxTimeCounter.h"
 #include "kxUtilsAPI.h"
+#include "kxWorkers.h"
 
+#include <atomic>
 #include <clocale>
 #include <condition_variable>
 #include <gtest/gtest.h>
+#include <pthread.h>
 #include <thread>
 
 using kx::DateTime;
@@ -264,6 +267,22 @@ TEST(Threads, mutexFollowsTheMultithreadingSwitch)
     mutex.unlock();
     EXPECT_TRUE(otherThreadGets());
     _KXSetMultithreadingActive(0);
+}
+
+TEST(Threads, workIsDoneWhereNoneCanStart)
+{
+    pthread_attr_t former, unaffordable;
+    ASSERT_EQ(pthread_getattr_default_np(&former), 0);
+    ASSERT_EQ(pthread_attr_init(&unaffordable), 0);
+    ASSERT_EQ(pthread_attr_setstacksize(&unaffordable, size_t(1) << 50), 0);
+    ASSERT_EQ(pthread_setattr_default_np(&unaffordable), 0);
+    EXPECT_THROW(std::thread([] {}).join(), std::system_error);
+    std::atomic<int> numDone{0};
+    for (int i = 0; i < 2; ++i) {
+        kx::Workers::get().run(4, 1000, [&](size_t, int) { ++numDone; });
+    }
+    pthread_setattr_default_np(&former);
+    EXPECT_EQ(numDone, 2000);
 }
 
 TEST(SystemInfo, everyProcessorHasACore)
