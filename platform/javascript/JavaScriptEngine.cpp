@@ -39,7 +39,7 @@ return Object.getOwnPropertyNames(object).filter(name => !name.startsWith('__') 
 } // namespace
 
 JavaScriptEngine::Run::Run(const std::shared_ptr<JavaScriptEngine>& engine)
-    : _engine(engine), _run(*engine->_machine, engine->_scope)
+    : _engine(engine), _run(*engine->_machine, {engine, &engine->_scope})
 {
     ++_engine->_depth;
 }
@@ -73,7 +73,7 @@ void JavaScriptEngine::retire()
 
 QJSValue JavaScriptEngine::callOwn(const QString& function, const QJSValueList& arguments)
 {
-    const JavaScriptMachine::Run run(*_machine, _scope);
+    const JavaScriptMachine::Run run(*_machine, {std::shared_ptr<void>(), &_scope});
     return _machine->evaluate(function).call(arguments);
 }
 
@@ -237,7 +237,11 @@ void JavaScriptEngine::report(const QJSValue& thrown, const QString& function)
 void JavaScriptEngine::findPlace(const QJSValue& thrown, const QString& function)
 {
     const QString lastThrow = std::exchange(_lastThrow, {});
-    _frames = readFrames(thrown.isError() ? thrown.property(QStringLiteral("stack")).toString() : lastThrow);
+    // A stopped script has left its functions before the engine makes the error.
+    const QString stack = _machine->isInterrupted() ? QString()
+                          : thrown.isError()        ? thrown.property(QStringLiteral("stack")).toString()
+                                                    : lastThrow;
+    _frames = readFrames(stack);
     if (_frames.isEmpty() && _declarations.contains(function)) {
         _frames.append(_declarations[function]);
     }

@@ -3,23 +3,6 @@
 #include "JavaScriptEngine.h"
 #include "JavaScriptRelay.h"
 
-#include <QRegularExpression>
-
-namespace {
-
-/// Whether code may add to or replace what is in the classes of the language.
-bool changesLanguage(const QString& code)
-{
-    static const QRegularExpression change(
-        QStringLiteral("\\b(%1)\\s*(\\.\\s*prototype\\s*)?(\\.\\s*\\w+|\\[[^\\]]*\\])\\s*=(?!=)"
-                       "|\\.\\s*(define\\w+|assign|setPrototypeOf|freeze|seal)\\s*\\(\\s*(%1)\\b")
-            .arg(QStringLiteral("Array|Boolean|Date|Error|Function|JSON|Map|Math|Number|Object|Promise|RegExp|Set|"
-                                "String|Symbol")));
-    return code.contains(change);
-}
-
-} // namespace
-
 JavaScriptInterpreter::JavaScriptInterpreter(QObject* parent)
     : QObject(parent), _engine(std::make_shared<JavaScriptEngine>(this, JavaScriptMachine::common()))
 {
@@ -30,31 +13,37 @@ JavaScriptInterpreter::~JavaScriptInterpreter()
     _engine->retire();
 }
 
-void JavaScriptInterpreter::prepareFor(const QString& code)
+void JavaScriptInterpreter::expect(const QString& code)
 {
-    if (!std::exchange(_isUnused, false)) {
+    if (!_isUnused || !JavaScriptMachine::changesLanguage(code)) {
         return;
     }
+    _isUnused = false;
+    _engine->retire();
+    _engine = std::make_shared<JavaScriptEngine>(this, std::make_shared<JavaScriptMachine>());
     const QVariantMap variables = std::exchange(_variables, {});
-    if (changesLanguage(code)) {
-        _engine->retire();
-        _engine = std::make_shared<JavaScriptEngine>(this, std::make_shared<JavaScriptMachine>());
-        for (auto variable = variables.begin(); variable != variables.end(); ++variable) {
-            setVariable(variable.key(), variable.value());
-        }
+    for (auto variable = variables.begin(); variable != variables.end(); ++variable) {
+        setVariable(variable.key(), variable.value());
     }
+}
+
+void JavaScriptInterpreter::begin(const QString& code)
+{
+    expect(code);
+    _isUnused = false;
+    _variables.clear();
 }
 
 QVariant JavaScriptInterpreter::evaluate(const QString& code, const QString& scriptName, int firstLine)
 {
-    prepareFor(code);
+    begin(code);
     const JavaScriptEngine::Run engine(_engine);
     return engine->objects().fromScript(engine->evaluate(code, scriptName, firstLine));
 }
 
 void JavaScriptInterpreter::run(const QString& code, const QString& scriptName)
 {
-    prepareFor(code);
+    begin(code);
     const JavaScriptEngine::Run engine(_engine);
     engine->evaluate(code, scriptName, 1);
 }

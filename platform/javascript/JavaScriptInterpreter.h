@@ -32,6 +32,9 @@ public:
     explicit JavaScriptInterpreter(QObject* parent = nullptr);
     ~JavaScriptInterpreter() override;
 
+    /// Tells of code that will run later, before any has: scripts that change classes of the language, such as Array,
+    /// need an engine of their own.
+    void expect(const QString& code);
     /// The value of the last statement. `firstLine` is the number of the code's first line in reports.
     QVariant evaluate(const QString& code, const QString& scriptName, int firstLine = 1);
     /// For files, whose last statement may have any value, such as an object that contains itself.
@@ -61,8 +64,7 @@ signals:
     void printed(const QString& text);
 
 private:
-    /// Scripts that change the language get an engine of their own, if their module's first one does.
-    void prepareFor(const QString& code);
+    void begin(const QString& code);
 
     std::shared_ptr<JavaScriptEngine> _engine;
     bool _isUnused = true;

@@ -1,10 +1,14 @@
 #include "JavaScriptMachine.h"
 
+#include <private/qobject_p.h>
 #include <private/qv4context_p.h>
 #include <private/qv4engine_p.h>
 #include <private/qv4mm_p.h>
 #include <private/qv4object_p.h>
+#include <private/qv4promiseobject_p.h>
 #include <private/qv4script_p.h>
+#include <QEvent>
+#include <QRegularExpression>
 
 namespace {
 
@@ -12,6 +16,8 @@ namespace {
 constexpr int mostCachedText = 500000;
 /// Short code takes memory, too.
 constexpr int leastCachedText = 1000;
+
+std::weak_ptr<JavaScriptMachine> commonMachine;
 
 } // namespace
 
@@ -31,8 +37,16 @@ struct JavaScriptMachine::Code
 
 JavaScriptMachine::JavaScriptMachine() : _codes(mostCachedText)
 {
+    // Its private classes may differ from one release to the next.
+    if (qstrcmp(qVersion(), QT_VERSION_STR) != 0) {
+        qFatal(
+            "This program was built with Qt %s and can't run with Qt %s. Build it again.", QT_VERSION_STR, qVersion());
+    }
     _engine.installExtensions(QJSEngine::GarbageCollectionExtension);
     _original.set(_engine.handle(), *_engine.handle()->globalObject);
+    _engine.evaluate(QStringLiteral("new Promise(() => {})"));
+    _promises = _engine.handle()->getPromiseReactionHandler();
+    _promises->installEventFilter(this);
 }
 
 JavaScriptMachine::~JavaScriptMachine()
@@ -42,13 +56,25 @@ JavaScriptMachine::~JavaScriptMachine()
 
 std::shared_ptr<JavaScriptMachine> JavaScriptMachine::common()
 {
-    static std::weak_ptr<JavaScriptMachine> common;
-    std::shared_ptr<JavaScriptMachine> machine = common.lock();
+    std::shared_ptr<JavaScriptMachine> machine = commonMachine.lock();
     if (!machine) {
         machine = std::make_shared<JavaScriptMachine>();
-        common = machine;
+        commonMachine = machine;
     }
     return machine;
+}
+
+// Functions that are only borrowed, as in Array.prototype.slice.call(arguments), change nothing.
+bool JavaScriptMachine::changesLanguage(const QString& code)
+{
+    static const QRegularExpression change(
+        QStringLiteral("\\b(%1)\\s*\\.\\s*prototype\\b(?!\\s*\\.\\s*\\w+\\s*\\.\\s*(apply|bind|call)\\b)"
+                       "|\\b(%1)\\s*(\\.\\s*\\w+|\\[[^\\]]*\\])\\s*=(?!=)"
+                       "|\\.\\s*(define\\w+|assign|setPrototypeOf|freeze|seal|preventExtensions)\\s*\\(\\s*(%1)\\b"
+                       "|\\(\\s*(%1)\\s*,|\\b__proto__\\b")
+            .arg(QStringLiteral("Array|Boolean|Date|Error|Function|JSON|Map|Math|Number|Object|Promise|Reflect|RegExp|"
+                                "Set|String|Symbol")));
+    return code.contains(change);
 }
 
 // --- scopes ----------------------------------------------------------------------------------------------------------
@@ -71,23 +97,63 @@ JavaScriptMachine::Scope::Scope(JavaScriptMachine& machine)
     _context.set(engine, context->asReturnedValue());
 }
 
-void JavaScriptMachine::enter(const QV4::Value& context)
+void JavaScriptMachine::enter(const Scope& scope)
 {
     QV4::ExecutionEngine* const engine = _engine.handle();
+    const QV4::Value& context = *scope._context.valueRef();
     engine->jsObjects[QV4::ExecutionEngine::RootContext] = context;
     engine->setScriptContext(context.asReturnedValue());
     *static_cast<QV4::Value*>(engine->globalObject) =
         context.as<QV4::ExecutionContext>()->d()->activation->asReturnedValue();
 }
 
+// --- promises --------------------------------------------------------------------------------------------------------
+
+// The engine calls them outside of any script, but names that they make belong to the script that made them wait.
+
+void JavaScriptMachine::notePromises()
+{
+    const int count = QObjectPrivate::get(_promises)->postedEvents - _promisedCount;
+    if (count > 0 && _run) {
+        _promised.enqueue({_run->_scope, count});
+        _promisedCount += count;
+    }
+}
+
+bool JavaScriptMachine::eventFilter(QObject* promises, QEvent* event)
+{
+    if (event->type() < QEvent::User) {
+        return false;
+    }
+    // This one does not count as posted any more.
+    --_promisedCount;
+    notePromises();
+    if (_promised.isEmpty()) {
+        ++_promisedCount;
+        return false;
+    }
+    const std::shared_ptr<const Scope> scope = _promised.head().scope.lock();
+    if (--_promised.head().count == 0) {
+        _promised.dequeue();
+    }
+    // Nobody waits when the interpreter has ended. It may also end in here, and this machine with it.
+    if (scope) {
+        const Run run(*this, scope);
+        promises->event(event);
+    }
+    return true;
+}
+
 // --- running ---------------------------------------------------------------------------------------------------------
 
-JavaScriptMachine::Run::Run(JavaScriptMachine& machine, const Scope& scope)
-    : _machine(machine), _isInDialog(machine.isInterrupted() && machine._interrupted != ScriptWatch::current()),
-      _stack(machine._engine.handle()), _outerRoot(_stack, *_stack.engine->rootContext()),
-      _outerScript(_stack, *_stack.engine->scriptContext())
+JavaScriptMachine::Run::Run(JavaScriptMachine& machine, const std::shared_ptr<const Scope>& scope)
+    : _machine(machine), _scope(scope),
+      _isInDialog(machine.isInterrupted() && machine._interrupted != ScriptWatch::current()), _outer(machine._run),
+      _stack(machine._engine.handle()), _outerScript(_stack, *_stack.engine->scriptContext())
 {
-    _machine.enter(*scope._context.valueRef());
+    _machine.notePromises();
+    _machine._run = this;
+    _machine.enter(*scope);
     if (_isInDialog) {
         _machine.setInterrupted(false);
     }
@@ -104,9 +170,10 @@ JavaScriptMachine::Run::~Run()
         _machine.setInterrupted(false);
     }
 
-    // The last scope stays for callbacks of promises, which come with the next events.
-    if (depth > 0) {
-        _machine.enter(*_outerRoot.ptr);
+    _machine.notePromises();
+    _machine._run = _outer;
+    if (_outer) {
+        _machine.enter(*_outer->_scope);
         _stack.engine->setScriptContext(_outerScript.ptr->asReturnedValue());
     }
 }
@@ -131,6 +198,10 @@ JavaScriptMachine::script(const QString& text, const QString& name, int firstLin
         _names.append(name);
     }
     return compiled({text, number, firstLine}, [&] {
+        // Who comes later is not to suffer from it.
+        if (changesLanguage(text) && commonMachine.lock().get() == this) {
+            commonMachine.reset();
+        }
         const JavaScriptSource source(text);
         auto code = std::make_shared<Code>(_engine.handle(), source.preparedCode(), number, firstLine);
         code->declarations = source.declarations();

@@ -10,19 +10,23 @@
 #include <QCache>
 #include <QHash>
 #include <QJSEngine>
+#include <QObject>
+#include <QQueue>
 #include <QStringList>
 
 /// Runs the scripts of many interpreters, each interpreter's in a global scope of its own.
 ///
 /// An engine for each would take 300 KB and a millisecond. The classes of the language are there only once, though:
-/// what one script adds to Array.prototype is there for all.
-class JavaScriptMachine : private ScriptWatch::Engine
+/// what one script adds to Array.prototype is there for all. Interpreters whose scripts do so need a machine each.
+class JavaScriptMachine : private QObject, private ScriptWatch::Engine
 {
 public:
     JavaScriptMachine();
     ~JavaScriptMachine() override;
     /// The usual one. It ends with the last who holds it.
     static std::shared_ptr<JavaScriptMachine> common();
+    /// Whether code may add to or replace what is in the classes of the language.
+    static bool changesLanguage(const QString& code);
 
     /// The global names of one interpreter; in the beginning those of the language.
     class Scope
@@ -37,22 +41,25 @@ public:
         QV4::PersistentValue _context;
     };
 
-    /// Around every script, which has that scope.
+    /// Around every script, which has that scope. The pointer keeps all that the script needs, now and when a promise
+    /// calls it back.
     class Run
     {
     public:
-        Run(JavaScriptMachine& machine, const Scope& scope);
+        Run(JavaScriptMachine& machine, const std::shared_ptr<const Scope>& scope);
         ~Run();
         Run(const Run&) = delete;
         Run& operator=(const Run&) = delete;
 
     private:
+        friend class JavaScriptMachine;
         JavaScriptMachine& _machine;
+        const std::shared_ptr<const Scope> _scope;
         const ScriptWatch::Run _watched;
         /// The scripts around it were stopped, but wait for a dialog that this one belongs to.
         const bool _isInDialog;
+        Run* const _outer;
         const QV4::Scope _stack;
-        const QV4::ScopedValue _outerRoot;
         const QV4::ScopedValue _outerScript;
     };
 
@@ -92,7 +99,16 @@ private:
         friend uint qHash(const Key& key, uint seed) { return qHash(key.text, seed + uint(key.number)); }
     };
 
-    void enter(const QV4::Value& context);
+    /// Callbacks of promises that wait for the next events.
+    struct Promised
+    {
+        std::weak_ptr<const Scope> scope;
+        int count;
+    };
+
+    void enter(const Scope& scope);
+    void notePromises();
+    bool eventFilter(QObject* promises, QEvent* event) override;
     template <class Prepare> std::shared_ptr<Code> compiled(const Key& key, Prepare prepare);
     void askSoon() override;
     void interrupt() override;
@@ -105,6 +121,11 @@ private:
     /// ScriptWatch::current() at that time.
     std::atomic<quint64> _interrupted{0};
     QJSEngine _engine;
+    /// The innermost one.
+    Run* _run = nullptr;
+    QObject* _promises;
+    QQueue<Promised> _promised;
+    int _promisedCount = 0;
     /// The global object as the engine made it.
     QV4::PersistentValue _original;
     QStringList _names{QString()};

@@ -109,6 +109,7 @@ void TestJavaScript::interpretersHaveNamesOfTheirOwn()
     QCOMPARE(inner.toString(), QString(10, '2'));
     QCOMPARE(newest, QVariant("undefinedfunction"));
     first.evaluate(QStringLiteral("Promise.resolve().then(() => { kept = me; }); onlyHere = 1; Math = 0"), QString());
+    second.run(QStringLiteral("var unrelated"), QString());
     QCoreApplication::processEvents();
     QCOMPARE(first.variable(QStringLiteral("kept")), QVariant(1));
     QCOMPARE(second.evaluate(QStringLiteral("typeof onlyHere + typeof Math"), QString()), QVariant("undefinedobject"));
@@ -124,6 +125,9 @@ void TestJavaScript::interpretersMayChangeTheLanguage_data()
                                 << "typeof Math.half";
     QTest::newRow("a definition") << "Object.defineProperty(Array.prototype, 'last', {get() { return this[0]; }})"
                                   << "typeof [1].last";
+    QTest::newRow("through a function") << "function add(o, m) { for (var n in m) o[n] = m[n]; }"
+                                           "add(Array.prototype, {last() { return this[0]; }})"
+                                        << "typeof [1].last";
 }
 
 void TestJavaScript::interpretersMayChangeTheLanguage()
@@ -133,10 +137,16 @@ void TestJavaScript::interpretersMayChangeTheLanguage()
     JavaScriptInterpreter first;
     JavaScriptInterpreter second;
     first.setVariable(QStringLiteral("me"), 1);
-    first.run(change, QStringLiteral("a.js"));
+    first.expect(change);
+    first.run(QStringLiteral("var isLoaded = true"), QStringLiteral("a.js"));
+    first.run(change, QStringLiteral("b.js"));
     QVERIFY(first.evaluate(use, QString()) != QVariant("undefined"));
     QCOMPARE(first.evaluate(QStringLiteral("me"), QString()), QVariant(1));
     QCOMPARE(second.evaluate(use, QString()), QVariant("undefined"));
+
+    // Nobody knew that it would come, so it reaches those who are there, but nobody later.
+    second.run(change, QStringLiteral("b.js"));
+    QCOMPARE(JavaScriptInterpreter().evaluate(use, QString()), QVariant("undefined"));
 }
 
 void TestJavaScript::aDialogOutlivesTheStopOfItsScript()
@@ -186,6 +196,15 @@ void TestJavaScript::scriptsMayDeleteTheirInterpreter()
         QStringLiteral("function f() { test.objectName = 'a'; test.objectName += 'b'; }"), QStringLiteral("a.js"));
     js->call(QStringLiteral("f"), {});
     QCOMPARE(objectName(), QStringLiteral("ab"));
+
+    // So may what a promise calls back, which comes without any script around it.
+    auto* const late = new JavaScriptInterpreter;
+    late->setVariable(QStringLiteral("test"), QVariant::fromValue<QObject*>(this));
+    connect(this, &QObject::objectNameChanged, late, [late] { delete late; });
+    late->run(
+        QStringLiteral("Promise.resolve().then(() => { test.objectName = 'c'; test.objectName += 'd'; })"), QString());
+    QCoreApplication::processEvents();
+    QCOMPARE(objectName(), QStringLiteral("cd"));
 }
 
 void TestJavaScript::objectsMayFollowOthersAtTheirAddress()
