@@ -11,11 +11,12 @@ if(CMAKE_INSTALL_PREFIX_INITIALIZED_TO_DEFAULT)
 endif()
 set(CMAKE_INSTALL_MESSAGE NEVER)
 
-# orva_deliver(TARGET [HEADERS file ...])
+# orva_deliver(TARGET [HEADERS file ... [ONLY name ...]])
 #
-# Installs a program or a library. With headers it is part of the CMake package.
+# Installs a program or a library. With headers it is part of the CMake package. Of these only the named ones are
+# installed, with those that they include.
 function(orva_deliver TARGET)
-    cmake_parse_arguments(ARG "" "" "HEADERS" ${ARGN})
+    cmake_parse_arguments(ARG "" "" "HEADERS;ONLY" ${ARGN})
     set_property(GLOBAL APPEND PROPERTY ORVA_DELIVERED ${TARGET})
     # The same search path serves in the build folder, so the files that are installed are those that were tested.
     set_target_properties(${TARGET} PROPERTIES INSTALL_RPATH "$ORIGIN/../lib" BUILD_WITH_INSTALL_RPATH ON)
@@ -23,15 +24,9 @@ function(orva_deliver TARGET)
     if(ARG_HEADERS)
         set(export EXPORT OrvaneTargets)
         target_compile_features(${TARGET} INTERFACE cxx_std_17)
-        install(FILES ${ARG_HEADERS} DESTINATION include/orvane)
-        get_property(installed GLOBAL PROPERTY ORVA_INSTALLED_HEADERS)
-        foreach(header IN LISTS ARG_HEADERS)
-            get_filename_component(name ${header} NAME)
-            if(name IN_LIST installed)
-                message(FATAL_ERROR "${header} would replace another library's header in include/orvane/")
-            endif()
-            set_property(GLOBAL APPEND PROPERTY ORVA_INSTALLED_HEADERS ${name})
-        endforeach()
+        install(CODE "include([[${CMAKE_SOURCE_DIR}/cmake/ChooseHeaders.cmake]])
+            orva_choose_headers(headers [[${ARG_HEADERS}]] [[${ARG_ONLY}]])
+            file(INSTALL \${headers} DESTINATION \"\${CMAKE_INSTALL_PREFIX}/include/orvane\" MESSAGE_NEVER)")
     endif()
     install(TARGETS ${TARGET} ${export}
         RUNTIME DESTINATION bin

@@ -2,7 +2,8 @@
 
 include(CMakeFindDependencyMacro)
 find_dependency(Threads)
-find_dependency(OpenGL)
-find_dependency(GLEW)
-find_dependency(Coin)
+# Only drawing needs these. When one is missing, CMake names it to whoever links a library that does.
+find_package(OpenGL QUIET)
+find_package(GLEW QUIET)
+find_package(Coin QUIET)
 include("${CMAKE_CURRENT_LIST_DIR}/OrvaneTargets.cmake")

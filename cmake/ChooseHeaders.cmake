@@ -1,0 +1,38 @@
+# Used by `cmake --install`, so that editing a header doesn't make CMake run again.
+
+cmake_policy(VERSION 3.25)
+
+# orva_choose_headers(RESULT HEADERS NAMES)
+#
+# The headers with these names, and those of the others that they include in turn. Without names all.
+function(orva_choose_headers RESULT HEADERS NAMES)
+    set(chosen)
+    set(open ${NAMES})
+    if(NOT NAMES)
+        set(chosen ${HEADERS})
+    endif()
+    while(open)
+        list(POP_FRONT open name)
+        set(header ${HEADERS})
+        list(FILTER header INCLUDE REGEX "/${name}$")
+        if(NOT header AND name IN_LIST NAMES)
+            message(FATAL_ERROR "There is no header ${name} to install")
+        endif()
+        if(header AND NOT header IN_LIST chosen)
+            list(APPEND chosen ${header})
+            file(STRINGS ${header} includes REGEX "^#include \"")
+            list(TRANSFORM includes REPLACE "^#include \"([^\"]+)\".*" "\\1")
+            list(APPEND open ${includes})
+        endif()
+    endwhile()
+
+    get_property(former GLOBAL PROPERTY ORVA_INSTALLED_HEADERS)
+    foreach(header IN LISTS chosen)
+        get_filename_component(name ${header} NAME)
+        if(name IN_LIST former)
+            message(FATAL_ERROR "${header} would replace another library's header in include/orvane/")
+        endif()
+        set_property(GLOBAL APPEND PROPERTY ORVA_INSTALLED_HEADERS ${name})
+    endforeach()
+    set(${RESULT} ${chosen} PARENT_SCOPE)
+endfunction()
