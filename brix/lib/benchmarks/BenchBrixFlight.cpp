@@ -16,7 +16,7 @@ namespace {
 std::string buildWideVolume()
 {
     FormulaLoader loader({2500, 2500, 100}, Voxels::Words);
-    loader.attributes.originalMaxValue = loader.attributes.maxValue = 4095;
+    loader.attributes.maxValue = 4095;
     loader.formula = [](const bxInt3& at, int, int) {
         const bxInt3 p(at.x % 100 - 50, at.y % 100 - 50, at.z - 50);
         return std::max(0, 4000 - 2 * (p.x * p.x + p.y * p.y + p.z * p.z) - 90 * (at.x % 3)) + 1 + (at.x + at.y) % 2;

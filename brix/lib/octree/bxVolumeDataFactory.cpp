@@ -12,6 +12,7 @@
 #include "bxUnfinishedFile.h"
 
 #include <cerrno>
+#include <cmath>
 #include <cstring>
 #include <iostream>
 #include <malloc.h>
@@ -237,7 +238,9 @@ void bxVolumeDataFactory::createEmptyVolume()
     _volume = createVolumeData(getSpatialSize(source), _settings.nodeSize, _settings.padSize);
     _volume->setImageFormat(source.size[Attributes::C] > 1 ? 4 : 1, source.numBytesPerChannel, source.dataType);
     _volume->setMinMaxValue(source.minValue, source.maxValue);
-    _volume->setOriginalMinMaxValues(source.originalMinValue, source.originalMaxValue);
+    _volume->setOriginalMinMaxValues(
+        std::isnan(source.originalMinValue) ? source.minValue : source.originalMinValue,
+        std::isnan(source.originalMaxValue) ? source.maxValue : source.originalMaxValue);
     _volume->setVoxelSize({source.voxelSize[0], source.voxelSize[1], source.voxelSize[2]});
     _volume->setMatrix(SMLMatrix4f(source.worldToVoxelMatrix));
     _volume->setNumTimePoints(source.size[Attributes::T]);

@@ -2,6 +2,8 @@
 
 #include "BrixlibExport.h"
 
+#include <limits>
+
 /// Where the voxels of a volume come from. It is called on the thread that asked for the volume, never on another.
 class BRIXLIB_EXPORT bxImageLoader
 {
@@ -17,10 +19,10 @@ public:
         int minValue = 0; ///< of the voxels as they are delivered
         int maxValue = 255;
         float worldToVoxelMatrix[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}; ///< row by row
-        /// minValue and maxValue as they were before the loader scaled the voxels, or the same. bxVolumeDataInterface
-        /// gives voxels in this range, so from 0 to 0 all of them are 0.
-        double originalMinValue = 0;
-        double originalMaxValue = 0;
+        /// minValue and maxValue as they were before the loader scaled the voxels; not a number when it didn't.
+        /// bxVolumeDataInterface gives voxels in this range.
+        double originalMinValue = std::numeric_limits<double>::quiet_NaN();
+        double originalMaxValue = std::numeric_limits<double>::quiet_NaN();
     };
 
     /// The value of a colour image's channels that arrives as 255, while 0 stays 0. Whole numbers up to 255 stay as

@@ -32,7 +32,7 @@ bool build(int numSlices)
     attributes.size[attributes.Z] = depth;
     attributes.numBytesPerChannel = 2;
     attributes.dataType = bxImage::UInt16;
-    attributes.originalMaxValue = attributes.maxValue = 4095;
+    attributes.maxValue = 4095;
     bxVolumeDataCreatorInterface creator;
     EXPECT(creator.setup(attributes, {}, "volume.brix"));
     for (int z = 0; z < numSlices; ++z) {

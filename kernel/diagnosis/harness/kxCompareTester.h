@@ -13,7 +13,8 @@ namespace kx {
 ///
 /// Adding lets what the tree throws reach the caller. Comparing throws nothing: each difference, and each node that
 /// cannot be read, is a message in the store, whose place is the context with the names of the nodes on the way. A
-/// value that cannot be read counts as a changed one. Voxels are never looked at.
+/// value that cannot be read counts as a changed one, and a field that the description lacks as one that cannot be
+/// read. Voxels are never looked at.
 ///
 /// A number becomes part of the node's name, with three digits at least; a negative one is left out.
 class KXDIAGNOSIS_EXPORT CompareTester : public BaseTester

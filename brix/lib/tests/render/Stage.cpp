@@ -122,7 +122,7 @@ bool GridLoader::getImageAttributes(ImageAttributes& attributes)
     std::copy_n(_voxelSize.begin(), 3, attributes.voxelSize);
     attributes.numBytesPerChannel = _grid.maxValue > 255 ? 2 : 1;
     attributes.dataType = _grid.maxValue > 255 ? bxImage::UInt16 : bxImage::UInt8;
-    attributes.originalMaxValue = attributes.maxValue = _grid.maxValue;
+    attributes.maxValue = _grid.maxValue;
     writeWorldToVoxel(_grid, _voxelSize, attributes.worldToVoxelMatrix);
     return bool(_grid);
 }

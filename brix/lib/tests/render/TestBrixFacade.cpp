@@ -70,7 +70,6 @@ TEST(BrixFacade, aCoarserLevelWritesNoMoreThanItsShare)
 {
     FormulaLoader loader({20, 17, 9}, Voxels::Bytes);
     loader.formula = [](const bxInt3& at, int, int) { return at.x / 2 * 20; };
-    loader.attributes.originalMaxValue = 255;
     const auto handle = buildHandle(loader);
     std::vector<uint8_t> voxels(4, 99), gradients(5, 99);
     ASSERT_TRUE(handle->getSubImage(voxels.data(), handle->getMaxDepth() - 1, 4, 2, 2, 7, 3, 2, 0, 0));
