@@ -15,7 +15,7 @@ JavaScriptInterpreter::~JavaScriptInterpreter()
 
 void JavaScriptInterpreter::expect(const QString& code)
 {
-    if (!_isUnused || !JavaScriptMachine::changesLanguage(code)) {
+    if (!_isUnused || !JavaScriptMachine::isForItself(code)) {
         return;
     }
     _isUnused = false;

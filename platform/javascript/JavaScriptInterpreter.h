@@ -33,7 +33,7 @@ public:
     ~JavaScriptInterpreter() override;
 
     /// Tells of code that will run later, before any has: scripts that change classes of the language, such as Array,
-    /// need an engine of their own.
+    /// get an engine of their own.
     void expect(const QString& code);
     /// The value of the last statement. `firstLine` is the number of the code's first line in reports.
     QVariant evaluate(const QString& code, const QString& scriptName, int firstLine = 1);

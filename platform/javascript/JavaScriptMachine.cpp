@@ -64,17 +64,18 @@ std::shared_ptr<JavaScriptMachine> JavaScriptMachine::common()
     return machine;
 }
 
-// Functions that are only borrowed, as in Array.prototype.slice.call(arguments), change nothing.
-bool JavaScriptMachine::changesLanguage(const QString& code)
+// Functions that are only borrowed, as in Array.prototype.slice.call(arguments), change nothing. RegExp keeps the last
+// match, as RegExp.$1 and RegExp.lastMatch.
+bool JavaScriptMachine::isForItself(const QString& code)
 {
-    static const QRegularExpression change(
+    static const QRegularExpression touch(
         QStringLiteral("\\b(%1)\\s*\\.\\s*prototype\\b(?!\\s*\\.\\s*\\w+\\s*\\.\\s*(apply|bind|call)\\b)"
                        "|\\b(%1)\\s*(\\.\\s*\\w+|\\[[^\\]]*\\])\\s*=(?!=)"
                        "|\\.\\s*(define\\w+|assign|setPrototypeOf|freeze|seal|preventExtensions)\\s*\\(\\s*(%1)\\b"
-                       "|\\(\\s*(%1)\\s*,|\\b__proto__\\b")
+                       "|\\(\\s*(%1)\\s*,|\\b__proto__\\b|\\bRegExp\\s*\\.\\s*([$]|input|last|left|right)")
             .arg(QStringLiteral("Array|Boolean|Date|Error|Function|JSON|Map|Math|Number|Object|Promise|Reflect|RegExp|"
                                 "Set|String|Symbol")));
-    return code.contains(change);
+    return code.contains(touch);
 }
 
 // --- scopes ----------------------------------------------------------------------------------------------------------
@@ -199,7 +200,7 @@ JavaScriptMachine::script(const QString& text, const QString& name, int firstLin
     }
     return compiled({text, number, firstLine}, [&] {
         // Who comes later is not to suffer from it.
-        if (changesLanguage(text) && commonMachine.lock().get() == this) {
+        if (isForItself(text) && commonMachine.lock().get() == this) {
             commonMachine.reset();
         }
         const JavaScriptSource source(text);

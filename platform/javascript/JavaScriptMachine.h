@@ -25,8 +25,9 @@ public:
     ~JavaScriptMachine() override;
     /// The usual one. It ends with the last who holds it.
     static std::shared_ptr<JavaScriptMachine> common();
-    /// Whether code may add to or replace what is in the classes of the language.
-    static bool changesLanguage(const QString& code);
+    /// Whether code should have a machine for itself, as it may change the classes of the language or reads what they
+    /// keep.
+    static bool isForItself(const QString& code);
 
     /// The global names of one interpreter; in the beginning those of the language.
     class Scope

@@ -19,6 +19,7 @@ private slots:
     void interpretersHaveNamesOfTheirOwn();
     void interpretersMayChangeTheLanguage_data();
     void interpretersMayChangeTheLanguage();
+    void theLastMatchIsTheInterpretersOwn();
     void aDialogOutlivesTheStopOfItsScript();
     void scriptsMayDeleteTheirInterpreter();
     void objectsMayFollowOthersAtTheirAddress();
@@ -147,6 +148,15 @@ void TestJavaScript::interpretersMayChangeTheLanguage()
     // Nobody knew that it would come, so it reaches those who are there, but nobody later.
     second.run(change, QStringLiteral("b.js"));
     QCOMPARE(JavaScriptInterpreter().evaluate(use, QString()), QVariant("undefined"));
+}
+
+void TestJavaScript::theLastMatchIsTheInterpretersOwn()
+{
+    JavaScriptInterpreter first;
+    JavaScriptInterpreter second;
+    first.run(QStringLiteral("/(a)/.test('a'); function last() { return RegExp.$1; }"), QString());
+    second.run(QStringLiteral("/(b)/.test('b')"), QString());
+    QCOMPARE(first.call(QStringLiteral("last"), {}), QVariant("a"));
 }
 
 void TestJavaScript::aDialogOutlivesTheStopOfItsScript()
