@@ -23,7 +23,7 @@ public:
         const std::string& fileName);
     /// Copies the voxels; colours lie in planes. False before setup, after the last slice, and from a failure on.
     bool addSlice(const void* voxels);
-    /// True when all slices have come and the file is complete; otherwise there is no file.
+    /// True when all slices have come and the file is complete. Otherwise there is none, or still the older one.
     bool finish();
 
 private:
