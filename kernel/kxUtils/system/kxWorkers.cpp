@@ -61,13 +61,14 @@ int Workers::numCores()
 
 void Workers::run(int threads, size_t count, const Work& work)
 {
+    threads = int(std::min(size_t(threads), count));
     Round round{work, std::vector<Share>(size_t(threads)), nullptr};
     for (size_t i = 0; i < round.shares.size(); ++i) {
         round.shares[i].next.store(count * i / round.shares.size(), std::memory_order_relaxed);
         round.shares[i].end = count * (i + 1) / round.shares.size();
     }
     // Work that wants helpers itself does without them: they help the outer one.
-    if (_isBusy.exchange(true)) {
+    if (threads < 2 || _isBusy.exchange(true)) {
         takeItems(round, 0);
     } else {
         startThreads(threads - 1);

@@ -9,10 +9,6 @@ template <typename Work> void gnForEachPart(size_t count, Work work)
 {
     // Less is done before another thread wakes up.
     constexpr size_t size = 10000;
-    if (count <= size) {
-        work(size_t(0), count);
-        return;
-    }
     kx::Workers::get().run(kx::Workers::numCores(), (count + size - 1) / size, [&](size_t part, int) {
         work(part * size, std::min((part + 1) * size, count));
     });
