@@ -249,18 +249,19 @@ public:
         _steps.push_back(std::move(step));
     }
 
-    /// Of one step, from which the steps before it can mostly be reached.
-    std::vector<Page*> getLastUnfinished() const
+    /// Of one step that has more of them than `few`. The steps before it can mostly be reached from there.
+    std::vector<Page*> getLastUnfinished(size_t few) const
     {
         std::vector<Page*> pages;
-        for (size_t i = _steps.size(); i-- > 0 && pages.empty();) {
+        for (size_t i = _steps.size(); i-- > 0 && pages.size() <= few;) {
+            pages.clear();
             for (PageJob& job : _steps[i]->jobs) {
                 if (job.page().state != PageState::Finished) {
                     pages.push_back(&job.page());
                 }
             }
         }
-        return pages;
+        return pages.size() > few ? pages : std::vector<Page*>();
     }
 
     /// Forgets what is finished. With `all` also the rest, and its images forget those pages.
@@ -342,6 +343,12 @@ template <class Work> void ImageRequest::share(size_t count, int mostThreads, Wo
 template <class Work> int ImageRequest::finish(Plan& plan, size_t count, Work work)
 {
     Host& host = Host::getDefaultHost();
+    // One page can need a whole volume: that is work for all threads, not for the one that gets the page.
+    if (count < size_t(host.getMaxNumThreads())) {
+        if (const int code = finishSteps(plan, count)) {
+            return code;
+        }
+    }
     std::vector<char>& isDone = plan.isDone;
     isDone.assign(count, false);
     for (;;) {
@@ -370,16 +377,15 @@ template <class Work> int ImageRequest::finish(Plan& plan, size_t count, Work wo
     }
 }
 
-/// Makes room for the next pages.
-int ImageRequest::finishAll(Plan& plan)
+/// Finishes all steps that have more unfinished pages than `few`.
+int ImageRequest::finishSteps(Plan& plan, size_t few)
 {
-    for (std::vector<Page*> pages; !(pages = plan.getLastUnfinished()).empty();) {
+    for (std::vector<Page*> pages; !(pages = plan.getLastUnfinished(few)).empty();) {
         const auto work = [&](size_t i, const ThreadInfo& thread) { return PageJob::finish(*pages[i], thread); };
         if (const int code = finish(plan, pages.size(), work)) {
             return code;
         }
     }
-    plan.clear();
     return KX_OK;
 }
 
@@ -396,6 +402,17 @@ int ImageRequest::finishInputs(Plan& plan, std::vector<PageJob>& jobs)
     return code;
 }
 
+/// Null when the page is missing. One that can't be waited for makes way for another.
+Page* ImageRequest::findPage(const PagedImg& image, KXint64 number)
+{
+    Page* const page = image._pages->find(number);
+    if (page && page->state != PageState::Finished && !PageJob::canWait()) {
+        image._pages->remove(*page);
+        return nullptr;
+    }
+    return page;
+}
+
 int ImageRequest::getPages(
     BaseOp& module, int output, const std::vector<ImageVector>& positions, Plan& plan, std::vector<PageUse>& pages)
 {
@@ -407,7 +424,7 @@ int ImageRequest::getPages(
     pages.reserve(positions.size());
     for (size_t i = 0; i < positions.size(); ++i) {
         const KXint64 number = pageNumber(image, positions[i]);
-        pages.emplace_back(image._pages->find(number));
+        pages.emplace_back(findPage(image, number));
         // Numbers that rise, as they mostly do, are new without a search.
         const auto isSame = [&](size_t other) { return positions[other] == positions[i]; };
         if (!pages.back() && (number > highest || std::none_of(missing.begin(), missing.end(), isSame))) {
@@ -441,11 +458,15 @@ int ImageRequest::getPages(
         };
         int code = getInputs(module, step->jobs, plan);
         const int threads = Host::getDefaultHost().getMaxNumThreads();
-        const bool canWait = threads > 1 && module.getThreadSupport() >= threads;
+        const bool canWait = threads > 1 && module.getThreadSupport() >= threads && PageJob::canWait();
         if (code == KX_OK && !canWait) {
             code = finishInputs(plan, step->jobs);
         } else if (code == KX_OK && plan.getBytes() > bytesInUseAtOnce()) {
-            code = finishAll(plan);
+            // Makes room for the next pages.
+            code = finishSteps(plan, 0);
+            if (code == KX_OK) {
+                plan.clear();
+            }
         }
         if (code || image._generation != generation) {
             return code ? code : KX_OPERATION_INTERRUPTED;
@@ -702,7 +723,8 @@ bool ImageRequest::isTileCached(BaseOp& module, int output, const SubImgBox& box
     }
     const SubImgBox region = SubImgBox::intersect(box, image->getImageBox());
     return forEachPage(*image, region, [&](const ImageVector& position) {
-               return image->_pages->find(pageNumber(*image, position)) ? 0 : 1;
+               const Page* const page = image->_pages->find(pageNumber(*image, position));
+               return page && page->state == PageState::Finished ? 0 : 1;
            }) == 0;
 }
 

@@ -26,12 +26,13 @@ private:
 
     static bool isAsItWas(const BaseOp& module, const std::vector<InputState>& inputs);
     static int calculateProperties(BaseOp& module, int output);
+    static Page* findPage(const PagedImg& image, KXint64 number);
     /// Gives the pages. Those that are missing it plans, or computes them where the module allows too few threads.
     static int getPages(
         BaseOp& module, int output, const std::vector<ImageVector>& positions, Plan& plan, std::vector<PageUse>& pages);
     static bool canStayInUse(const PagedImg& image, const SubImgBox& region);
     static int getInputs(BaseOp& module, std::vector<PageJob>& jobs, Plan& plan);
-    static int finishAll(Plan& plan);
+    static int finishSteps(Plan& plan, size_t few);
     static int finishInputs(Plan& plan, std::vector<PageJob>& jobs);
     template <class Work> static int finish(Plan& plan, size_t count, Work work);
     static size_t numPagesWithInputs(BaseOp& module, int output, const SubImgBox& page, size_t wanted);

@@ -11,6 +11,15 @@
 
 namespace kx {
 
+namespace {
+thread_local bool isFinishing = false;
+}
+
+bool PageJob::canWait()
+{
+    return !isFinishing;
+}
+
 PageJob::PageJob(BaseOp& module, int output, int dataType, const SubImgBox& box, std::pmr::memory_resource* memory)
     : _module(module), _output(output), _inputs(size_t(module.getInputNum()), memory), _lent(_inputs.size(), memory),
       _parts(memory)
@@ -132,7 +141,11 @@ const BaseOp* PageJob::finishTaken(const ThreadInfo& thread)
 {
     struct Outcome
     {
-        ~Outcome() { page.state = state; }
+        ~Outcome()
+        {
+            isFinishing = false;
+            page.state = state;
+        }
         Page& page;
         PageState state;
     } outcome{*_page, PageState::Planned};
@@ -143,6 +156,7 @@ const BaseOp* PageJob::finishTaken(const ThreadInfo& thread)
     if (host.wasStopTold()) {
         return &_module;
     }
+    isFinishing = true;
     run(thread);
     outcome.state = PageState::Finished;
     return host.isHostDue() ? &_module : nullptr;

@@ -38,6 +38,9 @@ public:
     /// Both give null when all is finished. Else the host is due or wants an end, and they left off at that module.
     const BaseOp* finishInputs(const ThreadInfo& thread);
     static const BaseOp* finish(Page& page, const ThreadInfo& thread);
+    /// A module that asks the host while it computes a page may be asked for images itself. Then unfinished pages can't
+    /// be waited for: they may need the very page that this thread is at.
+    static bool canWait();
 
     /// Computes the page, whose inputs are finished.
     void run(const ThreadInfo& thread);

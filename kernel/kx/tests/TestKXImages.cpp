@@ -16,6 +16,7 @@
 #include <mutex>
 #include <numeric>
 #include <random>
+#include <set>
 #include <stdexcept>
 #include <thread>
 
@@ -108,11 +109,15 @@ public:
     explicit Slow(int threads) : BaseOp(1, 1) { setThreadSupport(threads); }
     void calcOutSubImage(kx::SubImg* out, int output, kx::SubImg* in) override
     {
-        std::this_thread::sleep_for(std::chrono::milliseconds(wait));
+        std::this_thread::sleep_for(std::chrono::milliseconds(wait.load()));
         ++pages;
+        if (asksHost && shouldTerminate()) {
+            return;
+        }
         BaseOp::calcOutSubImage(out, output, in);
     }
-    int wait = 75;
+    std::atomic<int> wait{75};
+    bool asksHost = false;
     std::atomic<int> pages{0};
 };
 
@@ -642,6 +647,44 @@ TEST(KXImages, whatLeadsToTheShownSliceStaysInAFullCache)
     EXPECT_EQ(source.value("numPages"), "0");
 }
 
+TEST(KXImages, allThreadsHelpWithOnePageThatNeedsAVolume)
+{
+    class Noting : public Slow
+    {
+    public:
+        Noting() : Slow(4) { wait = 5; }
+        void calcOutSubImage(kx::SubImg* out, int output, kx::SubImg* in) override
+        {
+            {
+                const std::lock_guard<std::mutex> lock(_mutex);
+                threads.insert(std::this_thread::get_id());
+            }
+            Slow::calcOutSubImage(out, output, in);
+        }
+        std::set<std::thread::id> threads;
+
+    private:
+        std::mutex _mutex;
+    } noting;
+    class Whole : public kx::BaseOp
+    {
+    public:
+        Whole() : BaseOp(1, 1) { setThreadSupport(4); }
+        SubImgBox calcInSubImageBox(int, const SubImgBox&, int) override { return getInImg(0)->getImageBox(); }
+    } whole;
+    KXSetMaxNumThreads(4);
+    KXModuleHandle source("TestFormula");
+    source.set("extent", "40 1 1 1 1 1");
+    source.set("pageExtent", "1 1 1 1 1 1");
+    KXFieldConnectFrom(static_cast<kx::Field*>(noting.getInputField(0)), source.field("output0"));
+    KXFieldConnectFrom(
+        static_cast<kx::Field*>(whole.getInputField(0)), static_cast<kx::Field*>(noting.getOutputField(0)));
+    voxel(static_cast<kx::Field*>(whole.getOutputField(0)));
+    EXPECT_EQ(noting.pages, 40);
+    EXPECT_GT(noting.threads.size(), 1u);
+    KXSetMaxNumThreads(1);
+}
+
 TEST(KXImages, theHostMayDoAnythingDuringAComputation)
 {
     struct Case
@@ -691,14 +734,18 @@ TEST(KXImages, theHostMayDoAnythingDuringAComputation)
          },
          0},
     };
-    for (const int threads : {1, 4}) {
+    for (const auto& [threads, doesModuleAsk] :
+         {std::pair(1, false), std::pair(4, false), std::pair(1, true), std::pair(4, true)}) {
         KXSetMaxNumThreads(threads);
         const int width = 8 * threads; // and as many pages
         for (const Case& c : cases) {
+            SCOPED_TRACE(c.name + std::string(doesModuleAsk ? ", asked by the module" : ""));
             KXModuleHandle source("TestFormula"), last("TestScale");
             source.set("extent", std::to_string(width) + " 8 1 1 1 1");
             source.set("pageExtent", "1 8 1 1 1 1");
             Slow slow(threads);
+            slow.asksHost = doesModuleAsk;
+            slow.wait = doesModuleAsk ? 20 : 75;
             KXFieldConnectFrom(static_cast<kx::Field*>(slow.getInputField(0)), source.field("output0"));
             KXFieldConnectFrom(last.field("input0"), static_cast<kx::Field*>(slow.getOutputField(0)));
             int pagesBefore = -1;
@@ -719,7 +766,8 @@ TEST(KXImages, theHostMayDoAnythingDuringAComputation)
             // The next request does not suffer from it, and finished pages are still there.
             if (std::string(c.name) == "stop") {
                 EXPECT_EQ(KXImageGetTile3D(last.field("output0"), &buffer, 0, 0, 0, width, 8, 1, 2), 0);
-                EXPECT_EQ(slow.pages, width);
+                // A module that was told to stop has left pages unfinished.
+                EXPECT_TRUE(doesModuleAsk ? slow.pages > width : slow.pages == width) << slow.pages;
             }
         }
     }
