@@ -333,6 +333,27 @@ TEST(DicomReader, ReadsSimilarFilesLikeAnyOther)
     EXPECT_GT(numDamaged, 0);
 }
 
+/// Two patients whose names are the same bytes.
+TEST(DicomReader, ReadsTheTextsOfSimilarFilesInTheirOwnCharacterSets)
+{
+    const auto parameters = IOParameter::create(scratchFile("set.dcm"), false, true, true);
+    const auto reader = Reader::create(Dict::singleton(nullptr));
+    const std::pair<const char*, const char*> names[] = {
+        {"ISO_IR 100", "\u00c4"}, {"ISO_IR 144", "\u0424"}, {nullptr, "\u00c4"}};
+    for (const auto& [characterSet, name] : names) {
+        DcmFileFormat file;
+        if (characterSet) {
+            file.getDataset()->putAndInsertString(DCM_SpecificCharacterSet, characterSet);
+        }
+        file.getDataset()->putAndInsertString(DCM_PatientName, "\xc4");
+        file.getDataset()->putAndInsertString(DCM_SOPClassUID, UID_CTImageStorage);
+        file.getDataset()->putAndInsertString(DCM_SOPInstanceUID, "1.2");
+        ASSERT_TRUE(file.saveFile(parameters->fileName().c_str(), EXS_LittleEndianExplicit).good());
+        const auto tag = reader->readSimilar(parameters)->tags()->getTag("PatientName", ALL_TAGS);
+        EXPECT_EQ(tag->toString(), name) << (characterSet ? characterSet : "none");
+    }
+}
+
 TEST(DicomReader, KnowsWhetherPixelValuesHaveASign)
 {
     const std::string file = scratchFile("implicit.dcm");
