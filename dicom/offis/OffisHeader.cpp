@@ -28,7 +28,7 @@ bool isOwner(uint32_t id)
 }
 
 /// The tag with an id that is higher than those asked for before.
-boost::shared_ptr<Tag> nextTag(Tree::TagMap& tags, Tree::TagMap::iterator& at, const TagId& id)
+boost::shared_ptr<Tag> nextTag(const Tree::TagMap& tags, Tree::TagMap::const_iterator& at, const TagId& id)
 {
     while (at != tags.end() && at->first < id) {
         ++at;
@@ -97,13 +97,12 @@ boost::shared_ptr<Tree> OffisHeader::complete(Tree& changes, const OffisHeader& 
     const auto tree = boost::make_shared<Tree>();
     tree->setDict(changes.getDict());
     tree->tags().reserve(_spans.size());
-    auto change = changes.tags().begin();
-    auto known = before._tags->tags().begin();
+    auto change = changes.tags().cbegin();
+    auto known = before._tags.begin();
     for (size_t i = 0; i < _spans.size(); ++i) {
         const TagId id(_spans[i].id);
         // Not every element becomes a tag.
-        if (const auto tag =
-                _isKnown[i] ? nextTag(before._tags->tags(), known, id) : nextTag(changes.tags(), change, id)) {
+        if (const auto tag = _isKnown[i] ? nextTag(before._tags, known, id) : nextTag(changes.tags(), change, id)) {
             tree->addTag(id, tag);
         }
     }

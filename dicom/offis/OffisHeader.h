@@ -21,7 +21,7 @@ public:
     boost::shared_ptr<Tagwood::Tree> complete(Tagwood::Tree& changes, const OffisHeader& before) const;
 
     bool isComparable() const { return !_bytes.empty(); }
-    void setTags(const boost::shared_ptr<Tagwood::Tree>& tags) { _tags = tags; }
+    void setTags(const Tagwood::Tree::TagMap& tags) { _tags = tags; }
 
 private:
     std::string_view bytesOf(const DicomSpan& span) const;
@@ -29,6 +29,6 @@ private:
     std::vector<DicomSpan> _spans;
     std::string _bytes; ///< of the file, from its start
     std::vector<bool> _isKnown;
-    boost::shared_ptr<Tagwood::Tree> _tags;
+    Tagwood::Tree::TagMap _tags; ///< not the tree itself, from which a caller may remove some
 };
 } // namespace Tagwood_OFFIS

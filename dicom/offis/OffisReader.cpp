@@ -331,7 +331,7 @@ boost::shared_ptr<Message> OffisReader::readSimilar(const boost::shared_ptr<cons
     }
     // Remarks on a tag are due for each file that has it.
     if (header->isComparable() && remarks.isEmpty()) {
-        header->setTags(message->tags());
+        header->setTags(message->tags()->tags());
         _last = header;
     }
     return message;

@@ -300,7 +300,9 @@ template <class Reading> std::string outcomeOf(const Reading& reading)
     outcome.str("");
     Tagwood_Utils::setLoggingHandler([](std::string message, int level) { outcome << level << message << '\n'; });
     try {
-        reading()->toStream(outcome);
+        const boost::shared_ptr<Message> message = reading();
+        message->toStream(outcome);
+        message->tags()->tags().clear(); // the tree is the caller's
     } catch (const Exception& exception) {
         outcome << exception.toString();
     }
