@@ -15,8 +15,7 @@ public:
     /// Throws when the file is no readable DICOM file.
     virtual boost::shared_ptr<Message> readMessage(const boost::shared_ptr<const IOParameter>& parameters) = 0;
     /// For many files of one kind, with parameters that differ in the name alone. Tags that are equal in this file and
-    /// the one before may be the same objects, so none of them is to be changed; the tree
-    /// may be.
+    /// the one before may be the same objects, so none of them is to be changed. The tree is the caller's.
     virtual boost::shared_ptr<Message> readSimilar(const boost::shared_ptr<const IOParameter>& parameters)
     {
         return readMessage(parameters);
