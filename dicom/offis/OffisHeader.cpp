@@ -43,10 +43,10 @@ OffisHeader::OffisHeader(DicomInput& file) : _spans(spansOf(file))
         std::find_if(_spans.begin(), _spans.end(), [](const DicomSpan& span) { return span.id >= pixelGroups; });
     const int64_t size = pixels == _spans.begin() ? 0 : std::prev(pixels)->end;
     if (size > 0 && size <= mostBytes) {
-        _bytes.resize(size_t(size));
-        if (file.read(_bytes.data(), size, 0) != size) {
-            _bytes.clear();
-        }
+        // Both the elements and the tags must be of these bytes, even if somebody writes to the file meanwhile: the
+        // next file is compared with the bytes and gets the tags.
+        _bytes = file.holdStart(size);
+        _spans = spansOf(file);
     }
 }
 

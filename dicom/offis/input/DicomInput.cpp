@@ -147,10 +147,21 @@ OFCondition Stream::installCompressionFilter(E_StreamCompression compression)
 }
 } // namespace
 
+const std::string& DicomInput::holdStart(int64_t length)
+{
+    std::string start(size_t(length), '\0');
+    start.resize(size_t(read(start.data(), length, 0)));
+    return _start = std::move(start);
+}
+
 int64_t DicomInput::read(char* buffer, int64_t length, int64_t position)
 {
     if (length <= 0) {
         return 0;
+    }
+    if (position < int64_t(_start.size())) {
+        const int64_t count = int64_t(_start.copy(buffer, size_t(length), size_t(position)));
+        return count + read(buffer + count, length - count, position + count);
     }
     if (position < _windowStart || position + length > _windowStart + _windowSize) {
         // A small file comes at once.

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 
 /// The bytes of a DICOM file. DCMTK asks for a few at a time, back and forth; they come from a window on the file.
 class DicomInput
@@ -17,10 +18,14 @@ public:
     /// Gives how many bytes came: fewer than asked for only after a failure or at the end.
     int64_t read(char* buffer, int64_t length, int64_t position);
 
+    /// Reads the first bytes at once and keeps them: nobody who writes to the file meanwhile changes them any more.
+    const std::string& holdStart(int64_t length);
+
 protected:
     virtual int64_t readFile(char* buffer, int64_t length, int64_t position) = 0;
 
 private:
+    std::string _start;
     char _window[1 << 15];
     int64_t _windowStart = 0;
     int64_t _windowSize = 0;

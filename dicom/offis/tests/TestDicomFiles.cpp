@@ -16,10 +16,12 @@
 
 #include <boost/make_shared.hpp>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <random>
 #include <sstream>
+#include <thread>
 
 #include <zlib.h>
 
@@ -354,6 +356,44 @@ TEST(DicomReader, ReadsTheTextsOfSimilarFilesInTheirOwnCharacterSets)
         const auto tag = reader->readSimilar(parameters)->tags()->getTag("PatientName", ALL_TAGS);
         EXPECT_EQ(tag->toString(), name) << (characterSet ? characterSet : "none");
     }
+}
+
+/// What it takes from a file while somebody writes to it must not reach the next one.
+TEST(DicomReader, ReadsSimilarFilesRightAfterOneThatChangesMeanwhile)
+{
+    const std::string patients[] = {"Smith^Ann", "Jones^Bob"};
+    const std::string changing = scratchFile("changing.dcm");
+    std::string contents[2];
+    boost::shared_ptr<IOParameter> files[2];
+    for (int i = 0; i < 2; ++i) {
+        DcmFileFormat file;
+        file.getDataset()->putAndInsertString(DCM_SOPClassUID, UID_CTImageStorage);
+        file.getDataset()->putAndInsertString(DCM_SOPInstanceUID, "1.2");
+        file.getDataset()->putAndInsertString(DCM_PatientName, patients[i].c_str());
+        file.getDataset()->putAndInsertString(DCM_ImageComments, std::string(40000, 'x').c_str());
+        const std::string name = scratchFile(patients[i]);
+        ASSERT_TRUE(file.saveFile(name.c_str(), EXS_LittleEndianExplicit).good());
+        contents[i] = contentOf(name);
+        files[i] = IOParameter::create(name, false, true, true);
+    }
+    std::ofstream(changing, std::ios::binary) << contents[0];
+    std::atomic<bool> isDone{false};
+    std::thread writer([&] {
+        for (int i = 0; !isDone; ++i) {
+            std::fstream(changing, std::ios::binary | std::ios::in | std::ios::out) << contents[i % 2];
+        }
+    });
+    const auto reader = Reader::create(Dict::singleton(nullptr));
+    const auto changingFile = IOParameter::create(changing, false, true, true);
+    int numWrong = 0;
+    for (int i = 0; i < 1000; ++i) {
+        reader->readSimilar(changingFile);
+        const auto tags = reader->readSimilar(files[i % 2])->tags();
+        numWrong += tags->getTag("PatientName", ALL_TAGS)->toString() != patients[i % 2];
+    }
+    isDone = true;
+    writer.join();
+    EXPECT_EQ(numWrong, 0);
 }
 
 TEST(DicomReader, KnowsWhetherPixelValuesHaveASign)
