@@ -209,10 +209,10 @@ public:
     /// Some pages of one image.
     struct Step
     {
-        Step(BaseOp& itsModule, const PagedImg& itsImage, size_t numPages)
-            : module(itsModule), image(itsImage), generation(itsImage._generation),
+        Step(BaseOp& itsModule, const PagedImg& itsImage, size_t numPages, std::vector<SubImg> itsSubImgs)
+            : module(itsModule), image(itsImage), generation(itsImage._generation), subImgs(std::move(itsSubImgs)),
               // What this thread does for each page, the others wait for: it can't afford the heap.
-              memory(numPages * size_t(itsModule.getInputNum()) * (sizeof(SubImg) + sizeof(PageUse)) + 1)
+              memory(numPages * size_t(itsModule.getInputNum()) * sizeof(PageUse) + 1)
         {
             jobs.reserve(numPages);
         }
@@ -220,6 +220,7 @@ public:
         const ModuleUse module;
         const PagedImg& image;
         const unsigned generation;
+        std::vector<SubImg> subImgs; ///< of all jobs
         std::pmr::monotonic_buffer_resource memory;
         std::vector<PageJob> jobs;
         KXint64 bytes = 0;
@@ -231,6 +232,20 @@ public:
     Plan& operator=(const Plan&) = delete;
 
     KXint64 getBytes() const { return _bytes; }
+
+    /// Takes those of a former step: they are counted by their class, which takes longer than their use.
+    std::vector<SubImg> takeSubImgs(size_t count)
+    {
+        const auto spare = std::find_if(
+            _spareSubImgs.begin(), _spareSubImgs.end(), [&](const auto& subImgs) { return subImgs.size() >= count; });
+        if (spare == _spareSubImgs.end()) {
+            return std::vector<SubImg>(count);
+        }
+        std::vector<SubImg> result = std::move(*spare);
+        _spareSubImgs.erase(spare);
+        return result;
+    }
+
     bool isStale() const
     {
         return std::any_of(_steps.begin(), _steps.end(), [](const std::unique_ptr<Step>& step) {
@@ -285,6 +300,7 @@ public:
                 page.state = PageState::Finished;
             }
             _bytes -= _steps[i]->bytes;
+            _spareSubImgs.push_back(std::move(_steps[i]->subImgs));
             _steps.erase(_steps.begin() + std::ptrdiff_t(i));
         }
     }
@@ -294,6 +310,7 @@ public:
 
 private:
     std::vector<std::unique_ptr<Step>> _steps;
+    std::vector<std::vector<SubImg>> _spareSubImgs;
     KXint64 _bytes = 0;
 };
 
@@ -445,10 +462,12 @@ int ImageRequest::getPages(
             module.notifyFirstCalcOutSubImage(output);
         }
         count = numPagesWithInputs(module, output, pageBox(image, positions[missing[first]]), missing.size() - first);
-        auto step = std::make_unique<Plan::Step>(module, image, count);
+        const size_t subImgsForPage = size_t(module.getInputNum()) + 1;
+        auto step = std::make_unique<Plan::Step>(module, image, count, plan.takeSubImgs(count * subImgsForPage));
         for (size_t i = first; i < first + count; ++i) {
             step->jobs.emplace_back(
-                module, output, image.getDataType(), pageBox(image, positions[missing[i]]), &step->memory);
+                module, output, image.getDataType(), pageBox(image, positions[missing[i]]),
+                &step->subImgs[(i - first) * subImgsForPage], &step->memory);
             step->jobs.back().out().setMinVoxelValue(image.getMinVoxelValue());
             step->jobs.back().out().setMaxVoxelValue(image.getMaxVoxelValue());
         }
@@ -698,9 +717,11 @@ int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, con
                 return PageJob::finish(*pages[i], thread);
             });
             for (size_t i = 0; code == KX_OK && isInputWanted && i < positions.size(); ++i) {
+                std::vector<SubImg> subImgs(size_t(module.getInputNum()) + 1);
                 std::vector<PageJob> jobs;
                 jobs.emplace_back(
-                    module, output, image.getDataType(), pageBox(image, positions[i]), std::pmr::new_delete_resource());
+                    module, output, image.getDataType(), pageBox(image, positions[i]), subImgs.data(),
+                    std::pmr::new_delete_resource());
                 code = getInputs(module, jobs, plan);
                 code = code ? code : finishInputs(plan, jobs);
                 if (code || image._generation != generation) {

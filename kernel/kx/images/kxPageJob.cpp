@@ -20,19 +20,26 @@ bool PageJob::canWait()
     return !isFinishing;
 }
 
-PageJob::PageJob(BaseOp& module, int output, int dataType, const SubImgBox& box, std::pmr::memory_resource* memory)
-    : _module(module), _output(output), _inputs(size_t(module.getInputNum()), memory), _lent(_inputs.size(), memory),
-      _parts(memory)
+PageJob::PageJob(
+    BaseOp& module, int output, int dataType, const SubImgBox& box, SubImg* subImgs, std::pmr::memory_resource* memory)
+    : _module(module), _output(output), _out(subImgs), _inputs(subImgs + 1),
+      _lent(size_t(module.getInputNum()), memory), _parts(memory)
 {
-    _out.setDataType(dataType);
-    _out.setBox(box);
+    for (size_t i = 0; i <= _lent.size(); ++i) {
+        subImgs[i].setOutOfDate();
+        subImgs[i].setData(nullptr);
+        subImgs[i].setMinVoxelValue(0);
+        subImgs[i].setMaxVoxelValue(255);
+    }
+    _out->setDataType(dataType);
+    _out->setBox(box);
 }
 
 void PageJob::planInput(int i, const PagedImg* image)
 {
     SubImg& in = input(i);
-    in.setDataType(_out.getDataType());
-    in.setBox(_module.calcInSubImageBox(i, _out.getBox(), _output));
+    in.setDataType(_out->getDataType());
+    in.setBox(_module.calcInSubImageBox(i, _out->getBox(), _output));
     if (image) {
         in.setMinVoxelValue(image->getMinVoxelValue());
         in.setMaxVoxelValue(image->getMaxVoxelValue());
@@ -78,9 +85,9 @@ void PageJob::copyParts()
 
 bool PageJob::createPage()
 {
-    _page = PageUse::create(size_t(_out.getNumVoxels()) * size_t(_out.getVoxelByteSize()));
+    _page = PageUse::create(size_t(_out->getNumVoxels()) * size_t(_out->getVoxelByteSize()));
     if (_page) {
-        _out.setData(_page->voxels);
+        _out->setData(_page->voxels);
     }
     return bool(_page);
 }
@@ -164,7 +171,7 @@ const BaseOp* PageJob::finishTaken(const ThreadInfo& thread)
 
 void PageJob::run(const ThreadInfo& thread)
 {
-    callModule(_module, [&] { _module.calcOutSubImage(&_out, _output, _inputs.data(), thread); });
+    callModule(_module, [&] { _module.calcOutSubImage(_out, _output, _inputs, thread); });
 }
 
 } // namespace kx

@@ -15,10 +15,13 @@ namespace kx {
 class PageJob
 {
 public:
-    PageJob(BaseOp& module, int output, int dataType, const SubImgBox& box, std::pmr::memory_resource* memory);
+    /// `subImgs` may have been used before. They are one for the page and one for each input.
+    PageJob(
+        BaseOp& module, int output, int dataType, const SubImgBox& box, SubImg* subImgs,
+        std::pmr::memory_resource* memory);
 
-    SubImg& out() { return _out; }
-    SubImg& input(int i) { return _inputs[size_t(i)]; }
+    SubImg& out() { return *_out; }
+    SubImg& input(int i) { return _inputs[i]; }
 
     /// Asks the module what it needs of an input. `image` is null when there is none.
     void planInput(int i, const PagedImg* image);
@@ -59,8 +62,8 @@ private:
 
     BaseOp& _module;
     const int _output;
-    SubImg _out;
-    std::pmr::vector<SubImg> _inputs;
+    SubImg* const _out;
+    SubImg* const _inputs;
     std::pmr::vector<PageUse> _lent;
     std::pmr::vector<Part> _parts;
     bool _arePartsCopied = false;
