@@ -5,6 +5,7 @@
 #include "kxTileCopy.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstring>
 #include <thread>
 #include <utility>
@@ -128,7 +129,8 @@ const BaseOp* PageJob::finishInputs(const ThreadInfo& thread)
 
 const BaseOp* PageJob::finish(Page& page, const ThreadInfo& thread)
 {
-    for (;;) {
+    const int turnsAwake = 500;
+    for (int turn = 0;; ++turn) {
         PageState state = page.state;
         if (state == PageState::Finished) {
             return nullptr;
@@ -140,7 +142,11 @@ const BaseOp* PageJob::finish(Page& page, const ThreadInfo& thread)
         if (Host::getDefaultHost().isHostDue()) {
             return &page.job->_module;
         }
-        std::this_thread::yield();
+        if (turn < turnsAwake) {
+            std::this_thread::yield();
+        } else {
+            std::this_thread::sleep_for(std::chrono::microseconds(100));
+        }
     }
 }
 
