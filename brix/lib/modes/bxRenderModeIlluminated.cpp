@@ -133,15 +133,25 @@ bool bxRenderModeIlluminated::canCastRays() const
 bool bxRenderModeIlluminated::needsExactSums() const
 {
     const bxVolumeRenderSettings& settings = getSettings();
-    const bxDebugSettings& debug = settings.debugSettings;
-    // Rays take longer, and the user's own shaders know nothing of them.
-    const bool mayCastRays = settings.renderQuality.qualityMode != 0 && debug.customGLSLShader.empty() &&
-                             debug.customGLSLVertexShader.empty() && !debug.showWireFrame;
-    return mayCastRays && settings.blendMode == settings.Blend && settings.correctAlpha &&
+    // While the view moves, rays would take too long.
+    return settings.renderQuality.qualityMode != 0 && settings.blendMode == settings.Blend && settings.correctAlpha &&
            !_renderer.showsWholeSteps() && bxGetGLInteger(GL_RED_BITS) <= 8 &&
            hasFaintTissue(
                *_renderer.getVolumeData(), *_renderer.findColorTableProvider()->colorTable(),
                _renderer.getOpacityStep());
+}
+
+bool bxRenderModeIlluminated::prefersRays(bool needsSums) const
+{
+    const bxDebugSettings& debug = getSettings().debugSettings;
+    if (!debug.customGLSLShader.empty()) {
+        // Who copies the text of a frame of rays gets rays.
+        return debug.customGLSLShader.find("brixFirstSlice") != std::string::npos;
+    }
+    // Of a ray only the greatest value then needs to be looked up and blended.
+    const bool showsGreatestValue = getSettings().blendMode == bxVolumeRenderSettings::MIP &&
+                                    _renderer.findColorTableProvider()->colorTable()->isRising();
+    return debug.customGLSLVertexShader.empty() && !debug.showWireFrame && (needsSums || showsGreatestValue);
 }
 
 bool bxRenderModeIlluminated::canDrawWholeVolume() const
@@ -188,7 +198,7 @@ bool bxRenderModeIlluminated::beginFrame(bool allowWholeVolume)
         settings.optimizationSettings.requiresGradients, isLit && isBlended && _renderer.getIlluminationAllowed());
     _drawsWholeVolume = settings.useWholeVolumeTextureRenderer && allowWholeVolume && canDrawWholeVolume();
     const bool needsSums = needsExactSums();
-    _castsRays = (settings.useRayCasting || needsSums) && canCastRays();
+    _castsRays = (settings.useRayCasting || prefersRays(needsSums)) && canCastRays();
     for (const bxColorTableProviderPointer& table : _renderer.getColorTables()) {
         table->setFine(needsSums && _castsRays);
     }

@@ -14,7 +14,7 @@ bool bxDepthTexture::canCopyViewport()
     return drawn == read && (drawn == 0 || samples == 0);
 }
 
-void bxDepthTexture::bind(int unit)
+void bxDepthTexture::bind(int unit, GLint compareMode)
 {
     if (const unsigned contextID = bxTextureCache::instance()->getContextID(); contextID != _contextID) {
         _contextID = contextID;
@@ -23,13 +23,10 @@ void bxDepthTexture::bind(int unit)
     _texture.create();
     glActiveTexture(GL_TEXTURE0 + unit);
     glBindTexture(GL_TEXTURE_2D, _texture.getHandle());
-    static const std::pair<GLenum, GLint> parameters[] = {
-        {GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE},
-        {GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE},
-        {GL_TEXTURE_MIN_FILTER, GL_NEAREST},
-        {GL_TEXTURE_MAG_FILTER, GL_NEAREST},
-        {GL_TEXTURE_COMPARE_MODE, GL_COMPARE_R_TO_TEXTURE},
-        {GL_TEXTURE_COMPARE_FUNC, GL_GREATER}};
+    const std::pair<GLenum, GLint> parameters[] = {
+        {GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE},  {GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE},
+        {GL_TEXTURE_MIN_FILTER, GL_NEAREST},    {GL_TEXTURE_MAG_FILTER, GL_NEAREST},
+        {GL_TEXTURE_COMPARE_MODE, compareMode}, {GL_TEXTURE_COMPARE_FUNC, GL_GREATER}};
     for (const auto& [name, value] : parameters) {
         glTexParameteri(GL_TEXTURE_2D, name, value);
     }
@@ -37,7 +34,7 @@ void bxDepthTexture::bind(int unit)
 
 void bxDepthTexture::bindConstant(int unit, float depth)
 {
-    bind(unit);
+    bind(unit, GL_COMPARE_R_TO_TEXTURE);
     if (_depth != depth) {
         _depth = depth;
         const float depths[4] = {depth, depth, depth, depth};
@@ -47,7 +44,7 @@ void bxDepthTexture::bindConstant(int unit, float depth)
 
 void bxDepthTexture::bindCopyOfViewport(int unit)
 {
-    bind(unit);
+    bind(unit, GL_NONE);
     _depth.reset();
     GLint viewport[4];
     glGetIntegerv(GL_VIEWPORT, viewport);

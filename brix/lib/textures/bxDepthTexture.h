@@ -2,19 +2,20 @@
 
 #include "kxOpenGL.h"
 
-/// Depths to compare with: a shadow look-up gives 1 where the sample lies behind them.
+/// Depths in a texture.
 class bxDepthTexture
 {
 public:
     /// Whether bindCopyOfViewport can read the depth buffer that is drawn into.
     static bool canCopyViewport();
 
-    /// One depth everywhere, from 0 to 1.
+    /// One depth everywhere, from 0 to 1. A shadow look-up gives 1 where the sample lies behind it.
     void bindConstant(int unit, float depth);
+    /// To be read as values.
     void bindCopyOfViewport(int unit);
 
 private:
-    void bind(int unit);
+    void bind(int unit, GLint compareMode);
 
     kx::GLTexture _texture;
     /// Of the constant texture that it holds.

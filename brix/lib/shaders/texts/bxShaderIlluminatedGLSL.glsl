@@ -97,8 +97,11 @@ void main()
     if (min(brixResult.r, min(brixResult.g, brixResult.b)) >= 1.) ${drop};
 @end
 @if rayCasting
-@ Collects brixResult, closes the loop and must set gl_FragColor.
+@ Collects brixResult in brixTotal and closes the loop.
 @insert loopEnd
+@ May change brixTotal.
+@insert rayColor
+    gl_FragColor = brixTotal;
 @else
     gl_FragColor = brixResult;
 @end

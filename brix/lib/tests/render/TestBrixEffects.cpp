@@ -35,7 +35,7 @@ void solidOnTheFly(Scene& scene)
 void bright(Scene& scene)
 {
     scene.settings.blendMode = Settings::MIP;
-    scene.table = Table(4096, 1, [](double v, int) { return Color{v, std::sqrt(v), 0.3 * v, 1}; });
+    scene.table = Table(4096, 1, [](double v, int) { return Color{v, std::sqrt(v), 0.3 - 0.3 * v, 1}; });
 }
 
 void dark(Scene& scene)

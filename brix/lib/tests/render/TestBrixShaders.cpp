@@ -103,6 +103,24 @@ TEST(BrixShaders, aCustomShaderGetsItsUniformsAndItsSampler)
         1);
 }
 
+TEST(BrixShaders, theTextOfAFrameOfRaysWorksAsACustomShader)
+{
+    Scene scene = plainScene();
+    scene.settings.blendMode = bxVolumeRenderSettings::MIP;
+    scene.table = Table(4096, 1, [](double v, int) { return Color{v, v, v, 1}; });
+    Stage stage(scene);
+    const Picture expected = stage.draw();
+    bxShaderDiagnosis diagnosis;
+    stage.renderer.getShaderDiagnosis(diagnosis);
+    EXPECT_EQ(countOf(diagnosis.fragmentShader, "for (float brixSlice"), 1);
+
+    std::string& text = stage.scene.settings.debugSettings.customGLSLShader;
+    text = diagnosis.fragmentShader;
+    EXPECT_EQ(stage.draw(), expected);
+    text.replace(text.find("gl_FragColor = "), 15, "gl_FragColor = 0.5 * ");
+    EXPECT_GT(shareOfDifferences(stage.draw(), expected, 20), 0.2);
+}
+
 TEST(BrixShaders, aFaultyShaderDrawsNothingAndIsReportedOnce)
 {
     const struct
