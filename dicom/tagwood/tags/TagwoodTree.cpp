@@ -360,7 +360,7 @@ void Tree::toStream(std::ostream& stream) const
     nesting.check("Tree::toStream");
     Tagwood_Utils::toStream(stream, int(_tags.size()));
     for (const auto& entry : _tags) {
-        entry.first.toStream(stream);
+        TagId(entry.first).toStream(stream);
         entry.second->toStream(stream);
     }
     Tagwood_Utils::toStream(stream, int(_deleted.size()));
@@ -383,8 +383,9 @@ void Tree::fromStream(std::istream& stream)
     int count = 0;
     Tagwood_Utils::fromStream(stream, count);
     for (int i = 0; i < count && stream; ++i) {
-        tags.emplace_back(TagId(), boost::make_shared<Tag>());
-        tags.back().first.fromStream(stream);
+        TagId id;
+        id.fromStream(stream);
+        tags.emplace_back(id, boost::make_shared<Tag>());
         tags.back().second->fromStream(stream);
     }
     takeTags(tags);

@@ -24,7 +24,7 @@ enum TagSelector {
 class TAGWOOD_EXPORT Tree : public Tagwood_Serialization::Serializable, public Tagwood_Serialization::Deserializable
 {
 public:
-    using TagMap = boost::container::flat_map<TagId, boost::shared_ptr<Tag>>;
+    using TagMap = boost::container::flat_map<TagNumber, boost::shared_ptr<Tag>>;
     using TagIds = std::vector<TagId>;
     using ConstTagMap = std::map<TagId, boost::shared_ptr<const Tag>>;
 
@@ -105,7 +105,7 @@ public:
 private:
     const boost::shared_ptr<Tag>* tag4tagid(const TagId& id) const;
     const boost::shared_ptr<Tag>* const_tag4tagid(const TagId& id, TagSelector selector) const;
-    bool isDeleted(const TagId& id) const { return !_deleted.empty() && _deleted.count(id.rawId()); }
+    bool isDeleted(const TagNumber& id) const { return !_deleted.empty() && _deleted.count(id.rawId()); }
     template <typename Visitor>
     void visitTags(const TagId& from, const TagId& to, TagSelector selector, const Visitor& visit) const;
     void takeTags(std::vector<TagMap::value_type>& tags);
