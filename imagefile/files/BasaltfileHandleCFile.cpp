@@ -99,6 +99,19 @@ int BasaltfileHandleCFile::tell(int64_t* position)
     return 0;
 }
 
+/// Going to the end and back would cost the stream its buffer, which most streams can do without.
+int BasaltfileHandleCFile::getSize(int64_t* size)
+{
+    struct stat info;
+    const bool isReadFromDisk = size && getAccessMode() == kBasaltaccessRead && testTell() == 0 &&
+                                fstat(fileno(_stream), &info) == 0 && S_ISREG(info.st_mode);
+    if (!isReadFromDisk) {
+        return BasaltfileHandleBase::getSize(size);
+    }
+    *size = info.st_size;
+    return 0;
+}
+
 int BasaltfileHandleCFile::close()
 {
     if ((getAccessMode() == 0 && getStatus() == Closed) || !_stream) {

@@ -15,6 +15,7 @@ public:
     int write(const void* buffer, int count, int* done) override;
     int seek(int64_t offset, int origin) override;
     int tell(int64_t* position) override;
+    int getSize(int64_t* size) override;
     int close() override;
 
 protected:

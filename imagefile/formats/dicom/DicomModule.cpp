@@ -28,18 +28,12 @@ private:
     const int64_t _size;
 };
 
-/// Scanners write hundreds of these, and they say nothing of the image. Null when there are none at the top, or when
-/// they cannot be told apart without DCMTK.
-std::shared_ptr<DicomInput> withoutPrivateTags(const std::shared_ptr<DicomInput>& file)
+/// What the image, its place and its decoders need. Other tags tell of the patient and the acquisition, and scanners
+/// write hundreds of private ones.
+bool isOfImage(const DicomSpan& span)
 {
-    std::vector<DicomSpan> spans = spansOf(*file);
-    const auto isPrivate = [](const DicomSpan& span) { return span.id >> 16 & 1; };
-    const auto end = std::remove_if(spans.begin(), spans.end(), isPrivate);
-    if (end == spans.end()) {
-        return nullptr;
-    }
-    spans.erase(end, spans.end());
-    return std::make_shared<DicomExcerpt>(file, spans);
+    const uint32_t group = span.id >> 16;
+    return group % 2 == 0 && (group < 0x0010 || group == 0x0020 || group == 0x0028 || group >= 0x5000);
 }
 } // namespace
 
@@ -62,9 +56,22 @@ bool DicomModule::isDicom()
     return isFirstElement && (hasRepresentation || (start[6] == 0 && start[7] == 0));
 }
 
+/// Passes for the file, but has the tags of the image alone. When they cannot be told apart without DCMTK, it is the
+/// file itself.
+std::shared_ptr<DicomInput> DicomModule::excerpt()
+{
+    std::vector<DicomSpan> spans = spansOf(*_input);
+    const auto end = std::stable_partition(spans.begin(), spans.end(), isOfImage);
+    for (auto span = end; span != spans.end(); ++span) {
+        _leftOut.push_back(span->id);
+    }
+    spans.erase(end, spans.end());
+    return _leftOut.empty() ? _input : std::make_shared<DicomExcerpt>(_input, spans);
+}
+
 DcmFileFormat& DicomModule::wholeFile()
 {
-    if (_isWhole) {
+    if (_leftOut.empty()) {
         return *_file;
     }
     if (!_wholeFile) {
@@ -78,7 +85,7 @@ DcmFileFormat& DicomModule::wholeFile()
 DcmFileFormat& DicomModule::fileWith(const BasaltrootPath* path, int tag)
 {
     const int top = path && path->getLength() > 0 ? (*path)[0].first : tag;
-    return top >> 16 & 1 ? wholeFile() : *_file;
+    return std::binary_search(_leftOut.begin(), _leftOut.end(), uint32_t(top)) ? wholeFile() : *_file;
 }
 
 int DicomModule::readHeader()
@@ -92,10 +99,8 @@ int DicomModule::readHeader()
         return error;
     }
     _input = std::make_shared<HandleInput>(handle, size);
-    const std::shared_ptr<DicomInput> excerpt = withoutPrivateTags(_input);
     _file = std::make_unique<DcmFileFormat>();
-    _isWhole = !excerpt;
-    const OFCondition condition = parseDicom(excerpt ? excerpt : _input, *_file);
+    const OFCondition condition = parseDicom(excerpt(), *_file);
     if (condition.bad() && !handle.good()) {
         return kBasalterrReadFailure;
     }

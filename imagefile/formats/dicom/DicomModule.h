@@ -6,6 +6,7 @@
 
 #include <deque>
 #include <memory>
+#include <vector>
 
 /// One DICOM file: its image frame by frame, and its tags.
 class DicomModule : public BasaltmoduleBase
@@ -31,14 +32,15 @@ public:
 
 private:
     bool isDicom();
+    std::shared_ptr<DicomInput> excerpt();
     DcmFileFormat& fileWith(const BasaltrootPath* path, int tag);
     DcmFileFormat& wholeFile();
     BasalttagDirEntry entryOf(DcmElement& element) const;
 
     std::shared_ptr<DicomInput> _input;
-    /// May lack the private tags at the top.
     std::unique_ptr<DcmFileFormat> _file;
-    bool _isWhole = true;
+    /// Ids of tags at the top that _file lacks, in ascending order.
+    std::vector<uint32_t> _leftOut;
     /// Read when somebody asks for tags that _file lacks.
     std::unique_ptr<DcmFileFormat> _wholeFile;
     DicomPixels _pixels;
