@@ -10,6 +10,7 @@ using namespace Tagwood;
 
 namespace {
 
+const int64_t usualBytes = 1 << 15;
 const int64_t mostBytes = 1 << 20;
 const uint32_t pixelGroups = 0x7fe00000;
 /// Transfer syntax, character set and pixel representation.
@@ -27,6 +28,14 @@ bool isOwner(uint32_t id)
     return id >> 16 & 1 && element >= 0x10 && element <= 0xff;
 }
 
+/// Up to the pixels.
+int64_t sizeOfHeader(const std::vector<DicomSpan>& spans)
+{
+    const auto pixels =
+        std::find_if(spans.begin(), spans.end(), [](const DicomSpan& span) { return span.id >= pixelGroups; });
+    return pixels == spans.begin() ? 0 : std::prev(pixels)->end;
+}
+
 /// The tag with an id that is higher than those asked for before.
 boost::shared_ptr<Tag> nextTag(const Tree::TagMap& tags, Tree::TagMap::const_iterator& at, const TagId& id)
 {
@@ -37,16 +46,20 @@ boost::shared_ptr<Tag> nextTag(const Tree::TagMap& tags, Tree::TagMap::const_ite
 }
 } // namespace
 
-OffisHeader::OffisHeader(DicomInput& file) : _spans(spansOf(file))
+/// Both the elements and the tags must be of the bytes held, even if somebody writes to the file meanwhile: the next
+/// file is compared with the bytes and gets the tags.
+OffisHeader::OffisHeader(DicomInput& file)
 {
-    const auto pixels =
-        std::find_if(_spans.begin(), _spans.end(), [](const DicomSpan& span) { return span.id >= pixelGroups; });
-    const int64_t size = pixels == _spans.begin() ? 0 : std::prev(pixels)->end;
-    if (size > 0 && size <= mostBytes) {
-        // Both the elements and the tags must be of these bytes, even if somebody writes to the file meanwhile: the
-        // next file is compared with the bytes and gets the tags.
-        _bytes = file.holdStart(size);
+    const std::string* bytes = &file.holdStart(usualBytes);
+    _spans = spansOf(file);
+    int64_t size = sizeOfHeader(_spans);
+    if (size > usualBytes && size <= mostBytes) {
+        bytes = &file.holdStart(size);
         _spans = spansOf(file);
+        size = sizeOfHeader(_spans);
+    }
+    if (size <= int64_t(bytes->size())) {
+        _bytes.assign(*bytes, 0, size_t(size));
     }
 }
 
