@@ -193,14 +193,20 @@ bool imageData::isWritable()
 
 // --- writing it ------------------------------------------------------------------------------------------------------
 
-bool imageData::composeTiff(const std::string& outname, int compression, bool measures)
+bool imageData::prepare(bool measures)
 {
     if (!isWritable() || !clearBuffer()) {
         return false;
     }
+    _measures = measures;
     if (measures) {
         compareRescales();
     }
+    return true;
+}
+
+bool imageData::composeTiff(const std::string& outname, int compression)
+{
     basaltOutImage outImage;
     if (!check(
             outImage.open(outname + ".tif", _imgparset, _stride.data(), compression),
@@ -210,10 +216,10 @@ bool imageData::composeTiff(const std::string& outname, int compression, bool me
     const bool isCompressed =
         compression == runOptions::lzwCompression || compression == runOptions::packBitsCompression;
     detail() << "save " << (isCompressed ? "compressed " : "") << "image to <" << outname << ".tif>\n";
-    if (!measures) {
+    if (!_measures) {
         _imgmax = assumedMaximum;
     }
-    if (!writeFrames(outImage, measures) || !check(outImage.close(), "outImage.close()")) {
+    if (!writeFrames(outImage) || !check(outImage.close(), "outImage.close()")) {
         return false;
     }
     _buffer.reset();
@@ -267,13 +273,13 @@ void imageData::compareRescales()
     }
 }
 
-bool imageData::writeFrames(basaltOutImage& outImage, bool measures)
+bool imageData::writeFrames(basaltOutImage& outImage)
 {
     const char* const call = _shape.ndim == 2 ? "outImage.writeSlice(iSlice++, data)"
                                               : "outImage.writeSlice(iSlice++, data + stride[2] * i)";
     int slice = 0;
     for (int frame = 0; frame < _block.nFrames(); ++frame) {
-        if (!loadSlice(frame % _block.nPositions(), frame / _block.nPositions(), measures)) {
+        if (!loadSlice(frame % _block.nPositions(), frame / _block.nPositions())) {
             return false;
         }
         for (size_t i = 0; i < size_t(_shape.size[2]); ++i) {
@@ -291,7 +297,7 @@ bool imageData::writeFrames(basaltOutImage& outImage, bool measures)
     return true;
 }
 
-bool imageData::loadSlice(int p, int t, bool measures)
+bool imageData::loadSlice(int p, int t)
 {
     const slicefeederInfo* const record = _block.info(p, t);
     if (!record) {
@@ -322,7 +328,7 @@ bool imageData::loadSlice(int p, int t, bool measures)
     if (_rescales == Rescales::Common) {
         bringToReference(*record);
     }
-    if (measures) {
+    if (_measures) {
         measure();
     }
     return true;

@@ -29,10 +29,12 @@ public:
     imageData& operator=(const imageData&) = delete;
     ~imageData();
 
-    /// Writes `outname` + ".tif". When it measures the range of values, it also brings all slices to the rescale of the
-    /// first, unless that would change what a value means. False when there is no whole file. A slice that cannot be
-    /// decoded is an error, but leaves a whole file.
-    bool composeTiff(const std::string& outname, int compression, bool measures);
+    /// Comes before composeTiff(). An image that measures the range of values also brings all slices to the rescale of
+    /// the first, unless that would change what a value means. False when the image cannot be written.
+    bool prepare(bool measures);
+    /// Writes `outname` + ".tif". False when there is no whole file. A slice that cannot be decoded is an error, but
+    /// leaves a whole file.
+    bool composeTiff(const std::string& outname, int compression);
 
     int nFrames() const { return _nFrames; }
     int imgmin() const { return _imgmin; }
@@ -65,8 +67,8 @@ private:
     bool isWritable();
     bool clearBuffer();
     void compareRescales();
-    bool writeFrames(basaltOutImage& outImage, bool measures);
-    bool loadSlice(int p, int t, bool measures);
+    bool writeFrames(basaltOutImage& outImage);
+    bool loadSlice(int p, int t);
     bool bringToReference(const slicefeederInfo& record);
     void measure();
     template <typename Function> auto withSamples(Function function) const;
@@ -77,6 +79,7 @@ private:
     problemCount& _problems;
     int _nFrames;
     bool _isDescribed = false;
+    bool _measures = false;
     Shape _shape;
     Basalthandle _imgparset = nullptr;
     Basalthandle _fmtparset = nullptr;

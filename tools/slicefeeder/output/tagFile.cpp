@@ -72,11 +72,13 @@ std::optional<geoVector> splitOffDisplacement(std::string& uid)
     return displacement;
 }
 
+} // namespace
+
 /// The combined tree of a tag file while it is made.
 class TagFileTree
 {
 public:
-    TagFileTree(const blockInfo& block, const imageData& image, const runOptions& options);
+    TagFileTree(const blockInfo& block, const imageData& image, const runOptions& options, const frameTags& chosen);
 
     void addStandardTags(const std::string& uid);
     void treatFrameOfReference();
@@ -104,10 +106,11 @@ private:
     std::set<TagId> _takenSlots;
 };
 
-TagFileTree::TagFileTree(const blockInfo& block, const imageData& image, const runOptions& options)
+/// Runs on another thread than the rest, so it prints nothing.
+TagFileTree::TagFileTree(
+    const blockInfo& block, const imageData& image, const runOptions& options, const frameTags& chosen)
     : _block(block), _image(image), _options(options)
 {
-    const frameTags chosen(_options, *_block.firstInfo());
     std::vector<boost::shared_ptr<Tagwood::Tree>> frames(size_t(_block.nFrames()));
     for (int i = 0; i < _block.nFrames(); ++i) {
         if (const slicefeederInfo* const record = _block.info(i)) {
@@ -308,21 +311,24 @@ void TagFileTree::write(const std::string& fileName) const
         ->writeMessage(Tagwood::IOParameter::create(fileName, true, true, true), message);
 }
 
-} // namespace
-
-void writeDicomTagFile(
-    const std::string& baseName, const std::string& uid, const imageData& image, const blockInfo& block,
-    const runOptions& options, const toolIdentity& identity)
+tagFile::tagFile(const blockInfo& block, const imageData& image, const runOptions& options)
+    : _block(block), _tree(std::async([&block, &image, &options, chosen = frameTags(options, *block.firstInfo())] {
+          return std::make_shared<TagFileTree>(block, image, options, chosen);
+      }))
 {
-    TagFileTree tree(block, image, options);
+}
+
+void tagFile::write(const std::string& baseName, const std::string& uid, const toolIdentity& identity)
+{
+    const std::shared_ptr<TagFileTree> tree = _tree.get();
     detail() << "save DICOM info to <" << baseName << ".dcm>\n";
-    detail() << "dicom base image from <" << block.firstInfo()->fileName() << ">\n";
-    tree.addStandardTags(uid);
-    tree.treatFrameOfReference();
-    tree.addTimePointType();
-    tree.addIdentity(identity);
-    tree.addTagsFromFrames();
-    tree.addPixelValueRange();
-    tree.addEmptyFrames();
-    tree.write(baseName + ".dcm");
+    detail() << "dicom base image from <" << _block.firstInfo()->fileName() << ">\n";
+    tree->addStandardTags(uid);
+    tree->treatFrameOfReference();
+    tree->addTimePointType();
+    tree->addIdentity(identity);
+    tree->addTagsFromFrames();
+    tree->addPixelValueRange();
+    tree->addEmptyFrames();
+    tree->write(baseName + ".dcm");
 }

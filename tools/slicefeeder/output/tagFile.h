@@ -1,7 +1,10 @@
 #pragma once
 
+#include <future>
+#include <memory>
 #include <string>
 
+class TagFileTree;
 class blockInfo;
 class imageData;
 struct runOptions;
@@ -13,8 +16,18 @@ struct toolIdentity
     std::string optionsText;
 };
 
-/// Writes `baseName` + ".dcm": the tags of all slices of a composed block on a grid of positions and time points, those
-/// that all share at the root, and no pixels. Throws a Tagwood::Exception when that fails.
-void writeDicomTagFile(
-    const std::string& baseName, const std::string& uid, const imageData& image, const blockInfo& block,
-    const runOptions& options, const toolIdentity& identity);
+/// The tags of all slices of a block on a grid of positions and time points, those that all share at the root, and no
+/// pixels. Another thread gathers them while the image is composed.
+class tagFile
+{
+public:
+    /// For an image that is prepared. All must outlive the file, and nobody may change a record meanwhile.
+    tagFile(const blockInfo& block, const imageData& image, const runOptions& options);
+
+    /// Writes `baseName` + ".dcm". Only once, and after the image. Throws a Tagwood::Exception when that fails.
+    void write(const std::string& baseName, const std::string& uid, const toolIdentity& identity);
+
+private:
+    const blockInfo& _block;
+    std::future<std::shared_ptr<TagFileTree>> _tree;
+};

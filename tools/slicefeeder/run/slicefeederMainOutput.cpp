@@ -128,7 +128,12 @@ void slicefeederMain::writeFiles(const blockInfo& block)
     }
 
     imageData image(block, _options.verbosity, _problems);
-    const bool isComposed = image.composeTiff(files.baseName(), _options.tiffCompression, _options.assessMinMax);
+    std::optional<tagFile> tags;
+    const bool isPrepared = image.prepare(_options.assessMinMax);
+    if (isPrepared && !_options.tiffOnly) {
+        tags.emplace(block, image, _options);
+    }
+    const bool isComposed = isPrepared && image.composeTiff(files.baseName(), _options.tiffCompression);
     _nothingDone = false;
     if (_options.verbosity > 1) {
         printKeyList(_rules.keyList, first);
@@ -136,8 +141,8 @@ void slicefeederMain::writeFiles(const blockInfo& block)
     if (!isComposed) {
         return;
     }
-    if (!_options.tiffOnly) {
-        writeDicomTagFile(files.baseName(), uid, image, block, _options, _identity);
+    if (tags) {
+        tags->write(files.baseName(), uid, _identity);
         _unflushed.insert(files.baseName() + ".dcm");
     }
     _unflushed.insert({files.baseName() + ".tif", directory});
