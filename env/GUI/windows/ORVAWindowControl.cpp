@@ -587,7 +587,8 @@ void ORVAWindowControl::fitIntoScreen()
     if (!_scroller && smallest.boundedTo(largest) != smallest) {
         auto* const scroller = new ContentScroller(_widget);
         if (_mainWindow) {
-            scroller->setWidget(_mainWindow->takeCentralWidget());
+            // Without a parent in between, every widget would be told of two changes of its font.
+            scroller->setWidget(_mainWindow->centralWidget());
             _mainWindow->setCentralWidget(scroller);
         } else if (QLayout* layout = _widget->layout()) {
             delete layout->replaceWidget(_content, scroller);
