@@ -148,8 +148,8 @@ bool bxRenderModeIlluminated::prefersRays(bool needsSums) const
         // Who copies the text of a frame of rays gets rays.
         return debug.customGLSLShader.find("brixFirstSlice") != std::string::npos;
     }
-    // Of a ray only the greatest value then needs to be looked up and blended.
-    const bool showsGreatestValue = getSettings().blendMode == bxVolumeRenderSettings::MIP &&
+    // Of a ray only the greatest value then needs to be looked up and blended. A slab has too few slices to gain by it.
+    const bool showsGreatestValue = getSettings().blendMode == bxVolumeRenderSettings::MIP && !_renderer.isSlabMode() &&
                                     _renderer.findColorTableProvider()->colorTable()->isRising();
     return debug.customGLSLVertexShader.empty() && !debug.showWireFrame && (needsSums || showsGreatestValue);
 }
