@@ -337,7 +337,10 @@ bool bxRenderModeIlluminated::selectShader(const Node* node)
 void bxRenderModeIlluminated::renderPasses(bxQualifyRenderTraverser& traverser)
 {
     if (_castsRays && _units.sceneDepth >= 0) {
-        _sceneDepth.bindCopyOfViewport(_units.sceneDepth);
+        // Shaders that users copied from an earlier version compare each sample.
+        const std::string& shader = getSettings().debugSettings.customGLSLShader;
+        _sceneDepth.bindCopyOfViewport(
+            _units.sceneDepth, shader.find("sampler2DShadow brixSceneDepth") != std::string::npos);
     }
     if (_units.depthPeel >= 0) {
         _peeling.renderPasses(traverser, _units, _areShadersGLSL);

@@ -42,9 +42,9 @@ void bxDepthTexture::bindConstant(int unit, float depth)
     }
 }
 
-void bxDepthTexture::bindCopyOfViewport(int unit)
+void bxDepthTexture::bindCopyOfViewport(int unit, bool isForLookUps)
 {
-    bind(unit, GL_NONE);
+    bind(unit, isForLookUps ? GL_COMPARE_R_TO_TEXTURE : GL_NONE);
     _depth.reset();
     GLint viewport[4];
     glGetIntegerv(GL_VIEWPORT, viewport);

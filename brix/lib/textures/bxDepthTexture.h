@@ -11,8 +11,8 @@ public:
 
     /// One depth everywhere, from 0 to 1. A shadow look-up gives 1 where the sample lies behind it.
     void bindConstant(int unit, float depth);
-    /// To be read as values.
-    void bindCopyOfViewport(int unit);
+    /// To be read as values, or by shadow look-ups as above.
+    void bindCopyOfViewport(int unit, bool isForLookUps);
 
 private:
     void bind(int unit, GLint compareMode);
