@@ -100,7 +100,9 @@ int DicomModule::readHeader()
     }
     _input = std::make_shared<HandleInput>(handle, size);
     _file = std::make_unique<DcmFileFormat>();
-    const OFCondition condition = parseDicom(excerpt(), *_file);
+    // Without an image all tags are wanted, and one pass for all is faster than a second one for the rest.
+    const bool wantsImage = !(getFormatFlags() & kBasaltfmtFlagNoImage);
+    const OFCondition condition = parseDicom(wantsImage ? excerpt() : _input, *_file);
     if (condition.bad() && !handle.good()) {
         return kBasalterrReadFailure;
     }
