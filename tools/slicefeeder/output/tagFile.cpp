@@ -80,6 +80,7 @@ class TagFileTree
 public:
     TagFileTree(const blockInfo& block, const imageData& image, const runOptions& options, const frameTags& chosen);
 
+    void addCommonRescale();
     void addStandardTags(const std::string& uid);
     void treatFrameOfReference();
     void addTimePointType();
@@ -91,7 +92,6 @@ public:
 
 private:
     void noteTakenSlots(Tagwood::Tree& frame);
-    void addCommonRescale(const slicefeederInfo& reference);
     uint16_t getPrivateSlot(uint16_t group, const char* creator);
     void addPrivateTag(
         uint16_t group, const char* creator, uint16_t offset, const char* name, const std::vector<std::string>& values,
@@ -130,9 +130,6 @@ TagFileTree::TagFileTree(
         _layout->setGridPositionSpecificTags(std::exchange(frames[i], nullptr), i % positions, i / positions, 0);
     }
     _layout->normalizeTagStructure(0, true);
-    if (_image.rescaledTo()) {
-        addCommonRescale(*_image.rescaledTo());
-    }
 }
 
 /// The root alone doesn't tell which slots are free: creators that differ stay in the frames.
@@ -147,10 +144,14 @@ void TagFileTree::noteTakenSlots(Tagwood::Tree& frame)
     }
 }
 
-void TagFileTree::addCommonRescale(const slicefeederInfo& reference)
+void TagFileTree::addCommonRescale()
 {
+    const slicefeederInfo* const reference = _image.rescaledTo();
+    if (!reference) {
+        return;
+    }
     for (const uint32_t tagId : {RescaleSlope, RescaleIntercept}) {
-        const auto tag = reference.tags().getTag(TagId(tagId), Tagwood::ALL_TAGS);
+        const auto tag = reference->tags().getTag(TagId(tagId), Tagwood::ALL_TAGS);
         _root->setTag(tag);
         // A slice without a rescale was left as it is, and must not inherit one.
         for (int i = 0; i < _block.nFrames(); ++i) {
@@ -323,6 +324,7 @@ void tagFile::write(const std::string& baseName, const std::string& uid, const t
     const std::shared_ptr<TagFileTree> tree = _tree.get();
     detail() << "save DICOM info to <" << baseName << ".dcm>\n";
     detail() << "dicom base image from <" << _block.firstInfo()->fileName() << ">\n";
+    tree->addCommonRescale();
     tree->addStandardTags(uid);
     tree->treatFrameOfReference();
     tree->addTimePointType();
