@@ -148,8 +148,12 @@ bool bxRenderModeIlluminated::prefersRays(bool needsSums) const
         // Who copies the text of a frame of rays gets rays.
         return debug.customGLSLShader.find("brixFirstSlice") != std::string::npos;
     }
-    // Of a ray only the greatest value then needs to be looked up and blended. A slab has too few slices to gain by it.
-    const bool showsGreatestValue = getSettings().blendMode == bxVolumeRenderSettings::MIP && !_renderer.isSlabMode() &&
+    // Of a ray only the greatest value then needs to be looked up and blended, unless a mask or another volume changes
+    // each sample's colour. A slab has too few slices to gain by it.
+    const bxMaskVolumeProperties& mask = getSettings().maskVolumeProperties;
+    const bool changesColors = (mask.mask && mask.modifyRGBA) || !_renderer.getTransformedVolumes().empty();
+    const bool showsGreatestValue = getSettings().blendMode == bxVolumeRenderSettings::MIP && !changesColors &&
+                                    !_renderer.isSlabMode() &&
                                     _renderer.findColorTableProvider()->colorTable()->isRising();
     return debug.customGLSLVertexShader.empty() && !debug.showWireFrame && (needsSums || showsGreatestValue);
 }
