@@ -133,29 +133,15 @@ bool bxRenderModeIlluminated::canCastRays() const
 bool bxRenderModeIlluminated::needsExactSums() const
 {
     const bxVolumeRenderSettings& settings = getSettings();
-    // While the view moves, rays would take too long.
-    return settings.renderQuality.qualityMode != 0 && settings.blendMode == settings.Blend && settings.correctAlpha &&
+    const bxDebugSettings& debug = settings.debugSettings;
+    // Rays take longer, and the user's own shaders know nothing of them.
+    const bool mayCastRays = settings.renderQuality.qualityMode != 0 && debug.customGLSLShader.empty() &&
+                             debug.customGLSLVertexShader.empty() && !debug.showWireFrame;
+    return mayCastRays && settings.blendMode == settings.Blend && settings.correctAlpha &&
            !_renderer.showsWholeSteps() && bxGetGLInteger(GL_RED_BITS) <= 8 &&
            hasFaintTissue(
                *_renderer.getVolumeData(), *_renderer.findColorTableProvider()->colorTable(),
                _renderer.getOpacityStep());
-}
-
-bool bxRenderModeIlluminated::prefersRays(bool needsSums) const
-{
-    const bxDebugSettings& debug = getSettings().debugSettings;
-    if (!debug.customGLSLShader.empty()) {
-        // Who copies the text of a frame of rays gets rays.
-        return debug.customGLSLShader.find("brixFirstSlice") != std::string::npos;
-    }
-    // Of a ray only the greatest value then needs to be looked up and blended, unless a mask or another volume changes
-    // each sample's colour. A slab has too few slices to gain by it.
-    const bxMaskVolumeProperties& mask = getSettings().maskVolumeProperties;
-    const bool changesColors = (mask.mask && mask.modifyRGBA) || !_renderer.getTransformedVolumes().empty();
-    const bool showsGreatestValue = getSettings().blendMode == bxVolumeRenderSettings::MIP && !changesColors &&
-                                    !_renderer.isSlabMode() &&
-                                    _renderer.findColorTableProvider()->colorTable()->isRising();
-    return debug.customGLSLVertexShader.empty() && !debug.showWireFrame && (needsSums || showsGreatestValue);
 }
 
 bool bxRenderModeIlluminated::canDrawWholeVolume() const
@@ -202,7 +188,7 @@ bool bxRenderModeIlluminated::beginFrame(bool allowWholeVolume)
         settings.optimizationSettings.requiresGradients, isLit && isBlended && _renderer.getIlluminationAllowed());
     _drawsWholeVolume = settings.useWholeVolumeTextureRenderer && allowWholeVolume && canDrawWholeVolume();
     const bool needsSums = needsExactSums();
-    _castsRays = (settings.useRayCasting || prefersRays(needsSums)) && canCastRays();
+    _castsRays = (settings.useRayCasting || needsSums) && canCastRays();
     for (const bxColorTableProviderPointer& table : _renderer.getColorTables()) {
         table->setFine(needsSums && _castsRays);
     }
@@ -341,10 +327,7 @@ bool bxRenderModeIlluminated::selectShader(const Node* node)
 void bxRenderModeIlluminated::renderPasses(bxQualifyRenderTraverser& traverser)
 {
     if (_castsRays && _units.sceneDepth >= 0) {
-        // Shaders that users copied from an earlier version compare each sample.
-        const std::string& shader = getSettings().debugSettings.customGLSLShader;
-        _sceneDepth.bindCopyOfViewport(
-            _units.sceneDepth, shader.find("sampler2DShadow brixSceneDepth") != std::string::npos);
+        _sceneDepth.bindCopyOfViewport(_units.sceneDepth);
     }
     if (_units.depthPeel >= 0) {
         _peeling.renderPasses(traverser, _units, _areShadersGLSL);

@@ -56,8 +56,6 @@ private:
     bool canCastRays() const;
     /// Whether slices would lose much of the volume to the rounding of the frame buffer.
     bool needsExactSums() const;
-    /// Whether rays serve the frame better than slices, as they do when it needs exact sums.
-    bool prefersRays(bool needsSums) const;
     bool canDrawWholeVolume() const;
     bool usesGradientTextures() const;
     void chooseTagShaders();

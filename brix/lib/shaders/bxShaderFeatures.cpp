@@ -18,18 +18,6 @@ const uint8_t* getWeightsOfTagZero(const bxTaggedObjectsProperties& objects)
     return objects.numObjects > 0 ? objects.parameters[0] : none;
 }
 
-/// Of the places in a rising table, the last one that is black in eight bits.
-float findLastHiddenPlace(const bxRGBAColorTable& table, bool isFiltered)
-{
-    const float* const entries = table.getDataPtr();
-    int numHidden = 0;
-    const auto isHidden = [](const float* entry) { return std::max({entry[0], entry[1], entry[2]}) < 0.5f / 255; };
-    while (numHidden < table.getWidth() && isHidden(entries + 4 * numHidden)) {
-        ++numHidden;
-    }
-    return numHidden == 0 ? -1 : (numHidden - (isFiltered ? 0.5f : 0)) / table.getWidth();
-}
-
 } // namespace
 
 bxShaderFeatures::bxShaderFeatures(const bxRenderModeIlluminated& mode, const bxShaderConfiguration& configuration)
@@ -44,7 +32,6 @@ bxShaderFeatures::bxShaderFeatures(const bxRenderModeIlluminated& mode, const bx
     describeTags(configuration);
     describeClassification();
     describeLighting(effects);
-    describeRays();
 
     const auto blendMode = _settings.blendMode;
     _text.set("blending", blendMode == _settings.Blend)
@@ -55,7 +42,8 @@ bxShaderFeatures::bxShaderFeatures(const bxRenderModeIlluminated& mode, const bx
         "hidesAmongOthers",
         blendMode != _settings.Blend && mode.drawsOtherVolumes() && !_text.get("modifiesColor").empty());
     _text.set("onlyBrightens", blendMode == _settings.MIP || !_text.get("summing").empty());
-    _text.set("hasVoxelCoord", mode.needsVoxelCoordinates()).set("otherVolumes", mode.drawsOtherVolumes());
+    _text.set("rayCasting", mode.castsRays()).set("hasVoxelCoord", mode.needsVoxelCoordinates());
+    _text.set("drop", mode.castsRays() ? "continue" : "discard").set("otherVolumes", mode.drawsOtherVolumes());
 
     const bxDebugSettings& debug = _settings.debugSettings;
     _text.set("readTexture", debug.dummyShaderReadTexture).set("readTable", debug.dummyShaderReadLut);
@@ -168,22 +156,6 @@ void bxShaderFeatures::describeLighting(int effects)
     _text.set("squaredGradientNoise", noise * noise);
 }
 
-void bxShaderFeatures::describeRays()
-{
-    const bool castsRays = _mode.castsRays();
-    const bool hasOneColorPerValue = _mode.getRenderer().getVolumeData()->getNumChannels() == 1 && !useGradients &&
-                                     !preClassification && !_mode.drawsOtherVolumes() &&
-                                     _text.get("modifiesColor").empty();
-    const bxRGBAColorTableTextureProvider& provider = *_mode.getRenderer().findColorTableProvider();
-    const bool looksUpMaximum =
-        castsRays && _settings.blendMode == _settings.MIP && hasOneColorPerValue && provider.colorTable()->isRising();
-    if (looksUpMaximum) {
-        _lastHiddenPlace = findLastHiddenPlace(*provider.colorTable(), provider.filtersTexture());
-    }
-    _text.set("rayCasting", castsRays).set("drop", castsRays ? "continue" : "discard");
-    _text.set("looksUpMaximum", looksUpMaximum);
-}
-
 bxShaderTextValues bxShaderFeatures::getTextValues(int light) const
 {
     bxShaderTextValues text = _text;
@@ -214,9 +186,6 @@ std::vector<bxShaderValue> bxShaderFeatures::getValues() const
             {"maskOutsideColor", 4, toComponents(SMLVec3f(properties.outsideColor), properties.outsideAlpha)});
         values.push_back({"maskInsideTag", 1, {properties.insideTagValue / 255.f}});
         values.push_back({"maskOutsideTag", 1, {properties.outsideTagValue / 255.f}});
-    }
-    if (!_text.get("looksUpMaximum").empty()) {
-        values.push_back({"brixLastHidden", 1, {_lastHiddenPlace}});
     }
     if (clipEffect) {
         const SMLPlane& plane = _mode.getRenderer().getView().clipPlanes[0];

@@ -55,12 +55,9 @@ private:
     void describeSelection();
     void describeTags(const bxShaderConfiguration& configuration);
     void describeLighting(int effects);
-    void describeRays();
     void addLightingValues(std::vector<bxShaderValue>& values) const;
 
     const bxRenderModeIlluminated& _mode;
     const bxVolumeRenderSettings& _settings;
     bxShaderTextValues _text;
-    /// In the table, as texture coordinates.
-    float _lastHiddenPlace = 0;
 };

@@ -14,7 +14,7 @@ bool bxDepthTexture::canCopyViewport()
     return drawn == read && (drawn == 0 || samples == 0);
 }
 
-void bxDepthTexture::bind(int unit, GLint compareMode)
+void bxDepthTexture::bind(int unit)
 {
     if (const unsigned contextID = bxTextureCache::instance()->getContextID(); contextID != _contextID) {
         _contextID = contextID;
@@ -23,10 +23,13 @@ void bxDepthTexture::bind(int unit, GLint compareMode)
     _texture.create();
     glActiveTexture(GL_TEXTURE0 + unit);
     glBindTexture(GL_TEXTURE_2D, _texture.getHandle());
-    const std::pair<GLenum, GLint> parameters[] = {
-        {GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE},  {GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE},
-        {GL_TEXTURE_MIN_FILTER, GL_NEAREST},    {GL_TEXTURE_MAG_FILTER, GL_NEAREST},
-        {GL_TEXTURE_COMPARE_MODE, compareMode}, {GL_TEXTURE_COMPARE_FUNC, GL_GREATER}};
+    static const std::pair<GLenum, GLint> parameters[] = {
+        {GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE},
+        {GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE},
+        {GL_TEXTURE_MIN_FILTER, GL_NEAREST},
+        {GL_TEXTURE_MAG_FILTER, GL_NEAREST},
+        {GL_TEXTURE_COMPARE_MODE, GL_COMPARE_R_TO_TEXTURE},
+        {GL_TEXTURE_COMPARE_FUNC, GL_GREATER}};
     for (const auto& [name, value] : parameters) {
         glTexParameteri(GL_TEXTURE_2D, name, value);
     }
@@ -34,7 +37,7 @@ void bxDepthTexture::bind(int unit, GLint compareMode)
 
 void bxDepthTexture::bindConstant(int unit, float depth)
 {
-    bind(unit, GL_COMPARE_R_TO_TEXTURE);
+    bind(unit);
     if (_depth != depth) {
         _depth = depth;
         const float depths[4] = {depth, depth, depth, depth};
@@ -42,9 +45,9 @@ void bxDepthTexture::bindConstant(int unit, float depth)
     }
 }
 
-void bxDepthTexture::bindCopyOfViewport(int unit, bool isForLookUps)
+void bxDepthTexture::bindCopyOfViewport(int unit)
 {
-    bind(unit, isForLookUps ? GL_COMPARE_R_TO_TEXTURE : GL_NONE);
+    bind(unit);
     _depth.reset();
     GLint viewport[4];
     glGetIntegerv(GL_VIEWPORT, viewport);

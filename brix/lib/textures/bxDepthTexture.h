@@ -2,20 +2,19 @@
 
 #include "kxOpenGL.h"
 
-/// Depths in a texture.
+/// Depths to compare with: a shadow look-up gives 1 where the sample lies behind them.
 class bxDepthTexture
 {
 public:
     /// Whether bindCopyOfViewport can read the depth buffer that is drawn into.
     static bool canCopyViewport();
 
-    /// One depth everywhere, from 0 to 1. A shadow look-up gives 1 where the sample lies behind it.
+    /// One depth everywhere, from 0 to 1.
     void bindConstant(int unit, float depth);
-    /// To be read as values, or by shadow look-ups as above.
-    void bindCopyOfViewport(int unit, bool isForLookUps);
+    void bindCopyOfViewport(int unit);
 
 private:
-    void bind(int unit, GLint compareMode);
+    void bind(int unit);
 
     kx::GLTexture _texture;
     /// Of the constant texture that it holds.

@@ -16,7 +16,7 @@ uniform float brixSliceCount;
 uniform vec4 brixClipPlanes[${rayClipPlanes}];
 @end
 @if hasSceneDepth
-uniform sampler2D brixSceneDepth;
+uniform sampler2DShadow brixSceneDepth;
 uniform vec4 brixViewport;
 @end
 
@@ -30,11 +30,6 @@ void brixCut(inout vec2 brixRange, float brixStart, float brixSlope)
     } else if (brixStart < -1e-3) {
         brixRange.y = -1.;
     }
-}
-
-float brixWindowDepth(vec4 brixClip)
-{
-    return gl_DepthRange.near + gl_DepthRange.diff * (0.5 + 0.5 * brixClip.z / brixClip.w);
 }
 
 @place loopBegin
@@ -54,12 +49,6 @@ float brixWindowDepth(vec4 brixClip)
     }
     brixCut(brixRange, brixClipOrigin.w + brixClipOrigin.z, brixClipStride.w + brixClipStride.z);
     brixCut(brixRange, brixClipOrigin.w - brixClipOrigin.z, brixClipStride.w - brixClipStride.z);
-@if hasSceneDepth
-    // What the scene hides: a window depth beyond that of the pixel, multiplied by w.
-    float brixHidden = texture2D(brixSceneDepth, (gl_FragCoord.xy - brixViewport.xy) / brixViewport.zw).x;
-    vec2 brixNearer = vec2(-0.5 * gl_DepthRange.diff, brixHidden - gl_DepthRange.near - 0.5 * gl_DepthRange.diff);
-    brixCut(brixRange, dot(brixNearer, brixClipOrigin.zw), dot(brixNearer, brixClipStride.zw));
-@end
 @if hasRayClipPlanes
     for (int brixPlane = 0; brixPlane < ${rayClipPlanes}; brixPlane++) {
         vec4 brixClip = brixClipPlanes[brixPlane];
@@ -70,14 +59,17 @@ float brixWindowDepth(vec4 brixClip)
     brixRange = ceil(brixRange - 0.002);
 
     vec4 brixTotal = vec4(0.);
-    float brixNearest = brixRange.y;
-    vec3 brixFirstPos = vec3(gl_TextureMatrix[${intensityUnit}] * vec4(brixOrigin, 1.));
-    vec3 brixPosStride = vec3(gl_TextureMatrix[${intensityUnit}] * vec4(brixStride, 0.));
+    float brixNearest = 2.;
     for (float brixSlice = brixRange.x; brixSlice < brixRange.y; brixSlice += 1.) {
     vec4 brixVoxel = vec4(brixOrigin + brixSlice * brixStride, 1.);
-    vec3 intensityPos = brixFirstPos + brixSlice * brixPosStride;
+    vec3 intensityPos = vec3(gl_TextureMatrix[${intensityUnit}] * brixVoxel);
+    vec2 brixDepth = brixClipOrigin.zw + brixSlice * brixClipStride.zw;
     vec4 brixWindow = gl_FragCoord;
-    brixWindow.z = brixWindowDepth(brixClipOrigin + brixSlice * brixClipStride);
+    brixWindow.z = gl_DepthRange.near + gl_DepthRange.diff * (0.5 + 0.5 * brixDepth.x / brixDepth.y);
+@if hasSceneDepth
+    vec2 brixPixel = (brixWindow.xy - brixViewport.xy) / brixViewport.zw;
+    if (shadow2D(brixSceneDepth, vec3(brixPixel, brixWindow.z)).x > 0.5) continue;
+@end
 
 @place loopEnd
 @if blending
@@ -88,15 +80,16 @@ float brixWindowDepth(vec4 brixClip)
     brixTotal = max(brixTotal, brixResult);
 @end
 @if minimum
-    brixTotal = brixNearest == brixRange.y ? brixResult : min(brixTotal, brixResult);
+    brixTotal = brixNearest > 1. ? brixResult : min(brixTotal, brixResult);
 @end
 @if summing
     brixTotal += brixResult;
 @end
-    brixNearest = min(brixNearest, brixSlice);
+    brixNearest = min(brixNearest, brixWindow.z);
 @if blending
     if (brixTotal.a > 0.998) break;
 @end
     }
-    if (brixNearest >= brixRange.y) discard;
-    gl_FragDepth = brixWindowDepth(brixClipOrigin + brixNearest * brixClipStride);
+    if (brixNearest > 1.) discard;
+    gl_FragColor = brixTotal;
+    gl_FragDepth = brixNearest;

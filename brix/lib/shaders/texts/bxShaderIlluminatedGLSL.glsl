@@ -97,11 +97,8 @@ void main()
     if (min(brixResult.r, min(brixResult.g, brixResult.b)) >= 1.) ${drop};
 @end
 @if rayCasting
-@ Collects brixResult in brixTotal and closes the loop.
+@ Collects brixResult, closes the loop and must set gl_FragColor.
 @insert loopEnd
-@ May change brixTotal.
-@insert rayColor
-    gl_FragColor = brixTotal;
 @else
     gl_FragColor = brixResult;
 @end

@@ -35,13 +35,7 @@ void solidOnTheFly(Scene& scene)
 void bright(Scene& scene)
 {
     scene.settings.blendMode = Settings::MIP;
-    scene.table = Table(4096, 1, [](double v, int) { return Color{v, std::sqrt(v), 0.3 - 0.3 * v, 1}; });
-}
-
-void grey(Scene& scene)
-{
-    scene.settings.blendMode = Settings::MIP;
-    scene.table = Table(4096, 1, [](double v, int) { return Color{v, v, v, 1}; });
+    scene.table = Table(4096, 1, [](double v, int) { return Color{v, std::sqrt(v), 0.3 * v, 1}; });
 }
 
 void dark(Scene& scene)
@@ -426,7 +420,6 @@ const Effect effects[] = {
     {"Slab", plain, [](Scene& s) { addSlab(s, 0); }, AnyShader | Legacy3D},
     {"SlabObliquely", plain, [](Scene& s) { addSlab(s, 0.5); }, Bricks | ARB},
     {"SlabFromTheSide", plain, [](Scene& s) { addSlab(s, 1.4); }, Bricks | ARB},
-    {"SlabOfGreatestValues", grey, [](Scene& s) { addSlab(s, 0.5); }, GLSL},
     {"DrawPlanes", tagged, addDrawPlanes, GLSL | ARB | WholeSlices},
     {"DrawPlanesInPerspective", tagged,
      [](Scene& s) { addDrawPlanes(s), s.camera.perspective = true, s.camera.distance = 80; }, GLSL},

@@ -31,15 +31,6 @@ void useMode(Scene& scene, Settings::BlendModeConstants mode, double brightness,
     scene.table = Table(4096, 1, [=](double v, int) { return Color{v, std::sqrt(v), 1 - v, 0.1} * brightness; });
 }
 
-/// The lower third is black.
-Table risingColors()
-{
-    return {4096, 1, [](double v, int) {
-                const double brightness = std::max(1.5 * v - 0.5, 0.0);
-                return Color{brightness, std::sqrt(brightness), 0.5 * brightness, 1};
-            }};
-}
-
 void look(Scene& scene, double yaw, double pitch, int padSize)
 {
     scene.camera.yaw = yaw;
@@ -116,12 +107,6 @@ const View views[] = {
     {"FrontToBack", [](Scene& s) { s.settings.debugSettings.frontToBackRendering = true; }},
     {"OpaqueWall", [](Scene& s) { s.wall = [](int x, int y) { return y < 30 ? 1 : 0.45 + 0.001 * x; }; }},
     {"MIP", [](Scene& s) { useMode(s, Settings::MIP, 1, 0); }},
-    {"MIPOfRisingColors",
-     [](Scene& s) {
-         s.settings.blendMode = Settings::MIP;
-         s.table = risingColors();
-     },
-     AnyPath & ~(GLSL | WholeSlices)},
     {"MinIP", [](Scene& s) { useMode(s, Settings::MinIP, 1, 1); }},
     {"Add", [](Scene& s) { useMode(s, Settings::Add, 0.02, 0), s.settings.renderQuality.samplingRate = 1; }},
     {"ReverseSubtract",
@@ -187,14 +172,11 @@ TEST(BrixOpacity, aMaximumHidesOnlyWhatItCovers)
     useMode(scene, Settings::MIP, 1, 0);
     scene.table.entries[2] = 0; // air is black
     Stage stage(scene);
-    const Table falling = scene.table;
     std::vector<float> depths(scene.pictureSize * scene.pictureSize);
     stage.afterDraw = [&] {
         glReadPixels(0, 0, scene.pictureSize, scene.pictureSize, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
     };
-    const auto expectCover = [&](const Table& table, Path path) {
-        stage.scene.table = table;
-        stage.loadTables();
+    for (const Path path : {GLSL, ARB, Rays, WholeSlices}) {
         choosePath(stage.scene.settings, path);
         const Picture picture = stage.draw();
         int numHidden = 0;
@@ -203,11 +185,7 @@ TEST(BrixOpacity, aMaximumHidesOnlyWhatItCovers)
             ASSERT_EQ(depths[i] < 1, isCovered) << getPathName(path) << " at pixel " << i;
             numHidden += isCovered;
         }
-        EXPECT_GT(numHidden, 500);
+        EXPECT_GT(numHidden, 1000);
         EXPECT_LT(numHidden, 8000);
-    };
-    for (const Path path : {GLSL, ARB, Rays, WholeSlices}) {
-        expectCover(falling, path);
-        expectCover(risingColors(), path);
     }
 }

@@ -103,32 +103,6 @@ TEST(BrixShaders, aCustomShaderGetsItsUniformsAndItsSampler)
         1);
 }
 
-TEST(BrixShaders, theTextOfAFrameOfRaysWorksAsACustomShader)
-{
-    Scene scene = plainScene();
-    scene.settings.blendMode = bxVolumeRenderSettings::MIP;
-    scene.table = Table(4096, 1, [](double v, int) { return Color{v, v, v, 1}; });
-    Stage stage(scene);
-    const Picture expected = stage.draw();
-    bxShaderDiagnosis diagnosis;
-    stage.renderer.getShaderDiagnosis(diagnosis);
-    EXPECT_EQ(countOf(diagnosis.fragmentShader, "for (float brixSlice"), 1);
-
-    std::string& text = stage.scene.settings.debugSettings.customGLSLShader;
-    text = diagnosis.fragmentShader;
-    EXPECT_EQ(stage.draw(), expected);
-
-    // Stored texts may still compare with the scene's depths.
-    text.replace(text.find("sampler2D brixSceneDepth"), 9, "sampler2DShadow");
-    const size_t look = text.find("texture2D(brixSceneDepth");
-    text.replace(look, text.find(';', look) - look, "1. - shadow2D(brixSceneDepth, vec3(0.5, 0.5, 0.)).x");
-    EXPECT_EQ(stage.draw(), expected);
-
-    text = diagnosis.fragmentShader;
-    text.replace(text.find("gl_FragColor = "), 15, "gl_FragColor = 0.5 * ");
-    EXPECT_GT(shareOfDifferences(stage.draw(), expected, 20), 0.2);
-}
-
 TEST(BrixShaders, aFaultyShaderDrawsNothingAndIsReportedOnce)
 {
     const struct
