@@ -71,6 +71,12 @@ bool hasFaintTissue(const bxVolumeData& volume, const bxRGBAColorTable& table, f
     return numFaintVoxels > numVoxels / 100;
 }
 
+/// Users copy the text of a frame, which may have been one of rays.
+bool isWrittenForRays(const std::string& customShader)
+{
+    return customShader.find("brixFirstSlice") != std::string::npos;
+}
+
 void bindFrameTexture(bxBaseTexture& texture, int unit)
 {
     glActiveTexture(GL_TEXTURE0 + unit);
@@ -134,8 +140,9 @@ bool bxRenderModeIlluminated::needsExactSums() const
 {
     const bxVolumeRenderSettings& settings = getSettings();
     const bxDebugSettings& debug = settings.debugSettings;
-    // Rays take longer, and the user's own shaders know nothing of them.
-    const bool mayCastRays = settings.renderQuality.qualityMode != 0 && debug.customGLSLShader.empty() &&
+    // Rays take longer, and the user's own shaders mostly know nothing of them.
+    const bool mayCastRays = settings.renderQuality.qualityMode != 0 &&
+                             (debug.customGLSLShader.empty() || isWrittenForRays(debug.customGLSLShader)) &&
                              debug.customGLSLVertexShader.empty() && !debug.showWireFrame;
     return mayCastRays && settings.blendMode == settings.Blend && settings.correctAlpha &&
            !_renderer.showsWholeSteps() && bxGetGLInteger(GL_RED_BITS) <= 8 &&
@@ -188,7 +195,8 @@ bool bxRenderModeIlluminated::beginFrame(bool allowWholeVolume)
         settings.optimizationSettings.requiresGradients, isLit && isBlended && _renderer.getIlluminationAllowed());
     _drawsWholeVolume = settings.useWholeVolumeTextureRenderer && allowWholeVolume && canDrawWholeVolume();
     const bool needsSums = needsExactSums();
-    _castsRays = (settings.useRayCasting || needsSums) && canCastRays();
+    const bool prefersRays = needsSums || isWrittenForRays(settings.debugSettings.customGLSLShader);
+    _castsRays = (settings.useRayCasting || prefersRays) && canCastRays();
     for (const bxColorTableProviderPointer& table : _renderer.getColorTables()) {
         table->setFine(needsSums && _castsRays);
     }

@@ -103,6 +103,30 @@ TEST(BrixShaders, aCustomShaderGetsItsUniformsAndItsSampler)
         1);
 }
 
+TEST(BrixShaders, theTextOfAFrameOfRaysWorksAsACustomShader)
+{
+    Scene scene = plainScene();
+    scene.table = Table(4096, 1, [](double v, int) { return Color{v, 1 - v, 0.5, 0.004}; });
+    Stage stage(scene);
+    Canvas window(GL_RGBA8);
+    const Picture expected = stage.draw(window);
+    bxShaderDiagnosis diagnosis;
+    stage.renderer.getShaderDiagnosis(diagnosis);
+    EXPECT_EQ(countOf(diagnosis.fragmentShader, "for (float brixSlice"), 1);
+
+    std::string& text = stage.scene.settings.debugSettings.customGLSLShader;
+    text = diagnosis.fragmentShader;
+    EXPECT_EQ(stage.draw(window), expected);
+
+    // Also where slices would do.
+    text.clear();
+    stage.scene.table = plainScene().table;
+    stage.loadTables();
+    const Picture slices = stage.draw(window);
+    text = diagnosis.fragmentShader;
+    EXPECT_LT(shareOfDifferences(stage.draw(window), slices, 12), 0.01);
+}
+
 TEST(BrixShaders, aFaultyShaderDrawsNothingAndIsReportedOnce)
 {
     const struct
