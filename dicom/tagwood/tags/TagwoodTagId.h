@@ -17,6 +17,13 @@ public:
     TagNumber() = default;
     explicit TagNumber(uint32_t rawId) : _rawId(rawId) {}
 
+    bool operator==(const TagNumber& other) const { return _rawId == other._rawId; }
+    bool operator!=(const TagNumber& other) const { return _rawId != other._rawId; }
+    bool operator<(const TagNumber& other) const { return _rawId < other._rawId; }
+    bool operator>(const TagNumber& other) const { return _rawId > other._rawId; }
+    bool operator<=(const TagNumber& other) const { return _rawId <= other._rawId; }
+    bool operator>=(const TagNumber& other) const { return _rawId >= other._rawId; }
+
     uint16_t groupId() const { return uint16_t(_rawId >> 16); }
     uint16_t elementId() const { return uint16_t(_rawId); }
     bool isPrivate() const { return groupId() & 1; }
@@ -26,36 +33,6 @@ public:
 protected:
     uint32_t _rawId = 0;
 };
-
-inline bool operator==(const TagNumber& one, const TagNumber& other)
-{
-    return one.rawId() == other.rawId();
-}
-
-inline bool operator!=(const TagNumber& one, const TagNumber& other)
-{
-    return one.rawId() != other.rawId();
-}
-
-inline bool operator<(const TagNumber& one, const TagNumber& other)
-{
-    return one.rawId() < other.rawId();
-}
-
-inline bool operator>(const TagNumber& one, const TagNumber& other)
-{
-    return one.rawId() > other.rawId();
-}
-
-inline bool operator<=(const TagNumber& one, const TagNumber& other)
-{
-    return one.rawId() <= other.rawId();
-}
-
-inline bool operator>=(const TagNumber& one, const TagNumber& other)
-{
-    return one.rawId() >= other.rawId();
-}
 
 /// The tag of a DICOM attribute.
 class TAGWOOD_EXPORT TagId : public Tagwood_Serialization::Serializable,
