@@ -151,6 +151,21 @@ bool bxRenderModeIlluminated::needsExactSums() const
                _renderer.getOpacityStep());
 }
 
+bool bxRenderModeIlluminated::canLookUpLast() const
+{
+    const bxVolumeRenderSettings& settings = getSettings();
+    const bxDebugSettings& debug = settings.debugSettings;
+    const bxRGBAColorTableTextureProvider& table = *_renderer.findColorTableProvider();
+    const bool isPlain = debug.customGLSLShader.empty() && debug.customGLSLVertexShader.empty() && !debug.showWireFrame;
+    const bool usesOnlyTable = _renderer.getVolumeData()->getNumChannels() == 1 && !classifiesFirst() &&
+                               !drawsOtherVolumes() &&
+                               std::max({_units.tag, _units.tagObjectEffects, _units.mask, _units.depthPeel}) < 0;
+    // Settings that rule out rays change how each slice is drawn. A slab has too few slices to gain by this.
+    return settings.blendMode == settings.MIP && !_castsRays && canCastRays() && isPlain && usesOnlyTable &&
+           !_renderer.showsWholeSteps() && table.filtersTexture() && table.colorTable()->isRising() &&
+           bxGreatestPlaces::canUseFrameBuffer();
+}
+
 bool bxRenderModeIlluminated::canDrawWholeVolume() const
 {
     for (int i = 0; i < bxRenderVolumes::numSecondaryVolumes; ++i) {
@@ -207,6 +222,7 @@ bool bxRenderModeIlluminated::beginFrame(bool allowWholeVolume)
     needs.voxelCoordinates = hasClipEffect();
     _units = _allocator.assign(needs);
     _castsRays &= !needs.sceneDepth || _units.sceneDepth >= 0;
+    _looksUpLast = canLookUpLast();
     _peeling.beginFrame(_units.depthPeel >= 0 ? settings.depthPeelLayers : nullptr, drawsOtherVolumes());
 
     _drawsFrontToBack = settings.debugSettings.frontToBackRendering && isBlended && _units.depthPeel < 0 &&
@@ -278,13 +294,18 @@ void bxRenderModeIlluminated::setupShaders()
 {
     if (const bool useGLSL = getSettings().debugSettings.allowGLSLShaders; useGLSL != _areShadersGLSL) {
         _areShadersGLSL = useGLSL;
-        _mainShader = _taglessShader = {};
+        _mainShader = _taglessShader = _placeShader = {};
         std::fill_n(_perTagShaders, allEffects, bxPointer<bxShader>());
     }
     bxShaderConfiguration configuration;
     configuration.perTagShading = _units.tagObjectEffects >= 0;
     configuration.tagEffectMask = allEffects;
     setupShader(_mainShader, configuration);
+    if (_looksUpLast) {
+        bxShaderConfiguration places = configuration;
+        places.findsGreatestPlace = true;
+        setupShader(_placeShader, places);
+    }
     if (_units.tag >= 0) {
         bxShaderConfiguration tagless = configuration;
         tagless.useTagVolume = false;
@@ -309,6 +330,9 @@ void bxRenderModeIlluminated::setupShader(bxPointer<bxShader>& shader, const bxS
 
 bxShader& bxRenderModeIlluminated::getShaderFor(const Node* node) const
 {
+    if (_looksUpLast) {
+        return *_placeShader;
+    }
     if (!node || _units.tag < 0) {
         return *_mainShader;
     }
@@ -339,7 +363,10 @@ void bxRenderModeIlluminated::renderPasses(bxQualifyRenderTraverser& traverser)
     }
     if (_units.depthPeel >= 0) {
         _peeling.renderPasses(traverser, _units, _areShadersGLSL);
+    } else if (_looksUpLast && _greatestPlaces.find([&] { traverser.drawPass(); })) {
+        _greatestPlaces.blendColors(_renderer.getRenderState(), _units.lookupTable);
     } else {
+        _looksUpLast = false;
         traverser.drawPass();
     }
 }

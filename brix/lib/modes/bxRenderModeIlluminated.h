@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bxDepthPeeling.h"
+#include "bxGreatestPlaces.h"
 #include "bxNodeTextureFactory.h"
 #include "bxRenderMode.h"
 #include "bxTextureUnitAllocator.h"
@@ -56,6 +57,9 @@ private:
     bool canCastRays() const;
     /// Whether slices would lose much of the volume to the rounding of the frame buffer.
     bool needsExactSums() const;
+    /// Whether the greatest colour of a pixel is that of its greatest place in the table, so that only one need be
+    /// looked up.
+    bool canLookUpLast() const;
     bool canDrawWholeVolume() const;
     bool usesGradientTextures() const;
     void chooseTagShaders();
@@ -73,6 +77,7 @@ private:
     bool _requiresGradients = false;
     bool _drawsWholeVolume = false;
     bool _castsRays = false;
+    bool _looksUpLast = false;
     bool _drawsFrontToBack = false;
     bool _allowsEmptyTagImages = true;
     bool _usesGeneralEffectShader = false;
@@ -85,7 +90,9 @@ private:
     bxPointer<bxShader> _taglessShader;
     /// By the bits of their effects. The main shader is the one with all.
     bxPointer<bxShader> _perTagShaders[allEffects];
+    bxPointer<bxShader> _placeShader;
     bxTexturePointer _effectsTexture;
     bxTexturePointer _cubicKernel;
     bxDepthTexture _sceneDepth;
+    bxGreatestPlaces _greatestPlaces;
 };

@@ -14,6 +14,8 @@ struct bxShaderConfiguration
     bool constantTagWeights = false;
     /// With per-tag shading: the effects that the program has at all.
     int tagEffectMask = 0;
+    /// Instead of its colour a sample gives its place in the table.
+    bool findsGreatestPlace = false;
 };
 
 /// A program on the card. Its text is written by setup, and compiled when it is first bound.

@@ -18,6 +18,21 @@ const uint8_t* getWeightsOfTagZero(const bxTaggedObjectsProperties& objects)
     return objects.numObjects > 0 ? objects.parameters[0] : none;
 }
 
+/// The last place in a rising table that is black on the card. Between two entries that has 256 steps, and each colour
+/// is rounded to eight bits.
+float findLastBlack(const bxRGBAColorTable& table)
+{
+    for (int i = 0; i < table.getWidth(); ++i) {
+        const float* const color = table.getDataPtr() + 4 * i;
+        const float brightness = std::round(255 * std::max({color[0], color[1], color[2]}));
+        if (brightness > 0) {
+            const float numBlackSteps = std::ceil(128 / brightness) - 0.5f;
+            return (i - 0.5f + numBlackSteps / 256) / table.getWidth();
+        }
+    }
+    return 1;
+}
+
 } // namespace
 
 bxShaderFeatures::bxShaderFeatures(const bxRenderModeIlluminated& mode, const bxShaderConfiguration& configuration)
@@ -27,6 +42,8 @@ bxShaderFeatures::bxShaderFeatures(const bxRenderModeIlluminated& mode, const bx
     for (int effect = 0; configuration.perTagShading && configuration.constantTagWeights && effect < 4; ++effect) {
         effects &= ~((getWeightsOfTagZero(_settings.taggedObjectsProperties)[effect] == 0) << effect);
     }
+    findsGreatestPlace = configuration.findsGreatestPlace;
+    _text.set("findsGreatestPlace", findsGreatestPlace);
     describeUnits();
     describeSelection();
     describeTags(configuration);
@@ -41,7 +58,7 @@ bxShaderFeatures::bxShaderFeatures(const bxRenderModeIlluminated& mode, const bx
     _text.set(
         "hidesAmongOthers",
         blendMode != _settings.Blend && mode.drawsOtherVolumes() && !_text.get("modifiesColor").empty());
-    _text.set("onlyBrightens", blendMode == _settings.MIP || !_text.get("summing").empty());
+    _text.set("onlyBrightens", (blendMode == _settings.MIP && !findsGreatestPlace) || !_text.get("summing").empty());
     _text.set("rayCasting", mode.castsRays()).set("hasVoxelCoord", mode.needsVoxelCoordinates());
     _text.set("drop", mode.castsRays() ? "continue" : "discard").set("otherVolumes", mode.drawsOtherVolumes());
 
@@ -190,6 +207,10 @@ std::vector<bxShaderValue> bxShaderFeatures::getValues() const
     if (clipEffect) {
         const SMLPlane& plane = _mode.getRenderer().getView().clipPlanes[0];
         values.push_back({"clipPlane0", 4, toComponents(plane.normal, plane.d)});
+    }
+    if (findsGreatestPlace) {
+        values.push_back(
+            {"brixLastBlack", 1, {findLastBlack(*_mode.getRenderer().findColorTableProvider()->colorTable())}});
     }
     const bxFloat3 size(_mode.getTextureSize());
     const std::array<float, 4> texel = {1 / size.x, 1 / size.y, 1 / size.z, 0};

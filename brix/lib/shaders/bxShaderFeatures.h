@@ -46,6 +46,7 @@ public:
     bool preClassification = false;
     bool enhancement = false;
     bool toneShading = false;
+    bool findsGreatestPlace = false;
     /// The indices of those that are on.
     std::vector<int> lights;
 

@@ -22,6 +22,16 @@ bxRGBAColorTable::bxRGBAColorTable(int width, int height, int depth, const float
     }
 }
 
+bool bxRGBAColorTable::isRising() const
+{
+    const float* const values = getDataPtr();
+    size_t i = 4;
+    while (is1D() && i < 4 * getNumEntries() && values[i] >= values[i - 4]) {
+        ++i;
+    }
+    return i == 4 * getNumEntries();
+}
+
 const uint32_t* bxRGBAColorTable::getPackedUInt32DataPtr()
 {
     if (_packed.empty()) {

@@ -17,6 +17,8 @@ public:
     bool is1D() const { return getHeight() == 1 && getDepth() == 1; }
     bool is2D() const { return getHeight() > 1 && getDepth() == 1; }
     bool is3D() const { return getDepth() > 1; }
+    /// Whether it has one row, in which no greater value has less of a colour or of opacity.
+    bool isRising() const;
     size_t getNumEntries() const { return getNumPixels(); }
 
     float* getDataPtr() { return static_cast<float*>(bxImage::getDataPtr()); }

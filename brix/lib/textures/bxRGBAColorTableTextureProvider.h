@@ -30,6 +30,7 @@ public:
     unsigned getColorTableId() const { return _colorTableId; }
 
     void setFilterTexture(bool linear) { _isLinear = linear; }
+    bool filtersTexture() const { return _isLinear; }
     void setUseAlphaCorrection(bool on);
     bool usesAlphaCorrection() const { return _usesAlphaCorrection; }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <fstream>
+#include <GL/glx.h>
 
 namespace {
 
@@ -21,6 +22,20 @@ std::vector<float> getDepths(const std::function<double(int, int)>& depthAt, int
         depths.push_back(float(depthAt(pixel % size, pixel / size)));
     }
     return depths;
+}
+
+kx::GLContext createWindowContext()
+{
+    Display* const display = XOpenDisplay(nullptr);
+    const int wanted[] = {GLX_DRAWABLE_TYPE, GLX_PBUFFER_BIT, GLX_DOUBLEBUFFER, True, GLX_DEPTH_SIZE, 24, 0};
+    const int size[] = {GLX_PBUFFER_WIDTH, Canvas::windowSize, GLX_PBUFFER_HEIGHT, Canvas::windowSize, 0};
+    int count = 0;
+    GLXFBConfig* const configs = display ? glXChooseFBConfig(display, 0, wanted, &count) : nullptr;
+    if (count > 0) {
+        const GLXPbuffer surface = glXCreatePbuffer(display, *configs, size);
+        glXMakeCurrent(display, surface, glXCreateNewContext(display, *configs, GLX_RGBA_TYPE, nullptr, True));
+    }
+    return kx::GLContext::current();
 }
 
 class SceneLayers : public bxDepthPeelInterface
@@ -72,12 +87,16 @@ Canvas& Canvas::standard()
     return *canvas;
 }
 
-Canvas::Canvas(GLenum colorFormat) : _context(kx::GLContext::create()), _colorFormat(colorFormat)
+Canvas::Canvas(GLenum colorFormat)
+    : _context(colorFormat ? kx::GLContext::create() : createWindowContext()), _colorFormat(colorFormat)
 {
     static unsigned lastID = 0;
     _id = ++lastID;
     if (!kx::GLContext::activate(_context) || !kx::OpenGL::isReady()) {
         throw std::runtime_error("no OpenGL");
+    }
+    if (!colorFormat) {
+        return;
     }
     glGenFramebuffers(1, &_frameBuffer);
     glGenRenderbuffers(2, _buffers);
@@ -95,7 +114,7 @@ void Canvas::activate(int size)
     if (std::exchange(_size, size) == size) {
         return;
     }
-    for (int i = 0; i < 2; ++i) {
+    for (int i = 0; _colorFormat && i < 2; ++i) {
         glBindRenderbuffer(GL_RENDERBUFFER, _buffers[i]);
         glRenderbufferStorage(GL_RENDERBUFFER, i ? GL_DEPTH_COMPONENT24 : _colorFormat, size, size);
         glFramebufferRenderbuffer(

@@ -12,6 +12,9 @@ public:
     /// The one that stages draw on unless they are told otherwise.
     static Canvas& standard();
 
+    static constexpr int windowSize = 400;
+
+    /// 0 stands for the frame buffer that a window has, for pictures of that size.
     explicit Canvas(GLenum colorFormat = GL_RGBA32F);
     ~Canvas();
     Canvas(const Canvas&) = delete;

@@ -31,6 +31,16 @@ void useMode(Scene& scene, Settings::BlendModeConstants mode, double brightness,
     scene.table = Table(4096, 1, [=](double v, int) { return Color{v, std::sqrt(v), 1 - v, 0.1} * brightness; });
 }
 
+/// Up to the first value they are black.
+void useRisingColors(Scene& scene, double first, double last)
+{
+    scene.settings.blendMode = Settings::MIP;
+    scene.table = Table(4096, 1, [=](double v, int) {
+        const double brightness = std::clamp((v - first) / (last - first), 0.0, 1.0);
+        return Color{brightness, std::sqrt(brightness), 0.5 * brightness, 1};
+    });
+}
+
 void look(Scene& scene, double yaw, double pitch, int padSize)
 {
     scene.camera.yaw = yaw;
@@ -107,6 +117,7 @@ const View views[] = {
     {"FrontToBack", [](Scene& s) { s.settings.debugSettings.frontToBackRendering = true; }},
     {"OpaqueWall", [](Scene& s) { s.wall = [](int x, int y) { return y < 30 ? 1 : 0.45 + 0.001 * x; }; }},
     {"MIP", [](Scene& s) { useMode(s, Settings::MIP, 1, 0); }},
+    {"MIPOfRisingColors", [](Scene& s) { useRisingColors(s, 0.3, 1); }, AnyShader},
     {"MinIP", [](Scene& s) { useMode(s, Settings::MinIP, 1, 1); }},
     {"Add", [](Scene& s) { useMode(s, Settings::Add, 0.02, 0), s.settings.renderQuality.samplingRate = 1; }},
     {"ReverseSubtract",
@@ -140,6 +151,68 @@ TEST_P(Pictures, equalTheReference)
 INSTANTIATE_TEST_SUITE_P(Brix, Pictures, testing::Range<size_t>(0, std::size(views)), [](const auto& row) {
     return views[row.param].name;
 });
+
+TEST(BrixPictures, aMaximumOfRisingColorsIsThatOfItsSlices)
+{
+    const std::pair<const char*, std::function<void(Scene&)>> cases[] = {
+        {"half black", [](Scene& s) { useRisingColors(s, 0.5, 0.7); }},
+        {"never black", [](Scene& s) { useRisingColors(s, -0.2, 1); }},
+        {"dark",
+         [](Scene& s) {
+             useRisingColors(s, 0, 1);
+             s.table = Table(256, 1, [](double v, int) { return Color{0, 0, 0.5, 0.5} * std::max(v - 0.3, 0.0); });
+         }},
+        {"bytes in perspective",
+         [](Scene& s) { useBytes(s, 1), usePerspective(s, 90.3, 55), useRisingColors(s, 0.3, 1); }},
+        {"cut and cubic", [](Scene& s) {
+             useFilter(s, FilterCubic), addClipPlane(s, {1, 0, 0.5}, {12, 11, 4}), useRisingColors(s, 0.3, 1);
+         }}};
+    Canvas buffer(GL_RGBA8), window(0);
+    const struct
+    {
+        const char* name;
+        Canvas& canvas;
+        Path path;
+        /// Its left and lower edge.
+        int viewport;
+    } targets[] = {
+        {"buffer", buffer, GLSL, 70}, {"buffer, whole slices", buffer, WholeSlices, 0}, {"window", window, GLSL, 0}};
+
+    const int size = Canvas::windowSize;
+    std::vector<float> depths(size * size);
+    for (const auto& [name, change] : cases) {
+        for (const auto& target : targets) {
+            Scene scene = plainScene();
+            change(scene);
+            scene.pictureSize = size;
+            scene.background = {0.1, 0.3, 0.2, 0.3};
+            scene.wall = [](int x, int y) { return y < 150 ? 1 : 0.45 + 0.0002 * x; };
+            choosePath(scene.settings, target.path);
+            Stage stage(scene);
+            stage.beforeDraw = [&] {
+                glViewport(target.viewport, target.viewport, size - target.viewport, size - target.viewport);
+                glScissor(0, 0, 250, size);
+                glEnable(GL_SCISSOR_TEST);
+                glColorMask(GL_FALSE, GL_TRUE, GL_TRUE, GL_TRUE);
+            };
+            stage.afterDraw = [&] {
+                glViewport(0, 0, size, size);
+                glDisable(GL_SCISSOR_TEST);
+                glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+                glReadPixels(0, 0, size, size, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
+            };
+            const Picture picture = stage.draw(target.canvas);
+            const std::vector<float> pictureDepths = depths;
+
+            // A text of one's own gives each sample its colour.
+            bxShaderDiagnosis diagnosis;
+            stage.renderer.getShaderDiagnosis(diagnosis);
+            stage.scene.settings.debugSettings.customGLSLShader = diagnosis.fragmentShader;
+            EXPECT_EQ(shareOfDifferences(picture, stage.draw(target.canvas), 0), 0) << name << ", " << target.name;
+            EXPECT_TRUE(pictureDepths == depths) << name << ", " << target.name;
+        }
+    }
+}
 
 TEST(BrixOpacity, isThatOfTheWayThroughTheMaterial)
 {

@@ -1,0 +1,197 @@
+#include "bxGreatestPlaces.h"
+
+#include "bxGLStateGuard.h"
+#include "bxShaderCodeStreams.h"
+#include "bxTextureCache.h"
+
+namespace {
+
+/// Of GL_MESA_framebuffer_flip_y, which GLEW doesn't know.
+constexpr GLenum flipYParameter = 0x8BBB;
+
+struct DepthFormat
+{
+    GLint depthBits;
+    GLint stencilBits;
+    GLint stored;
+    GLenum format;
+    GLenum type;
+};
+
+/// That of the frame buffer, as depths are only copied between equal ones. Null for one with floats or without depths.
+const DepthFormat* findDepthFormat()
+{
+    static const DepthFormat formats[] = {
+        {16, 0, GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT},
+        {24, 0, GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT},
+        {24, 8, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8},
+        {32, 0, GL_DEPTH_COMPONENT32, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT}};
+    const GLint depthBits = bxGetGLInteger(GL_DEPTH_BITS), stencilBits = bxGetGLInteger(GL_STENCIL_BITS);
+    const auto found = std::find_if(std::begin(formats), std::end(formats), [=](const DepthFormat& format) {
+        return format.depthBits == depthBits && format.stencilBits == stencilBits;
+    });
+    if (found == std::end(formats)) {
+        return nullptr;
+    }
+    const bool isWindow = bxGetGLInteger(GL_DRAW_FRAMEBUFFER_BINDING) == 0;
+    GLint type = 0;
+    glGetFramebufferAttachmentParameteriv(
+        GL_DRAW_FRAMEBUFFER, isWindow ? GL_DEPTH : GL_DEPTH_ATTACHMENT, GL_FRAMEBUFFER_ATTACHMENT_COMPONENT_TYPE,
+        &type);
+    return type == GL_UNSIGNED_NORMALIZED ? found : nullptr;
+}
+
+/// Mesa draws windows upside down, and rounds accordingly. Only with a viewport that fills the window is all the same.
+bool isFlipped(GLint frameBuffer)
+{
+    return frameBuffer == 0 && glFramebufferParameteri && glewGetExtension("GL_MESA_framebuffer_flip_y");
+}
+
+/// While it lives, the textures take what is drawn, in all channels.
+class TextureTarget
+{
+public:
+    TextureTarget(const kx::GLTexture& colors, const kx::GLTexture& depths, const std::array<GLint, 2>& size)
+        : _size(size), _replaced(bxGetGLInteger(GL_DRAW_FRAMEBUFFER_BINDING)),
+          _replacedForReading(bxGetGLInteger(GL_READ_FRAMEBUFFER_BINDING))
+    {
+        glGetBooleanv(GL_COLOR_WRITEMASK, _colorMask);
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+        // Contexts don't share frame buffers, so it lasts for one frame.
+        glGenFramebuffers(1, &_frameBuffer);
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, _frameBuffer);
+        glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colors.getHandle(), 0);
+        glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depths.getHandle(), 0);
+        if (isFlipped(_replaced)) {
+            glFramebufferParameteri(GL_DRAW_FRAMEBUFFER, flipYParameter, GL_TRUE);
+        }
+    }
+
+    ~TextureTarget()
+    {
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, _replaced);
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, _replacedForReading);
+        glDeleteFramebuffers(1, &_frameBuffer);
+        glColorMask(_colorMask[0], _colorMask[1], _colorMask[2], _colorMask[3]);
+    }
+
+    TextureTarget(const TextureTarget&) = delete;
+
+    bool isComplete() const { return glCheckFramebufferStatus(GL_DRAW_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE; }
+    void fetchDepths() const { copyDepths(_replaced, _frameBuffer); }
+    void returnDepths() const { copyDepths(_frameBuffer, _replaced); }
+
+private:
+    void copyDepths(GLuint source, GLuint target) const
+    {
+        // Within a scissor box Mesa would round them.
+        glPushAttrib(GL_SCISSOR_BIT);
+        glDisable(GL_SCISSOR_TEST);
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, source);
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, target);
+        glBlitFramebuffer(0, 0, _size[0], _size[1], 0, 0, _size[0], _size[1], GL_DEPTH_BUFFER_BIT, GL_NEAREST);
+        glPopAttrib();
+    }
+
+    const std::array<GLint, 2> _size;
+    const GLint _replaced;
+    const GLint _replacedForReading;
+    GLuint _frameBuffer = 0;
+    GLboolean _colorMask[4];
+};
+
+class ColorShader : public bxShaderGLSL
+{
+public:
+    ColorShader()
+    {
+        bxShaderCodeStreams code;
+        code.appendFile("bxShaderGreatestPlaces.glsl", {});
+        rebuild(code["vertexShader"], code["fragmentShader"]);
+    }
+
+    int tableUnit = 0;
+    /// From a pixel to its place in the texture.
+    std::array<GLfloat, 4> scaleAndOffset = {};
+
+private:
+    void setUniforms() override
+    {
+        glUniform1i(getUniform("lutTexture"), tableUnit);
+        glUniform1i(getUniform("brixPlaces"), tableUnit + 1);
+        glUniform4fv(getUniform("brixScaleAndOffset"), 1, scaleAndOffset.data());
+    }
+};
+
+void allocateTexture(
+    const kx::GLTexture& texture, const std::array<GLint, 2>& size, GLint stored, GLenum format, GLenum type)
+{
+    glBindTexture(GL_TEXTURE_2D, texture.getHandle());
+    glTexImage2D(GL_TEXTURE_2D, 0, stored, size[0], size[1], 0, format, type, nullptr);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    glBindTexture(GL_TEXTURE_2D, 0);
+}
+
+} // namespace
+
+bool bxGreatestPlaces::canUseFrameBuffer()
+{
+    return GLEW_VERSION_3_0 && bxGetGLInteger(GL_SAMPLE_BUFFERS) == 0 && !glIsEnabled(GL_STENCIL_TEST) &&
+           findDepthFormat();
+}
+
+void bxGreatestPlaces::prepareTextures()
+{
+    GLint viewport[4];
+    glGetIntegerv(GL_VIEWPORT, viewport);
+    const std::array<GLint, 2> size = {viewport[0] + viewport[2], viewport[1] + viewport[3]};
+    const DepthFormat* const depthFormat = findDepthFormat();
+    const unsigned contextID = bxTextureCache::instance()->getContextID();
+    if (size == _size && depthFormat == _depthFormat && contextID == _contextID) {
+        return;
+    }
+    _size = size;
+    _depthFormat = depthFormat;
+    _contextID = contextID;
+    _places.create();
+    _depths.create();
+    glActiveTexture(GL_TEXTURE0);
+    allocateTexture(_places, size, GL_R32F, GL_RED, GL_FLOAT);
+    allocateTexture(_depths, size, depthFormat->stored, depthFormat->format, depthFormat->type);
+}
+
+bool bxGreatestPlaces::find(const std::function<void()>& drawVolume)
+{
+    prepareTextures();
+    const TextureTarget target(_places, _depths, _size);
+    if (!target.isComplete()) {
+        return false;
+    }
+    target.fetchDepths();
+    const GLfloat nothing[4] = {-1};
+    glClearBufferfv(GL_COLOR, 0, nothing);
+    drawVolume();
+    target.returnDepths();
+    return true;
+}
+
+void bxGreatestPlaces::blendColors(bxRenderState& state, int tableUnit)
+{
+    _colorShader = _colorShader ? _colorShader : new ColorShader;
+    ColorShader& shader = static_cast<ColorShader&>(*_colorShader);
+    const bool isUpsideDown = isFlipped(bxGetGLInteger(GL_DRAW_FRAMEBUFFER_BINDING));
+    shader.tableUnit = tableUnit;
+    shader.scaleAndOffset = {1.f / _size[0], (isUpsideDown ? -1.f : 1.f) / _size[1], 0, float(isUpsideDown)};
+    glActiveTexture(GL_TEXTURE0 + tableUnit + 1);
+    glBindTexture(GL_TEXTURE_2D, _places.getHandle());
+    if (state.bindShader(&shader)) {
+        glPushAttrib(GL_ENABLE_BIT | GL_TRANSFORM_BIT);
+        bxGLStateGuard::disableClipPlanes();
+        // What is hidden was not found.
+        glDisable(GL_DEPTH_TEST);
+        glRectf(-1, -1, 1, 1);
+        glPopAttrib();
+    }
+    state.bindShader(nullptr);
+}
