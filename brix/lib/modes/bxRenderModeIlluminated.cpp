@@ -158,7 +158,7 @@ bool bxRenderModeIlluminated::canLookUpLast() const
     const bxRGBAColorTableTextureProvider& table = *_renderer.findColorTableProvider();
     const bool isPlain = debug.customGLSLShader.empty() && debug.customGLSLVertexShader.empty() && !debug.showWireFrame;
     const bool usesOnlyTable = _renderer.getVolumeData()->getNumChannels() == 1 && !classifiesFirst() &&
-                               !drawsOtherVolumes() &&
+                               !_requiresGradients && !drawsOtherVolumes() &&
                                std::max({_units.tag, _units.tagObjectEffects, _units.mask, _units.depthPeel}) < 0;
     // Settings that rule out rays change how each slice is drawn. A slab has too few slices to gain by this.
     return settings.blendMode == settings.MIP && !_castsRays && canCastRays() && isPlain && usesOnlyTable &&
