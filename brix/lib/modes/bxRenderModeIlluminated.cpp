@@ -156,7 +156,9 @@ bool bxRenderModeIlluminated::canLookUpLast() const
     const bxVolumeRenderSettings& settings = getSettings();
     const bxDebugSettings& debug = settings.debugSettings;
     const bxRGBAColorTableTextureProvider& table = *_renderer.findColorTableProvider();
-    const bool isPlain = debug.customGLSLShader.empty() && debug.customGLSLVertexShader.empty() && !debug.showWireFrame;
+    // The octree's outlines are drawn among the slices.
+    const bool isPlain = debug.customGLSLShader.empty() && debug.customGLSLVertexShader.empty() &&
+                         !debug.showWireFrame && !debug.showOctree;
     const bool usesOnlyTable = _renderer.getVolumeData()->getNumChannels() == 1 && !classifiesFirst() &&
                                !_requiresGradients && !drawsOtherVolumes() &&
                                std::max({_units.tag, _units.tagObjectEffects, _units.mask, _units.depthPeel}) < 0;
