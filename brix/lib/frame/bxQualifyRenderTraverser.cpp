@@ -165,6 +165,20 @@ void bxQualifyRenderTraverser::draw(const Depths& depths, bxQualifyParameters& p
     _renderer.getRenderStatistics().currentFrame()._renderTime = timer.getValue();
 }
 
+bxFloatBox bxQualifyRenderTraverser::getPassBox() const
+{
+    if (_renderer.getRenderMode().drawsWholeVolume()) {
+        return bxFloatBox(_renderer.getVolumeData()->getVOI());
+    }
+    bxFloatBox box;
+    for (const Node* node : collectNodes(_drawnDepths.intensity)) {
+        const bxFloatBox& part = node->getData().getVOIBox();
+        box = box.isEmpty() ? part
+                            : bxFloatBox(bxFloat3::minimum(box.min, part.min), bxFloat3::maximum(box.max, part.max));
+    }
+    return box;
+}
+
 bool bxQualifyRenderTraverser::drawPass()
 {
     const int depth = _drawnDepths.intensity;

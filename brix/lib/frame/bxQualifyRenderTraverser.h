@@ -22,6 +22,8 @@ public:
 
     // For the render mode, while one of these runs
 
+    /// Around all that a pass draws; empty when that is nothing.
+    bxFloatBox getPassBox() const;
     /// One pass over the volume. False when it was interrupted.
     bool drawPass();
     /// The next pass leaves out the nodes whose boxes give no fragment through the first shader, or none through the

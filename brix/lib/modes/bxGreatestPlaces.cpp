@@ -1,5 +1,6 @@
 #include "bxGreatestPlaces.h"
 
+#include "bxDrawing.h"
 #include "bxGLStateGuard.h"
 #include "bxShaderCodeStreams.h"
 #include "bxTextureCache.h"
@@ -47,12 +48,49 @@ bool isFlipped(GLint frameBuffer)
     return frameBuffer == 0 && glFramebufferParameteri && glewGetExtension("GL_MESA_framebuffer_flip_y");
 }
 
+bxIntBox getViewport()
+{
+    GLint viewport[4];
+    glGetIntegerv(GL_VIEWPORT, viewport);
+    return {viewport[0], viewport[1], 0, viewport[0] + viewport[2], viewport[1] + viewport[3], 1};
+}
+
+/// The pixels of the viewport that a box may cover, with one more on each side.
+bxIntBox findPixels(const bxFloatBox& box, const bxIntBox& viewport)
+{
+    if (box.isEmpty()) {
+        return {};
+    }
+    const bxIntBox frame = viewport.intersection({0, 0, 0, viewport.max.x, viewport.max.y, 1});
+    const SMLMatrix4f toClipSpace = bxGetGLClipSpaceMatrix();
+    bxFloat3 low(1, 1, 0), high(-1, -1, 0);
+    for (int index = 0; index < 8; ++index) {
+        const bxFloat3 corner = box.getCorner(index);
+        const auto row = [&](int i) {
+            return toClipSpace(i, 0) * corner.x + toClipSpace(i, 1) * corner.y + toClipSpace(i, 2) * corner.z +
+                   toClipSpace(i, 3);
+        };
+        if (row(3) <= 0) {
+            return frame; // it reaches behind the eye
+        }
+        const bxFloat3 place(row(0) / row(3), row(1) / row(3), 0);
+        low = bxFloat3::minimum(low, place);
+        high = bxFloat3::maximum(high, place);
+    }
+    const auto toPixel = [&](const bxFloat3& place, int axis) {
+        const float share = (std::clamp(place[axis], -1.f, 1.f) + 1) / 2;
+        return viewport.min[axis] + int(share * viewport.getExtent()[axis]);
+    };
+    const bxIntBox covered(toPixel(low, 0) - 1, toPixel(low, 1) - 1, 0, toPixel(high, 0) + 2, toPixel(high, 1) + 2, 1);
+    return covered.intersection(frame);
+}
+
 /// While it lives, the textures take what is drawn, in all channels.
 class TextureTarget
 {
 public:
-    TextureTarget(const kx::GLTexture& colors, const kx::GLTexture& depths, const std::array<GLint, 2>& size)
-        : _size(size), _replaced(bxGetGLInteger(GL_DRAW_FRAMEBUFFER_BINDING)),
+    TextureTarget(const kx::GLTexture& colors, const kx::GLTexture& depths, const bxIntBox& area)
+        : _area(area), _replaced(bxGetGLInteger(GL_DRAW_FRAMEBUFFER_BINDING)),
           _replacedForReading(bxGetGLInteger(GL_READ_FRAMEBUFFER_BINDING))
     {
         glGetBooleanv(GL_COLOR_WRITEMASK, _colorMask);
@@ -81,6 +119,17 @@ public:
     void fetchDepths() const { copyDepths(_replaced, _frameBuffer); }
     void returnDepths() const { copyDepths(_frameBuffer, _replaced); }
 
+    void clearColors() const
+    {
+        const GLfloat nothing[4] = {-1};
+        const bxInt3 size = _area.getExtent();
+        glPushAttrib(GL_SCISSOR_BIT);
+        glEnable(GL_SCISSOR_TEST);
+        glScissor(_area.min.x, _area.min.y, size.x, size.y);
+        glClearBufferfv(GL_COLOR, 0, nothing);
+        glPopAttrib();
+    }
+
 private:
     void copyDepths(GLuint source, GLuint target) const
     {
@@ -89,11 +138,12 @@ private:
         glDisable(GL_SCISSOR_TEST);
         glBindFramebuffer(GL_READ_FRAMEBUFFER, source);
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, target);
-        glBlitFramebuffer(0, 0, _size[0], _size[1], 0, 0, _size[0], _size[1], GL_DEPTH_BUFFER_BIT, GL_NEAREST);
+        const auto& [min, max] = _area;
+        glBlitFramebuffer(min.x, min.y, max.x, max.y, min.x, min.y, max.x, max.y, GL_DEPTH_BUFFER_BIT, GL_NEAREST);
         glPopAttrib();
     }
 
-    const std::array<GLint, 2> _size;
+    const bxIntBox _area;
     const GLint _replaced;
     const GLint _replacedForReading;
     GLuint _frameBuffer = 0;
@@ -141,11 +191,9 @@ bool bxGreatestPlaces::canUseFrameBuffer()
            findDepthFormat();
 }
 
-void bxGreatestPlaces::prepareTextures()
+void bxGreatestPlaces::prepareTextures(const bxIntBox& viewport)
 {
-    GLint viewport[4];
-    glGetIntegerv(GL_VIEWPORT, viewport);
-    const std::array<GLint, 2> size = {viewport[0] + viewport[2], viewport[1] + viewport[3]};
+    const std::array<GLint, 2> size = {viewport.max.x, viewport.max.y};
     const DepthFormat* const depthFormat = findDepthFormat();
     const unsigned contextID = bxTextureCache::instance()->getContextID();
     if (size == _size && depthFormat == _depthFormat && contextID == _contextID) {
@@ -161,16 +209,20 @@ void bxGreatestPlaces::prepareTextures()
     allocateTexture(_depths, size, depthFormat->stored, depthFormat->format, depthFormat->type);
 }
 
-bool bxGreatestPlaces::find(const std::function<void()>& drawVolume)
+bool bxGreatestPlaces::find(const bxFloatBox& box, const std::function<void()>& drawVolume)
 {
-    prepareTextures();
-    const TextureTarget target(_places, _depths, _size);
+    const bxIntBox viewport = getViewport();
+    _area = findPixels(box, viewport);
+    if (_area.isEmpty()) {
+        return false;
+    }
+    prepareTextures(viewport);
+    const TextureTarget target(_places, _depths, _area);
     if (!target.isComplete()) {
         return false;
     }
     target.fetchDepths();
-    const GLfloat nothing[4] = {-1};
-    glClearBufferfv(GL_COLOR, 0, nothing);
+    target.clearColors();
     drawVolume();
     target.returnDepths();
     return true;
@@ -190,7 +242,12 @@ void bxGreatestPlaces::blendColors(bxRenderState& state, int tableUnit)
         bxGLStateGuard::disableClipPlanes();
         // What is hidden was not found.
         glDisable(GL_DEPTH_TEST);
-        glRectf(-1, -1, 1, 1);
+        const bxIntBox viewport = getViewport();
+        const auto toClipSpace = [&](const bxInt3& pixel) {
+            return bxFloat3(pixel - viewport.min) * 2 / bxFloat3(viewport.getExtent()) - bxFloat3(1, 1, 1);
+        };
+        const bxFloat3 low = toClipSpace(_area.min), high = toClipSpace(_area.max);
+        glRectf(low.x, low.y, high.x, high.y);
         glPopAttrib();
     }
     state.bindShader(nullptr);

@@ -365,7 +365,7 @@ void bxRenderModeIlluminated::renderPasses(bxQualifyRenderTraverser& traverser)
     }
     if (_units.depthPeel >= 0) {
         _peeling.renderPasses(traverser, _units, _areShadersGLSL);
-    } else if (_looksUpLast && _greatestPlaces.find([&] { traverser.drawPass(); })) {
+    } else if (_looksUpLast && _greatestPlaces.find(traverser.getPassBox(), [&] { traverser.drawPass(); })) {
         _greatestPlaces.blendColors(_renderer.getRenderState(), _units.lookupTable);
     } else {
         _looksUpLast = false;

@@ -164,7 +164,9 @@ TEST(BrixPictures, aMaximumOfRisingColorsIsThatOfItsSlices)
          }},
         {"bytes in perspective",
          [](Scene& s) { useBytes(s, 1), usePerspective(s, 90.3, 55), useRisingColors(s, 0.3, 1); }},
-        {"lit", [](Scene& s) { useRisingColors(s, 0.3, 1), s.settings.optimizationSettings.requiresGradients = BRIX_ON; }},
+        {"from inside", [](Scene& s) { usePerspective(s, 9.3, 4), useRisingColors(s, 0.3, 1); }},
+        {"lit",
+         [](Scene& s) { useRisingColors(s, 0.3, 1), s.settings.optimizationSettings.requiresGradients = BRIX_ON; }},
         {"outlined", [](Scene& s) { useRisingColors(s, 0.3, 1), s.settings.debugSettings.showOctree = true; }},
         {"cut and cubic", [](Scene& s) {
              useFilter(s, FilterCubic), addClipPlane(s, {1, 0, 0.5}, {12, 11, 4}), useRisingColors(s, 0.3, 1);
