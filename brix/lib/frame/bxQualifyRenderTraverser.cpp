@@ -165,13 +165,14 @@ void bxQualifyRenderTraverser::draw(const Depths& depths, bxQualifyParameters& p
     _renderer.getRenderStatistics().currentFrame()._renderTime = timer.getValue();
 }
 
-bxFloatBox bxQualifyRenderTraverser::getPassBox() const
+bxFloatBox bxQualifyRenderTraverser::getPassBox()
 {
     if (_renderer.getRenderMode().drawsWholeVolume()) {
         return bxFloatBox(_renderer.getVolumeData()->getVOI());
     }
+    _passNodes = collectNodes(_drawnDepths.intensity);
     bxFloatBox box;
-    for (const Node* node : collectNodes(_drawnDepths.intensity)) {
+    for (const Node* node : *_passNodes) {
         const bxFloatBox& part = node->getData().getVOIBox();
         box = box.isEmpty() ? part
                             : bxFloatBox(bxFloat3::minimum(box.min, part.min), bxFloat3::maximum(box.max, part.max));

@@ -23,7 +23,7 @@ public:
     // For the render mode, while one of these runs
 
     /// Around all that a pass draws; empty when that is nothing.
-    bxFloatBox getPassBox() const;
+    bxFloatBox getPassBox();
     /// One pass over the volume. False when it was interrupted.
     bool drawPass();
     /// The next pass leaves out the nodes whose boxes give no fragment through the first shader, or none through the
@@ -64,6 +64,6 @@ private:
     double _timeLimit = 0;
     Depths _drawnDepths;
     bool _mayEvictAfterDraw = false;
-    /// What the occlusion query has left for the next pass.
+    /// Of the next pass, where something has already asked for them.
     std::optional<std::vector<Node*>> _passNodes;
 };

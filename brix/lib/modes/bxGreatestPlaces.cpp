@@ -10,38 +10,6 @@ namespace {
 /// Of GL_MESA_framebuffer_flip_y, which GLEW doesn't know.
 constexpr GLenum flipYParameter = 0x8BBB;
 
-struct DepthFormat
-{
-    GLint depthBits;
-    GLint stencilBits;
-    GLint stored;
-    GLenum format;
-    GLenum type;
-};
-
-/// That of the frame buffer, as depths are only copied between equal ones. Null for one with floats or without depths.
-const DepthFormat* findDepthFormat()
-{
-    static const DepthFormat formats[] = {
-        {16, 0, GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT},
-        {24, 0, GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT},
-        {24, 8, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8},
-        {32, 0, GL_DEPTH_COMPONENT32, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT}};
-    const GLint depthBits = bxGetGLInteger(GL_DEPTH_BITS), stencilBits = bxGetGLInteger(GL_STENCIL_BITS);
-    const auto found = std::find_if(std::begin(formats), std::end(formats), [=](const DepthFormat& format) {
-        return format.depthBits == depthBits && format.stencilBits == stencilBits;
-    });
-    if (found == std::end(formats)) {
-        return nullptr;
-    }
-    const bool isWindow = bxGetGLInteger(GL_DRAW_FRAMEBUFFER_BINDING) == 0;
-    GLint type = 0;
-    glGetFramebufferAttachmentParameteriv(
-        GL_DRAW_FRAMEBUFFER, isWindow ? GL_DEPTH : GL_DEPTH_ATTACHMENT, GL_FRAMEBUFFER_ATTACHMENT_COMPONENT_TYPE,
-        &type);
-    return type == GL_UNSIGNED_NORMALIZED ? found : nullptr;
-}
-
 /// Mesa draws windows upside down, and rounds accordingly. Only with a viewport that fills the window is all the same.
 bool isFlipped(GLint frameBuffer)
 {
@@ -185,50 +153,79 @@ void allocateTexture(
 
 } // namespace
 
-bool bxGreatestPlaces::canUseFrameBuffer()
+struct bxGreatestPlaces::DepthFormat
 {
-    return GLEW_VERSION_3_0 && bxGetGLInteger(GL_SAMPLE_BUFFERS) == 0 && !glIsEnabled(GL_STENCIL_TEST) &&
-           findDepthFormat();
+    GLint depthBits;
+    GLint stencilBits;
+    GLint stored;
+    GLenum format;
+    GLenum type;
+};
+
+const bxGreatestPlaces::DepthFormat* bxGreatestPlaces::findDepthFormat()
+{
+    static const DepthFormat formats[] = {
+        {16, 0, GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT},
+        {24, 0, GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT},
+        {24, 8, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8},
+        {32, 0, GL_DEPTH_COMPONENT32, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT}};
+    const GLint depthBits = bxGetGLInteger(GL_DEPTH_BITS), stencilBits = bxGetGLInteger(GL_STENCIL_BITS);
+    const auto found = std::find_if(std::begin(formats), std::end(formats), [=](const DepthFormat& format) {
+        return format.depthBits == depthBits && format.stencilBits == stencilBits;
+    });
+    if (!GLEW_VERSION_3_0 || found == std::end(formats) || bxGetGLInteger(GL_SAMPLE_BUFFERS) ||
+        glIsEnabled(GL_STENCIL_TEST)) {
+        return nullptr;
+    }
+    const bool isWindow = bxGetGLInteger(GL_DRAW_FRAMEBUFFER_BINDING) == 0;
+    GLint type = 0;
+    glGetFramebufferAttachmentParameteriv(
+        GL_DRAW_FRAMEBUFFER, isWindow ? GL_DEPTH : GL_DEPTH_ATTACHMENT, GL_FRAMEBUFFER_ATTACHMENT_COMPONENT_TYPE,
+        &type);
+    return type == GL_UNSIGNED_NORMALIZED ? found : nullptr;
 }
 
-void bxGreatestPlaces::prepareTextures(const bxIntBox& viewport)
+void bxGreatestPlaces::prepareTextures(const bxIntBox& viewport, const DepthFormat& depthFormat)
 {
     const std::array<GLint, 2> size = {viewport.max.x, viewport.max.y};
-    const DepthFormat* const depthFormat = findDepthFormat();
     const unsigned contextID = bxTextureCache::instance()->getContextID();
-    if (size == _size && depthFormat == _depthFormat && contextID == _contextID) {
+    if (size == _size && &depthFormat == _depthFormat && contextID == _contextID) {
         return;
     }
     _size = size;
-    _depthFormat = depthFormat;
+    _depthFormat = &depthFormat;
     _contextID = contextID;
     _places.create();
     _depths.create();
     glActiveTexture(GL_TEXTURE0);
     allocateTexture(_places, size, GL_R32F, GL_RED, GL_FLOAT);
-    allocateTexture(_depths, size, depthFormat->stored, depthFormat->format, depthFormat->type);
+    allocateTexture(_depths, size, depthFormat.stored, depthFormat.format, depthFormat.type);
 }
 
-bool bxGreatestPlaces::find(const bxFloatBox& box, const std::function<void()>& drawVolume)
+bool bxGreatestPlaces::draw(
+    bxRenderState& state, int tableUnit, const bxFloatBox& box, const std::function<void()>& drawPlaces)
 {
-    const bxIntBox viewport = getViewport();
-    _area = findPixels(box, viewport);
-    if (_area.isEmpty()) {
+    const DepthFormat* const depthFormat = findDepthFormat();
+    const bxIntBox viewport = getViewport(), area = findPixels(box, viewport);
+    if (!depthFormat || area.isEmpty()) {
         return false;
     }
-    prepareTextures(viewport);
-    const TextureTarget target(_places, _depths, _area);
-    if (!target.isComplete()) {
-        return false;
+    prepareTextures(viewport, *depthFormat);
+    {
+        const TextureTarget target(_places, _depths, area);
+        if (!target.isComplete()) {
+            return false;
+        }
+        target.fetchDepths();
+        target.clearColors();
+        drawPlaces();
+        target.returnDepths();
     }
-    target.fetchDepths();
-    target.clearColors();
-    drawVolume();
-    target.returnDepths();
+    blendColors(state, tableUnit, viewport, area);
     return true;
 }
 
-void bxGreatestPlaces::blendColors(bxRenderState& state, int tableUnit)
+void bxGreatestPlaces::blendColors(bxRenderState& state, int tableUnit, const bxIntBox& viewport, const bxIntBox& area)
 {
     _colorShader = _colorShader ? _colorShader : new ColorShader;
     ColorShader& shader = static_cast<ColorShader&>(*_colorShader);
@@ -242,11 +239,10 @@ void bxGreatestPlaces::blendColors(bxRenderState& state, int tableUnit)
         bxGLStateGuard::disableClipPlanes();
         // What is hidden was not found.
         glDisable(GL_DEPTH_TEST);
-        const bxIntBox viewport = getViewport();
         const auto toClipSpace = [&](const bxInt3& pixel) {
             return bxFloat3(pixel - viewport.min) * 2 / bxFloat3(viewport.getExtent()) - bxFloat3(1, 1, 1);
         };
-        const bxFloat3 low = toClipSpace(_area.min), high = toClipSpace(_area.max);
+        const bxFloat3 low = toClipSpace(area.min), high = toClipSpace(area.max);
         glRectf(low.x, low.y, high.x, high.y);
         glPopAttrib();
     }

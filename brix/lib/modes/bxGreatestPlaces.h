@@ -11,23 +11,22 @@
 class bxGreatestPlaces
 {
 public:
-    /// Whether the depths of what is drawn into can be copied there and back.
-    static bool canUseFrameBuffer();
-
-    /// Draws the volume's places, and leaves its depths in the frame. What is drawn must lie in the box. False when
-    /// that is out of sight or the card can't, with nothing drawn.
-    bool find(const bxFloatBox& box, const std::function<void()>& drawVolume);
-    /// Blends their colours into the frame. The table is bound to that unit; the next one is overwritten.
-    void blendColors(bxRenderState& state, int tableUnit);
+    /// The function draws the volume's places, within the box, and binds the table to that unit; the next unit is
+    /// overwritten. False, with nothing drawn, when the box is out of sight or the frame buffer doesn't allow it.
+    bool draw(bxRenderState& state, int tableUnit, const bxFloatBox& box, const std::function<void()>& drawPlaces);
 
 private:
-    void prepareTextures(const bxIntBox& viewport);
+    struct DepthFormat;
 
-    /// The pixels that the volume may cover, in x and y. Only they are copied, cleared and coloured.
-    bxIntBox _area;
+    /// Null for a frame buffer whose depths can't be copied there and back as they are.
+    static const DepthFormat* findDepthFormat();
+    void prepareTextures(const bxIntBox& viewport, const DepthFormat& depthFormat);
+    /// Of the pixels in the area.
+    void blendColors(bxRenderState& state, int tableUnit, const bxIntBox& viewport, const bxIntBox& area);
+
     /// As large as the viewport with what lies to its left and below, so that all is rounded as in the frame.
     std::array<GLint, 2> _size = {};
-    const void* _depthFormat = nullptr;
+    const DepthFormat* _depthFormat = nullptr;
     unsigned _contextID = 0;
     kx::GLTexture _places;
     kx::GLTexture _depths;

@@ -164,8 +164,7 @@ bool bxRenderModeIlluminated::canLookUpLast() const
                                std::max({_units.tag, _units.tagObjectEffects, _units.mask, _units.depthPeel}) < 0;
     // Settings that rule out rays change how each slice is drawn. A slab has too few slices to gain by this.
     return settings.blendMode == settings.MIP && !_castsRays && canCastRays() && isPlain && usesOnlyTable &&
-           !_renderer.showsWholeSteps() && table.filtersTexture() && table.colorTable()->isRising() &&
-           bxGreatestPlaces::canUseFrameBuffer();
+           !_renderer.showsWholeSteps() && table.filtersTexture() && table.colorTable()->isRising();
 }
 
 bool bxRenderModeIlluminated::canDrawWholeVolume() const
@@ -365,10 +364,13 @@ void bxRenderModeIlluminated::renderPasses(bxQualifyRenderTraverser& traverser)
     }
     if (_units.depthPeel >= 0) {
         _peeling.renderPasses(traverser, _units, _areShadersGLSL);
-    } else if (_looksUpLast && _greatestPlaces.find(traverser.getPassBox(), [&] { traverser.drawPass(); })) {
-        _greatestPlaces.blendColors(_renderer.getRenderState(), _units.lookupTable);
-    } else {
-        _looksUpLast = false;
+        return;
+    }
+    _looksUpLast = _looksUpLast &&
+                   _greatestPlaces.draw(_renderer.getRenderState(), _units.lookupTable, traverser.getPassBox(), [&] {
+                       traverser.drawPass();
+                   });
+    if (!_looksUpLast) {
         traverser.drawPass();
     }
 }
