@@ -60,6 +60,7 @@ private:
     SharedInfos& _infos;
     DcmFileCache _cache;
     bool _isSigned = false;
+    bool _hasPixels = false;
     int _depth = 0;
 };
 
@@ -94,14 +95,18 @@ void ElementsToTags::convertDataSet(DcmFileFormat& file, Message& message)
     convertItem(*file.getMetaInfo(), *tree, texts);
     convertItem(dataSet, *tree, texts);
     message.setTags(tree);
+    message.setHasPixels(_hasPixels);
 }
 
 void ElementsToTags::convertItem(DcmItem& item, Tree& tree, OffisTexts& texts)
 {
     forEach(item, [&](DcmObject& object) {
         const TagId id = idOf(object);
-        if (_depth == 0 && _parameters.isHeaderOnly() && id.groupId() == pixelDataId.groupId()) {
-            return;
+        if (_depth == 0 && id.groupId() == pixelDataId.groupId()) {
+            _hasPixels |= id.elementId() != 0 && static_cast<DcmElement&>(object).getLengthField() != 0;
+            if (_parameters.isHeaderOnly()) {
+                return;
+            }
         }
         try {
             if (const boost::shared_ptr<Tag> tag = convertElement(static_cast<DcmElement&>(object), texts)) {

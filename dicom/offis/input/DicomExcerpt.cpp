@@ -57,7 +57,7 @@ public:
         if (isListed("AE AS AT CS DA DS DT FD FL IS LO LT PN SH SL SS ST TM UI UL US", _bytes + 4)) {
             length = numberAt(_bytes + 4) >> 16;
             at += 8;
-        } else if (isSequence || isListed("OB OD OF OL OW UN UT", _bytes + 4)) {
+        } else if (isSequence || isListed("OB OD OF OL OV OW SV UC UN UR UT UV", _bytes + 4)) {
             if (!read(at + 8, 4)) {
                 return -1;
             }
@@ -139,6 +139,9 @@ std::vector<DicomSpan> spansOf(DicomInput& file)
     Walk walk(file);
     bool hasUsualSyntax = false;
     for (int64_t at = preambleSize; at < file.size();) {
+        if (file.isPadding(at)) {
+            break;
+        }
         if (!walk.read(at, 8)) {
             return {};
         }

@@ -33,8 +33,8 @@ private:
 class Producer : public DcmProducer
 {
 public:
-    Producer(const std::shared_ptr<DicomInput>& input, int64_t position)
-        : _input(input), _size(input->size()), _position(position)
+    Producer(const std::shared_ptr<DicomInput>& input, int64_t position, int64_t size)
+        : _input(input), _size(size), _position(position)
     {
     }
 
@@ -83,8 +83,8 @@ private:
 class Stream : public DcmInputStream
 {
 public:
-    Stream(const std::shared_ptr<DicomInput>& input, int64_t start)
-        : DcmInputStream(&_producer), _producer(input, start)
+    Stream(const std::shared_ptr<DicomInput>& input, int64_t start, int64_t end)
+        : DcmInputStream(&_producer), _producer(input, start, end)
     {
     }
 
@@ -99,10 +99,27 @@ public:
     }
     bool isTooDeep() const { return _isTooDeep; }
 
+    /// DCMTK calls it before each tag, unless there is no room for one.
+    void mark() override
+    {
+        notePadding();
+        DcmInputStream::mark();
+    }
+    void notePadding()
+    {
+        if (_endOfElements < 0 && _producer.input()->isPadding(_producer.position())) {
+            _endOfElements = _producer.position();
+        }
+    }
+    /// In the input, when padding follows; else -1.
+    int64_t endOfElements() const { return _endOfElements; }
+    bool isInflated(const std::shared_ptr<DicomInput>& input) const { return _producer.input() != input; }
+
 private:
     Producer _producer;
     const char* const _stackStart = stackPosition();
     bool _isTooDeep = false;
+    int64_t _endOfElements = -1;
 };
 
 class StreamFactory : public DcmInputStreamFactory
@@ -110,7 +127,7 @@ class StreamFactory : public DcmInputStreamFactory
 public:
     StreamFactory(const std::shared_ptr<DicomInput>& input, int64_t start) : _input(input), _start(start) {}
 
-    DcmInputStream* create() const override { return new Stream(_input, _start); }
+    DcmInputStream* create() const override { return new Stream(_input, _start, _input->size()); }
     DcmInputStreamFactory* clone() const override { return new StreamFactory(*this); }
     DcmInputStreamFactoryType ident() const override { return DFT_DcmInputFileStreamFactory; }
 
@@ -128,7 +145,7 @@ DcmInputStreamFactory* Stream::newFactory() const
 /// claims to hold: gigabytes for a file of a few kilobytes.
 OFCondition Stream::installCompressionFilter(E_StreamCompression compression)
 {
-    Stream packed(_producer.input(), _producer.position());
+    Stream packed(_producer.input(), _producer.position(), _producer.input()->size());
     const OFCondition condition = packed.DcmInputStream::installCompressionFilter(compression);
     if (condition.bad()) {
         return condition;
@@ -142,7 +159,7 @@ OFCondition Stream::installCompressionFilter(E_StreamCompression compression)
     } catch (const std::bad_alloc&) {
         return EC_MemoryExhausted;
     }
-    _producer = Producer(inflated, 0);
+    _producer = Producer(inflated, 0, inflated->size());
     return packed.good() && !packed.eos() ? OFCondition(EC_InvalidStream) : packed.status();
 }
 } // namespace
@@ -182,12 +199,36 @@ int64_t DicomInput::read(char* buffer, int64_t length, int64_t position)
     return length;
 }
 
-OFCondition parseDicom(const std::shared_ptr<DicomInput>& input, DcmFileFormat& file)
+bool DicomInput::isPadding(int64_t position)
 {
-    Stream stream(input, 0);
+    const int64_t start = position;
+    char bytes[64];
+    while (position < size()) {
+        const int64_t count =
+            read(bytes, std::min<int64_t>(position == start ? 4 : sizeof bytes, size() - position), position);
+        if (count <= 0 ||
+            std::any_of(bytes, bytes + count, [](char byte) { return byte && byte != '\r' && byte != '\n'; })) {
+            return false;
+        }
+        position += count;
+    }
+    return position > start;
+}
+
+OFCondition parseDicom(const std::shared_ptr<DicomInput>& input, DcmFileFormat& file, int64_t size)
+{
+    Stream stream(input, 0, size < 0 ? input->size() : size);
     file.transferInit();
     const OFCondition condition = file.read(stream);
     file.transferEnd();
+    if (condition.bad()) {
+        stream.notePadding();
+    }
+    // DCMTK takes padding for elements, or for the start of one.
+    if (size < 0 && stream.endOfElements() >= 0 && !stream.isInflated(input)) {
+        file.clear();
+        return parseDicom(input, file, stream.endOfElements());
+    }
     return stream.isTooDeep() ? makeOFCondition(OFM_dcmdata, 0xffff, OF_error, "Sequences are nested too deeply")
                               : condition;
 }

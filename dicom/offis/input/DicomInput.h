@@ -21,6 +21,9 @@ public:
     /// Reads the first bytes at once and keeps them: nobody who writes to the file meanwhile changes them any more.
     const std::string& holdStart(int64_t length);
 
+    /// Whether nothing but zeros and line ends follows, as after copying from tapes or through text channels.
+    bool isPadding(int64_t position);
+
 protected:
     virtual int64_t readFile(char* buffer, int64_t length, int64_t position) = 0;
 
@@ -31,8 +34,9 @@ private:
     int64_t _windowSize = 0;
 };
 
-/// Large values stay in the input until they are asked for. Fails before nested sequences can exhaust the stack.
-OFCondition parseDicom(const std::shared_ptr<DicomInput>& input, DcmFileFormat& file);
+/// Large values stay in the input until they are asked for. Fails before nested sequences can exhaust the stack. Reads
+/// so many bytes, or all up to the padding.
+OFCondition parseDicom(const std::shared_ptr<DicomInput>& input, DcmFileFormat& file, int64_t size = -1);
 /// Whether parsing failed because the file ends in the middle of something.
 bool isCutShort(const OFCondition& condition);
 

@@ -48,6 +48,7 @@ Message& Message::operator=(const Message& other)
     }
     _characterSet = other._characterSet;
     _syntax = other._syntax;
+    _hasPixels = other._hasPixels;
     if (other._constTags) {
         setTags(other._constTags->copy());
     }

@@ -21,6 +21,9 @@ public:
     boost::shared_ptr<const Tree> tags() const { return _constTags; }
     void setTags(boost::shared_ptr<Tree> tags);
     void setTags(boost::shared_ptr<const Tree> tags);
+    /// Of the file that was read, also where the tree goes without them.
+    bool hasPixels() const { return _hasPixels; }
+    void setHasPixels(bool hasPixels) { _hasPixels = hasPixels; }
 
     /// What the tree's own tag (0008,0005) says; conversions don't change it.
     std::string specifiedCharacterSet() const;
@@ -37,6 +40,7 @@ public:
 private:
     std::string _characterSet;
     TransferSyntax _syntax = IMPLICIT_LITTLE_ENDIAN;
+    bool _hasPixels = false;
     boost::shared_ptr<Tree> _tags;
     boost::shared_ptr<const Tree> _constTags;
 };

@@ -1,7 +1,5 @@
 #include "basaltImage.h"
 
-#include "dicomTags.h"
-
 namespace {
 
 int reported(int code, const char* call, sourceLocation location = {})
@@ -21,14 +19,11 @@ void printFailedCall(std::ostream& stream, const char* call, int code, const sou
            << ")\n";
 }
 
-basaltImage::basaltImage(const std::string& fileName, int formatFlags)
+basaltImage::basaltImage(const std::string& fileName)
 {
     reported(BasaltnewImageParset(&_imgparset), "BasaltnewImageParset(&imgparset)");
     reported(BasaltnewFormatParset(&_fmtparset), "BasaltnewFormatParset(&fmtparset)");
-    _result = reported(BasaltsetFormatFlags(_fmtparset, formatFlags), "BasaltsetFormatFlags(fmtparset, formatFlags)");
-    if (!_result) {
-        _result = BasaltnewFileByName(&_file, fileName.c_str(), kBasaltaccessRead);
-    }
+    _result = BasaltnewFileByName(&_file, fileName.c_str(), kBasaltaccessRead);
     if (!_result) {
         _result = BasaltnewImageRead(&_image, _file, _imgparset, _fmtparset);
     }
@@ -44,19 +39,4 @@ basaltImage::~basaltImage()
     if (_file) {
         reported(BasaltcloseDeleteFile(_file), "BasaltcloseDeleteFile(file)");
     }
-}
-
-bool basaltImage::hasPixelData(const std::string& fileName)
-{
-    const basaltImage file(fileName, kBasaltfmtFlagNoImage);
-    int count = 0;
-    return !file.result() &&
-           BasaltgetTagSize(file.image(), dicomTags::PixelData, &count, nullptr, nullptr, nullptr, nullptr) == 0;
-}
-
-bool basaltImage::holdsOneFrame(const std::string& fileName)
-{
-    const basaltImage file(fileName);
-    int dimensions = 0;
-    return !file.result() && BasaltgetImageDim(file.imgparset(), &dimensions) == 0 && dimensions == 2;
 }

@@ -9,7 +9,7 @@
 class basaltImage
 {
 public:
-    explicit basaltImage(const std::string& fileName, int formatFlags = 0);
+    explicit basaltImage(const std::string& fileName);
     basaltImage(const basaltImage&) = delete;
     basaltImage& operator=(const basaltImage&) = delete;
     ~basaltImage();
@@ -19,9 +19,6 @@ public:
     Basalthandle image() const { return _image; }
     Basalthandle imgparset() const { return _imgparset; }
     Basalthandle fmtparset() const { return _fmtparset; }
-
-    static bool hasPixelData(const std::string& fileName);
-    static bool holdsOneFrame(const std::string& fileName);
 
 private:
     Basalthandle _file = nullptr;

@@ -7,6 +7,7 @@ namespace dicomTags {
 
 enum : uint32_t {
     ImageType = 0x00080008,
+    SOPClassUID = 0x00080016,
     SOPInstanceUID = 0x00080018,
     StudyDate = 0x00080020,
     SeriesDate = 0x00080021,
@@ -30,6 +31,7 @@ enum : uint32_t {
     MRAcquisitionType = 0x00180023,
     SequenceName = 0x00180024,
     SliceThickness = 0x00180050,
+    KVP = 0x00180060,
     RepetitionTime = 0x00180080,
     EchoTime = 0x00180081,
     InversionTime = 0x00180082,
@@ -69,6 +71,8 @@ enum : uint32_t {
     WindowWidth = 0x00281051,
     RescaleIntercept = 0x00281052,
     RescaleSlope = 0x00281053,
+    OverlayRows = 0x60000010, ///< of the first of 16 groups
+    OverlayData = 0x60003000,
     PixelData = 0x7fe00010,
 
     /// No tag, but the rule that tells stacks apart which are shifted sideways. The dictionary doesn't know it.

@@ -1,10 +1,11 @@
 #include "fileSystem.h"
 
+#include "FileIdentity.h"
+
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <tuple>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -13,7 +14,7 @@
 namespace {
 
 void scanDirectory(
-    std::vector<scanEntry>& entries, const std::string& directory, bool recursive, std::vector<std::string>& unreadable)
+    std::vector<std::string>& files, const std::string& directory, bool recursive, std::vector<std::string>& unreadable)
 {
     namespace fs = std::filesystem;
     std::vector<std::string> paths;
@@ -26,45 +27,20 @@ void scanDirectory(
     }
     std::sort(paths.begin(), paths.end());
     for (const std::string& path : paths) {
-        if (const std::optional<scanEntry> entry = fileInfo(path)) {
-            entries.push_back(*entry);
+        if (FileIdentity(path).isFile()) {
+            files.push_back(path);
         } else if (recursive && fs::is_directory(fs::symlink_status(path, error))) {
-            scanDirectory(entries, path, recursive, unreadable);
+            scanDirectory(files, path, recursive, unreadable);
         }
     }
 }
 
 } // namespace
 
-int64_t scanEntry::time() const
-{
-    return std::max<int64_t>(writeTime.tv_sec, changeTime.tv_sec);
-}
-
-bool scanEntry::isUnchanged() const
-{
-    const auto state = [](const scanEntry& entry) {
-        return std::tie(
-            entry.inode, entry.size, entry.writeTime.tv_sec, entry.writeTime.tv_nsec, entry.changeTime.tv_sec,
-            entry.changeTime.tv_nsec);
-    };
-    const std::optional<scanEntry> now = fileInfo(path);
-    return now && state(*now) == state(*this);
-}
-
-std::optional<scanEntry> fileInfo(const std::string& path)
-{
-    struct stat info;
-    if (stat(path.c_str(), &info) != 0 || !S_ISREG(info.st_mode)) {
-        return std::nullopt;
-    }
-    return scanEntry{path, info.st_ino, info.st_size, info.st_mtim, info.st_ctim};
-}
-
-std::vector<std::string> scanInput(std::vector<scanEntry>& entries, const std::string& directory, bool recursive)
+std::vector<std::string> scanInput(std::vector<std::string>& files, const std::string& directory, bool recursive)
 {
     std::vector<std::string> unreadable;
-    scanDirectory(entries, std::filesystem::absolute(directory), recursive, unreadable);
+    scanDirectory(files, std::filesystem::absolute(directory), recursive, unreadable);
     return unreadable;
 }
 

@@ -5,6 +5,10 @@
 #include "tagHelpers.h"
 #include "TagwoodUnicode.h"
 
+#include "dcmtk/config/osconfig.h"
+
+#include "dcmtk/dcmdata/dcuid.h"
+
 #include <algorithm>
 
 using namespace dicomTags;
@@ -26,11 +30,13 @@ std::string latin1Text(const Tagwood::Tree& tags, uint32_t tagId, size_t maxLeng
 
 } // namespace
 
-slicefeederInfo::slicefeederInfo(const scanEntry& file, Tagwood::Reader& reader, const slicefeederInfo* similar)
-    : _file(file)
+slicefeederInfo::slicefeederInfo(const std::string& fileName, Tagwood::Reader& reader, const slicefeederInfo* similar)
+    : _fileName(fileName), _file(fileName)
 {
-    const auto parameters = Tagwood::IOParameter::create(file.path, false, true, true);
-    _tags = reader.readSimilar(parameters)->tags();
+    const auto parameters = Tagwood::IOParameter::create(fileName, false, true, true);
+    const boost::shared_ptr<Tagwood::Message> message = reader.readSimilar(parameters);
+    _tags = message->tags();
+    _hasPixels = message->hasPixels();
     if (similar) {
         shareTagsWith(*similar);
     }
@@ -82,9 +88,19 @@ void slicefeederInfo::setReference(const geoVector& reference)
     _lateralDistance = (offset - normal() * _axialPosition).length();
 }
 
-bool slicefeederInfo::isOrientedLike(const Orientation& other) const
+bool slicefeederInfo::isOrientedLike(const slicefeederInfo& other) const
 {
-    return (_orientation[0] - other[0]).length() + (_orientation[1] - other[1]).length() <= 0.001;
+    return (_orientation[0] - other._orientation[0]).length() + (_orientation[1] - other._orientation[1]).length() <=
+           0.001;
+}
+
+bool slicefeederInfo::isImage() const
+{
+    const std::string sopClass = textOf(*_tags, SOPClassUID).value_or("");
+    const bool isOther =
+        dcmIsaStorageSOPClassUID(sopClass.c_str(), ESSC_All) && !dcmIsImageStorageSOPClassUID(sopClass.c_str());
+    return !isOther && findTag(*_tags, Rows) && findTag(*_tags, Columns) &&
+           !_tags->findPrivateSlot(toolGroup, toolCreator, false);
 }
 
 bool slicefeederInfo::isProjectionImage() const
@@ -112,6 +128,6 @@ std::string slicefeederInfo::anonymisedBirthDate() const
 
 void slicefeederInfo::addDuplicate(const slicefeederInfo& duplicate)
 {
-    _duplicates.push_back(duplicate.file());
+    _duplicates.push_back(&duplicate);
     _duplicates.insert(_duplicates.end(), duplicate._duplicates.begin(), duplicate._duplicates.end());
 }

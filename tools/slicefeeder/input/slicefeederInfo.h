@@ -1,6 +1,6 @@
 #pragma once
 
-#include "fileSystem.h"
+#include "FileIdentity.h"
 #include "geoVector.h"
 #include "TagwoodReader.h"
 #include "TagwoodTree.h"
@@ -11,15 +11,14 @@
 class slicefeederInfo
 {
 public:
-    /// The directions of rows and columns.
-    using Orientation = std::array<geoVector, 2>;
-
     /// Reads the file, or throws a Tagwood::Exception. Tags equal to those of `similar` are shared with that record,
     /// which may be null: most of a header is the same throughout a series.
-    slicefeederInfo(const scanEntry& file, Tagwood::Reader& reader, const slicefeederInfo* similar);
+    slicefeederInfo(const std::string& fileName, Tagwood::Reader& reader, const slicefeederInfo* similar);
 
-    const scanEntry& file() const { return _file; }
-    const std::string& fileName() const { return _file.path; }
+    const std::string& fileName() const { return _fileName; }
+    /// From before its tags were read.
+    const FileIdentity& file() const { return _file; }
+    bool isUnchanged() const { return _file.isAt(_fileName); }
     /// Neither the tree nor its tags are to be changed.
     Tagwood::Tree& tags() const { return *_tags; }
 
@@ -27,16 +26,19 @@ public:
     void setReference(const geoVector& reference);
     // All of these are zero before that, and where the file doesn't say.
     const geoVector& position() const { return _position; }
-    const Orientation& orientation() const { return _orientation; }
+    /// The directions of rows and columns.
     const geoVector& orientation(size_t i) const { return _orientation[i]; }
     geoVector normal() const { return _orientation[0].cross(_orientation[1]).normalized(); }
     /// From the reference point along the normal.
     double axialPosition() const { return _axialPosition; }
     /// From the line that runs through the reference point along the normal.
     double lateralDistance() const { return _lateralDistance; }
-    bool isOrientedLike(const Orientation& other) const;
-    bool isOrientedLike(const slicefeederInfo& other) const { return isOrientedLike(other._orientation); }
+    bool isOrientedLike(const slicefeederInfo& other) const;
 
+    /// Reports, plans and presentation states are no images, and neither are the tag files of this program, whose
+    /// output folder may lie in the input folder.
+    bool isImage() const;
+    bool hasPixels() const { return _hasPixels; }
     bool isProjectionImage() const;
     /// Such as "Doe_Jane_12345": letters, digits and "_" only. Name and ID are each cut to `maxLength` unless that is
     /// 0, a short name to three characters.
@@ -45,7 +47,7 @@ public:
     std::string anonymisedBirthDate() const;
 
     /// Files that were taken out of the run as duplicates of this one.
-    const std::vector<scanEntry>& duplicates() const { return _duplicates; }
+    const std::vector<const slicefeederInfo*>& duplicates() const { return _duplicates; }
     void addDuplicate(const slicefeederInfo& duplicate);
 
     /// Its image is in a data set that was written without an error.
@@ -56,12 +58,14 @@ private:
     void shareTagsWith(const slicefeederInfo& similar);
     geoVector readVector(uint32_t tagId, uint32_t retiredId, uint32_t first) const;
 
-    scanEntry _file;
+    std::string _fileName;
+    FileIdentity _file;
     boost::shared_ptr<Tagwood::Tree> _tags;
+    bool _hasPixels = false;
     geoVector _position;
-    Orientation _orientation;
+    std::array<geoVector, 2> _orientation;
     double _axialPosition = 0;
     double _lateralDistance = 0;
-    std::vector<scanEntry> _duplicates;
+    std::vector<const slicefeederInfo*> _duplicates;
     bool _isConverted = false;
 };

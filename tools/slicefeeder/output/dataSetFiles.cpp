@@ -22,17 +22,19 @@ dataSetFiles::~dataSetFiles()
 
 int dataSetFiles::claim(const std::string& baseName)
 {
-    struct stat info;
-    if (lstat((baseName + ".dcm").c_str(), &info) == 0) {
-        return EEXIST;
-    }
-    if (errno != ENOENT) {
-        return errno;
+    const auto stateOf = [&](const char* extension) {
+        struct stat info;
+        return lstat((baseName + extension).c_str(), &info) == 0 ? EEXIST : errno;
+    };
+    const int tagState = stateOf(".dcm");
+    if (tagState != ENOENT && stateOf(".tif") != EEXIST) {
+        return tagState;
     }
     _claim = NewFile::create(baseName + ".tif", 0666, NewFile::Leftover::Empty);
     if (_claim < 0) {
         return errno;
     }
     _baseName = baseName;
+    removeFile(baseName + ".dcm"); // of a run that was killed before the TIFF file had its content
     return 0;
 }

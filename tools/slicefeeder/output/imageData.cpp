@@ -205,7 +205,7 @@ bool imageData::prepare(bool measures)
     return true;
 }
 
-bool imageData::composeTiff(const std::string& outname, int compression)
+bool imageData::composeTiff(const std::string& outname, int compression, const std::function<void()>& beforeItAppears)
 {
     basaltOutImage outImage;
     if (!check(
@@ -219,12 +219,13 @@ bool imageData::composeTiff(const std::string& outname, int compression)
     if (!_measures) {
         _imgmax = assumedMaximum;
     }
-    if (!writeFrames(outImage) || !check(outImage.close(), "outImage.close()")) {
+    if (!writeFrames(outImage)) {
         return false;
     }
     _buffer.reset();
     finishRange();
-    return true;
+    beforeItAppears();
+    return check(outImage.close(), "outImage.close()");
 }
 
 bool imageData::hasOwnRescales() const
@@ -318,6 +319,10 @@ bool imageData::loadSlice(int p, int t)
         return false;
     }
     const int code = BasaltreadImage(file.image(), _buffer.get(), _size.data(), _stride.data());
+    if (!record->isUnchanged()) {
+        _problems.error() << "<" << record->fileName() << "> has changed since its tags were read\n";
+        return false;
+    }
     if (!check(code, "BasaltreadImage(e.image, data, size, stride)")) {
         if (code != kBasalterrBadImageFormat) {
             return false;

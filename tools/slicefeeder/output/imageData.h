@@ -4,6 +4,7 @@
 #include "blockInfo.h"
 
 #include <array>
+#include <functional>
 #include <optional>
 
 class basaltOutImage;
@@ -32,9 +33,9 @@ public:
     /// Comes before composeTiff(). An image that measures the range of values also brings all slices to the rescale of
     /// the first, unless that would change what a value means. False when the image cannot be written.
     bool prepare(bool measures);
-    /// Writes `outname` + ".tif". False when there is no whole file. A slice that cannot be decoded is an error, but
-    /// leaves a whole file.
-    bool composeTiff(const std::string& outname, int compression);
+    /// Writes `outname` + ".tif", which gets its name last of all. False when there is no whole file. A slice that
+    /// cannot be decoded is an error, but leaves a whole file.
+    bool composeTiff(const std::string& outname, int compression, const std::function<void()>& beforeItAppears);
 
     int nFrames() const { return _nFrames; }
     int imgmin() const { return _imgmin; }

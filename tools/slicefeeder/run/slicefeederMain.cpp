@@ -1,7 +1,7 @@
 #include "slicefeederMain.h"
 
-#include "basaltImage.h"
 #include "dicomTags.h"
+#include "fileSystem.h"
 #include "sliceBlockList.h"
 #include "tagHelpers.h"
 
@@ -10,7 +10,8 @@
 
 namespace {
 
-/// Of a file that cannot be opened nobody knows. One without a preamble begins with a tag of group 2 or 8.
+/// Of a file that cannot be opened nobody knows. One without a preamble begins with a tag of group 2 or 8. Of one that
+/// a full disk has cut short nothing may be left, or zeros.
 bool mayBeDicom(const std::string& fileName)
 {
     std::ifstream file(fileName, std::ios::binary);
@@ -19,20 +20,8 @@ bool mayBeDicom(const std::string& fileName)
     }
     std::string start(132, ' ');
     file.read(start.data(), std::streamsize(start.size()));
-    return start.substr(128) == "DICM" || ((start[0] == 2 || start[0] == 8) && start[1] == 0);
-}
-
-/// Presentation states, reports and plans have none, and neither have the tag files of this program, whose output
-/// folder may lie in the input folder. Only a file that is smaller than its picture is opened for an answer.
-bool hasPixels(const slicefeederInfo& record)
-{
-    double bits = 1;
-    for (const uint32_t tagId : {dicomTags::Rows, dicomTags::Columns, dicomTags::BitsAllocated}) {
-        bits *= numberOf(record.tags(), tagId).value_or(0);
-    }
-    const bool isOwn = record.tags().findPrivateSlot(dicomTags::toolGroup, dicomTags::toolCreator, false);
-    return (!isOwn && bits > 0 && bits / 8 <= double(record.file().size)) ||
-           basaltImage::hasPixelData(record.fileName());
+    const bool isBlank = start.find_first_not_of('\0') >= size_t(file.gcount());
+    return isBlank || start.substr(128) == "DICM" || ((start[0] == 2 || start[0] == 8) && start[1] == 0);
 }
 
 /// Whether they fall into stacks of evenly spaced slices. Two places always have an even distance, and don't count.
@@ -65,16 +54,16 @@ slicefeederMain::slicefeederMain(const runOptions& options, const tagRules& rule
 
 void slicefeederMain::readDicomFiles(const std::string& inputDirectory, const std::vector<std::string>& fileNames)
 {
-    std::vector<scanEntry> entries;
+    std::vector<std::string> files;
     if (!inputDirectory.empty()) {
-        for (const std::string& folder : scanInput(entries, inputDirectory, _options.recursive)) {
+        for (const std::string& folder : scanInput(files, inputDirectory, _options.recursive)) {
             _problems.warning() << "unable to read directory <" << folder << ">\n";
             _hasUnreadableInput = true;
         }
     }
     for (const std::string& name : fileNames) {
-        if (const std::optional<scanEntry> entry = fileInfo(name)) {
-            entries.push_back(*entry);
+        if (FileIdentity(name).isFile()) {
+            files.push_back(name);
         } else {
             _problems.warning() << "there is no file <" << name << ">\n";
         }
@@ -82,8 +71,8 @@ void slicefeederMain::readDicomFiles(const std::string& inputDirectory, const st
 
     const size_t before = _files.size();
     _withoutPixels = 0;
-    for (const scanEntry& entry : entries) {
-        readDicomFile(entry);
+    for (const std::string& file : files) {
+        readDicomFile(file);
     }
     if (const size_t count = _files.size() - before; count > 0 && _options.verbosity > 0) {
         std::cout << (_options.verbosity == 1 ? "\n" : "");
@@ -95,34 +84,36 @@ void slicefeederMain::readDicomFiles(const std::string& inputDirectory, const st
     }
 }
 
-void slicefeederMain::readDicomFile(const scanEntry& file)
+void slicefeederMain::readDicomFile(const std::string& fileName)
 {
     std::optional<slicefeederInfo> record;
     try {
-        record.emplace(file, *_reader, _files.empty() ? nullptr : _files.back());
+        record.emplace(fileName, *_reader, _files.empty() ? nullptr : _files.back());
     } catch (const Tagwood::Exception& exception) {
         // A scanner's disc also holds viewers and texts.
-        if (mayBeDicom(file.path)) {
+        if (mayBeDicom(fileName)) {
             report(exception, ", in ");
         }
     }
-    if (!record || record->tags().tagsSize() == 0) {
-        if (mayBeDicom(file.path)) {
-            _problems.warning() << "unable to read <" << file.path << ">\n";
-            _hasUnreadableInput = true;
+    const bool hasTags = record && record->tags().tagsSize() > 0;
+    if (hasTags && !record->isImage()) {
+        ++_withoutPixels;
+        if (_options.verbosity > 1) {
+            detail() << " without pixels: " << fileName << '\n';
         }
         return;
     }
-    if (!hasPixels(*record)) {
-        ++_withoutPixels;
-        if (_options.verbosity > 1) {
-            detail() << " without pixels: " << file.path << '\n';
+    if (!hasTags || !record->hasPixels()) {
+        if (hasTags || mayBeDicom(fileName)) {
+            _problems.warning() << "unable to read <" << fileName << ">" << (hasTags ? ": its pixels are missing" : "")
+                                << '\n';
+            _hasUnreadableInput = true;
         }
         return;
     }
     _files.push_back(&_records.emplace_back(std::move(*record)));
     if (_options.verbosity > 1) {
-        detail() << " dcm import no." << _files.size() << ": " << file.path << '\n';
+        detail() << " dcm import no." << _files.size() << ": " << fileName << '\n';
     } else if (_options.verbosity == 1) {
         std::cout << '.' << std::flush;
     }

@@ -49,7 +49,7 @@ private:
     };
 
     // slicefeederMain.cpp
-    void readDicomFile(const scanEntry& file);
+    void readDicomFile(const std::string& fileName);
     void listFiles(const std::vector<slicefeederInfo*>& records) const;
     std::vector<slicefeederInfo*> recordsOf(size_t a, size_t z) const;
     bool isProjectionSeries(size_t a, size_t z) const;
@@ -78,11 +78,8 @@ private:
 
     // slicefeederMainDeletion.cpp
     bool isBlockOldEnough(size_t a, size_t z) const;
-    bool isTooNew(const scanEntry& file) const;
+    bool isTooNew(const slicefeederInfo& record) const;
     void deleteFiles(size_t a, size_t z, Outcome outcome);
-    bool isLoneImage(const slicefeederInfo& record);
-    bool hasOlderKin(const slicefeederInfo& record);
-    void addOlderKin(const scanEntry& tagFile);
     bool flushOutput();
 
     const runOptions& _options;
@@ -91,11 +88,6 @@ private:
     const boost::shared_ptr<Tagwood::Reader> _reader = Tagwood::Reader::create(dicomDictionary);
     /// All that were read.
     std::deque<slicefeederInfo> _records;
-    /// The same by what pictures of one stack share. Filled when the first picture is to be deleted.
-    std::multimap<std::string, const slicefeederInfo*> _recordsByKinship;
-    /// The same for the data sets in the output folder, each read when a picture of its patient is to be deleted.
-    std::multimap<std::string, slicefeederInfo::Orientation> _olderKin;
-    std::optional<std::vector<scanEntry>> _unreadOutput;
     /// The list of records that is sorted. Duplicates leave it.
     std::vector<slicefeederInfo*> _files;
     std::string _outputDirectory;

@@ -2,6 +2,7 @@
 
 #include "dataSetFiles.h"
 #include "dicomTags.h"
+#include "fileSystem.h"
 #include "imageData.h"
 #include "keyInformation.h"
 #include "newUID.h"
@@ -51,6 +52,19 @@ std::vector<std::string> subFolders(const runOptions& options, const std::string
         names.push_back(uid);
     }
     return names;
+}
+
+/// Old overlays lie in bits of the pixels that hold no sample. They are not in the volume.
+bool hasOverlayInPixels(const slicefeederInfo* record)
+{
+    const uint32_t nextGroup = 0x00020000;
+    for (uint32_t rows = OverlayRows, data = OverlayData; rows < OverlayRows + 16 * nextGroup;
+         rows += nextGroup, data += nextGroup) {
+        if (findTag(record->tags(), rows) && !findTag(record->tags(), data)) {
+            return true;
+        }
+    }
+    return false;
 }
 
 std::string numberSuffix(unsigned int number)
@@ -133,7 +147,14 @@ void slicefeederMain::writeFiles(const blockInfo& block)
     if (isPrepared && !_options.tiffOnly) {
         tags.emplace(block, image, _options);
     }
-    const bool isComposed = isPrepared && image.composeTiff(files.baseName(), _options.tiffCompression);
+    // Without its tags a volume has no patient and no size: whoever finds the TIFF file must find both.
+    const auto writeTags = [&] {
+        if (tags) {
+            tags->write(files.baseName(), uid, _identity);
+            _unflushed.insert(files.baseName() + ".dcm");
+        }
+    };
+    const bool isComposed = isPrepared && image.composeTiff(files.baseName(), _options.tiffCompression, writeTags);
     _nothingDone = false;
     if (_options.verbosity > 1) {
         printKeyList(_rules.keyList, first);
@@ -141,18 +162,17 @@ void slicefeederMain::writeFiles(const blockInfo& block)
     if (!isComposed) {
         return;
     }
-    if (tags) {
-        tags->write(files.baseName(), uid, _identity);
-        _unflushed.insert(files.baseName() + ".dcm");
-    }
     _unflushed.insert({files.baseName() + ".tif", directory});
     files.keep();
     const bool isMeaningful = !_options.tiffOnly || !image.hasOwnRescales();
     if (!isMeaningful) {
         _problems.warning() << "without a DICOM file nothing tells what the values of each slice mean.\n";
     }
-    if (isMeaningful && _problems.errorCount == errorsBefore) {
-        for (slicefeederInfo* const record : block.records()) {
+    const std::vector<slicefeederInfo*> records = block.records();
+    if (_options.deleteConverted && std::any_of(records.begin(), records.end(), hasOverlayInPixels)) {
+        _problems.warning() << "overlays lie among the pixels and are in no data set, so the files stay.\n";
+    } else if (isMeaningful && _problems.errorCount == errorsBefore) {
+        for (slicefeederInfo* const record : records) {
             record->setConverted();
         }
     }

@@ -606,20 +606,22 @@ TEST_F(Slicefeeder, DeletingTakesOnlyWhatIsSafe)
     fs::create_hard_link(converted[1], _in + "/z hard link");
     fs::create_symlink(converted[2], _in + "/ link");
     std::ofstream(_in + "/z other pixels") << contentOf(converted[3]).replace(fs::file_size(converted[3]) - 2, 1, "x");
-    const std::string scout =
-        slice(0, {{DCM_SeriesInstanceUID, "1.2"}, {DCM_ImageOrientationPatient, "1\\0\\0\\0\\0\\-1"}});
+    const std::string scout = slice(
+        0, {{DCM_SeriesInstanceUID, "1.2"},
+            {DCM_ImageType, "ORIGINAL\\PRIMARY\\LOCALIZER"},
+            {DCM_ImageOrientationPatient, "1\\0\\0\\0\\0\\-1"}});
+    slice(0, {{DCM_SOPClassUID, UID_DigitalXRayImageStorageForPresentation}, {DCM_Modality, "DX"}});
     std::set<std::string> staying = {_in + "/z other pixels"};
     for (const char* tilted : {"0\\1\\0", "0\\2\\1", "0\\3\\2"}) {
         staying.insert(slice(0, {{DCM_SeriesInstanceUID, "1.3"}, {DCM_ImagePositionPatient, tilted}}));
     }
-    staying.insert(slice(0, {{DCM_SeriesInstanceUID, "1.4"}, {DCM_NumberOfFrames, "4"}}));
+    staying.insert(slice(0, {{DCM_ImageType, "ORIGINAL\\PRIMARY\\LOCALIZER"}, {DCM_NumberOfFrames, "4"}}));
     staying.insert(slice(
         0, {{DCM_SeriesInstanceUID, "1.6"},
             {DCM_ImageOrientationPatient, "0\\1\\0\\0\\0\\-1"},
             {DCM_ImageType, "ORIGINAL\\PRIMARY\\M\\MOSAIC"}}));
-    staying.insert(slice(0, {{DCM_SeriesInstanceUID, "1.5"}, {DCM_Modality, "RTPLAN"}}, [](DcmDataset& data) {
-        data.findAndDeleteElement(DCM_PixelData);
-    }));
+    staying.insert(slice(
+        0, {{DCM_SOPClassUID, UID_RTPlanStorage}}, [](DcmDataset& data) { data.findAndDeleteElement(DCM_PixelData); }));
 
     const Words before = namesIn(_in);
     EXPECT_EQ(feed({"-deleteall", "-dt", "100000"}).status, -4);
@@ -663,20 +665,68 @@ TEST_F(Slicefeeder, ASliceOfATornStackIsNoSinglePicture)
         EXPECT_EQ(feed({"-deleteall"}).status, -4);
         EXPECT_EQ(namesIn(_in).size(), 5u);
     }
-    // The others have become a volume.
+    // The others have become a volume, which lies elsewhere by now.
     startAnew();
     stack({0, 1, 2});
-    const std::string damaged = slice(3, {{DCM_StudyInstanceUID, "1.9"}, {DCM_SeriesInstanceUID, "1.9.1"}});
-    const std::string turned = slice(4, {{DCM_ImageOrientationPatient, "1\\0.1\\0\\0\\1\\0"}});
-    feed({"-deleteall"});
-    const Words left = namesIn(_in);
-    EXPECT_EQ(
-        std::set<std::string>(left.begin(), left.end()),
-        (std::set<std::string>{fs::path(damaged).filename(), fs::path(turned).filename()}));
-    // The next run finds only the volume.
-    slice(0, {{DCM_SeriesInstanceUID, "1.2"}, {DCM_ImageOrientationPatient, "1\\0\\0\\0\\0\\-1"}});
-    feed({"-deleteall"});
-    EXPECT_EQ(namesIn(_in), left);
+    EXPECT_EQ(feed({"-deleteall"}).status, 0);
+    EXPECT_EQ(namesIn(_in), Words());
+    fs::remove_all(_out);
+    stack({3, 4}, {{DCM_PatientName, "Doering^Jane^^^"}});
+    EXPECT_EQ(feed({"-deleteall"}).status, -4);
+    EXPECT_EQ(namesIn(_in).size(), 2u);
+}
+
+TEST_F(Slicefeeder, AnImageWithoutPixelsIsMissed)
+{
+    const std::pair<const char*, std::function<void(const std::string&)>> rows[] = {
+        {"cut off where they begin",
+         [](const std::string& name) { fs::resize_file(name, contentOf(name).find("\xe0\x7f\x10")); }},
+        {"nothing left", [](const std::string& name) { fs::resize_file(name, 0); }},
+        {"hardly anything left", [](const std::string& name) { fs::resize_file(name, 100); }},
+        {"zeros",
+         [](const std::string& name) {
+             fs::resize_file(name, 0);
+             fs::resize_file(name, 5000);
+         }},
+    };
+    for (const auto& [what, damage] : rows) {
+        SCOPED_TRACE(what);
+        startAnew();
+        const std::string scout = slice(0, {{DCM_ImageType, "LOCALIZER"}});
+        const Words names = stack({0, 1, 2, 3});
+        damage(names[3]);
+        const Ending ending = feed({"-deleteall"});
+        EXPECT_EQ(ending.status, -1);
+        EXPECT_TRUE(ending.says("unable to read <" + names[3] + ">"));
+        EXPECT_EQ(volumes(), (Volumes{{2, 3, 4}}));
+        EXPECT_EQ(namesIn(_in).size(), 2u); // the scout may belong to whatever cannot be read
+    }
+}
+
+TEST_F(Slicefeeder, OverlaysAmongThePixelsKeepTheirFiles)
+{
+    stack({0, 1, 2}, {{DCM_BitsStored, "12"}}, [](DcmDataset& data) {
+        data.putAndInsertUint16(DcmTag(0x6002, 0x0010, EVR_US), 2);
+        data.putAndInsertUint16(DcmTag(0x6002, 0x0102, EVR_US), 12);
+    });
+    EXPECT_EQ(feed({"-delete"}).status, -1);
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}}));
+    EXPECT_EQ(namesIn(_in).size(), 3u);
+}
+
+TEST_F(Slicefeeder, FilesThatCannotBeRemovedAreNoSuccess)
+{
+    stack({0, 1, 2});
+    fs::permissions(_in, fs::perms(0555));
+    Words words = command({"-delete"});
+    if (geteuid() == 0) {
+        words.insert(words.begin(), {"setpriv", "--inh-caps=-all", "--bounding-set=-all"});
+    }
+    const Ending ending = Running(words).finish();
+    fs::permissions(_in, fs::perms(0755));
+    EXPECT_EQ(ending.status, -1);
+    EXPECT_TRUE(ending.says("# Error: deletion failed!\n")) << ending.output;
+    EXPECT_EQ(namesIn(_in).size(), 3u);
 }
 
 TEST_F(Slicefeeder, InputsStayWhenTheirDataSetIsNotWhole)
@@ -722,6 +772,7 @@ TEST_F(Slicefeeder, KilledRunLeavesItsInputsAndNoHalfTagFile)
         EXPECT_EQ(Running(command({"-deleteall"}), limit, true).finish().status, 1000 + SIGXFSZ);
         EXPECT_EQ(namesIn(_in).size(), 3u);
         EXPECT_EQ(namesIn(_out, ".dcm"), Words());
+        EXPECT_EQ(volumes(), Volumes{{}}); // the claim on the name
     }
 }
 
@@ -730,8 +781,9 @@ TEST_F(Slicefeeder, NextRunRemovesWhatAKilledOneLeft)
     stack({0, 1, 2});
     EXPECT_EQ(Running(command({}), 300, true).finish().status, 1000 + SIGXFSZ);
     EXPECT_EQ(namesIn(_out).size(), 2u);
-    EXPECT_EQ(feed().status, 0);
-    EXPECT_EQ(namesIn(_out), (Words{"Doering_Ja_42_0001.dcm", "Doering_Ja_42_0001.tif"}));
+    std::ofstream(_out + "/Doering_Ja_42_0001.dcm") << "It comes before the image.";
+    EXPECT_EQ(feed({"-t"}).status, 0);
+    EXPECT_EQ(namesIn(_out), Words{"Doering_Ja_42_0001.tif"});
 }
 
 TEST_F(Slicefeeder, TruncatedSliceIsNoticedAndItsStackKept)
@@ -755,6 +807,26 @@ TEST_F(Slicefeeder, FileThatChangesDuringTheRunStays)
     std::ofstream(names[1], std::ios::app) << "more";
     EXPECT_EQ(running.finish().status, 0);
     EXPECT_EQ(namesIn(_in), Words{fs::path(names[1]).filename()});
+}
+
+TEST_F(Slicefeeder, PixelsOfAnotherFileAreNotTaken)
+{
+    const Words names = stack({0, 1, 2});
+    const std::string other = slice(1, {{DCM_PatientName, "Roe^Richard"}});
+    fs::rename(other, scratchFile("run/other"));
+    // A list of all these copies fills the pipe, so that the program stops before it reads the pixels.
+    Words words = command({"-v2", "-delete"});
+    for (int i = 0; i < 2000; ++i) {
+        words.insert(words.end(), {"-i", names[0]});
+    }
+    Running running(words);
+    running.waitFor("# excluding");
+    fs::rename(scratchFile("run/other"), names[1]);
+    const Ending ending = running.finish();
+    EXPECT_EQ(ending.status, -2);
+    EXPECT_TRUE(ending.says("<" + names[1] + "> has changed since its tags were read"));
+    EXPECT_EQ(volumes(), Volumes());
+    EXPECT_EQ(namesIn(_in).size(), 3u);
 }
 
 TEST_F(Slicefeeder, OwnOutputIsNoInput)
