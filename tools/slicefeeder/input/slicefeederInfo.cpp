@@ -94,7 +94,7 @@ bool slicefeederInfo::isOrientedLike(const slicefeederInfo& other) const
            0.001;
 }
 
-bool slicefeederInfo::isImage() const
+bool slicefeederInfo::needsPixels() const
 {
     const std::string sopClass = textOf(*_tags, SOPClassUID).value_or("");
     const bool isOther =

@@ -35,10 +35,10 @@ public:
     double lateralDistance() const { return _lateralDistance; }
     bool isOrientedLike(const slicefeederInfo& other) const;
 
-    /// Reports, plans and presentation states are no images, and neither are the tag files of this program, whose
-    /// output folder may lie in the input folder.
-    bool isImage() const;
     bool hasPixels() const { return _hasPixels; }
+    /// Reports, plans and presentation states go without, and so do the tag files of this program, whose output folder
+    /// may lie in the input folder.
+    bool needsPixels() const;
     bool isProjectionImage() const;
     /// Such as "Doe_Jane_12345": letters, digits and "_" only. Name and ID are each cut to `maxLength` unless that is
     /// 0, a short name to three characters.

@@ -96,7 +96,7 @@ void slicefeederMain::readDicomFile(const std::string& fileName)
         }
     }
     const bool hasTags = record && record->tags().tagsSize() > 0;
-    if (hasTags && !record->isImage()) {
+    if (hasTags && !record->hasPixels() && !record->needsPixels()) {
         ++_withoutPixels;
         if (_options.verbosity > 1) {
             detail() << " without pixels: " << fileName << '\n';
