@@ -8,6 +8,7 @@
 #include "kxTraceBuffer.h"
 
 #include <iomanip>
+#include <regex>
 #include <sstream>
 
 namespace kx {
@@ -15,13 +16,6 @@ namespace kx {
 KX_CLASS_SOURCE(BrixVolumeSave)
 
 namespace {
-
-/// The last dot of the path's last component, or npos.
-size_t findExtension(const std::string& path)
-{
-    const size_t found = path.find_last_of("./");
-    return found != std::string::npos && path[found] == '.' ? found : std::string::npos;
-}
 
 /// Null for an image without DICOM tags.
 const DicomTreeImagePropertyExtension* findDicomProperties(const PagedImg* image)
@@ -33,11 +27,12 @@ const DicomTreeImagePropertyExtension* findDicomProperties(const PagedImg* image
     return dicom && dicom->getDicomTagTree() ? dicom : nullptr;
 }
 
-/// A path without a file's name stays as it is.
+/// A path without a file's name stays as it is. What follows a dot is mostly the end of an identifier: without it
+/// several series would share a name.
 std::string withCacheFileExtension(const std::string& path)
 {
-    const size_t dot = findExtension(path);
-    const std::string stem = path.substr(0, dot);
+    static const std::regex extension("\\.(brix|dcm|dic|dicom|ima|raw|tiff?)$", std::regex::icase);
+    const std::string stem = std::regex_replace(path, extension, "");
     const bool hasName = !stem.empty() && stem.back() != '/';
     return hasName ? stem + ".brix" : stem;
 }
@@ -106,7 +101,7 @@ void BrixVolumeSave::deriveFilename(const Field* reason)
 
     // A name that was typed for this image outlasts its being plugged anew.
     const bool isSameImage = reason == getInputField(0) && (source == formerSource || source == _lastImageSource);
-    if (findExtension(source) != std::string::npos && (!isSameImage || filename.empty())) {
+    if (!isSameImage || filename.empty()) {
         _filename->setStringValue(withCacheFileExtension(source));
     }
     _sourceFilename->setStringValue(source);

@@ -398,18 +398,29 @@ TEST_F(KXBrix, fileNamesGetTheirExtensionAndFollowTheDicomSource)
 {
     const Module save("BrixVolumeSave");
     const char* const rows[][2] = {
-        {"volume.raw", "volume.brix"}, {"ab", "ab.brix"}, {"a.b.brix", "a.b.brix"}, {"a.b/volume", "a.b/volume.brix"}};
+        {"volume.raw", "volume.brix"},
+        {"ab", "ab.brix"},
+        {"a.b.brix", "a.b.brix"},
+        {"a.b/volume", "a.b/volume.brix"},
+        {"a/1.2.840.7", "a/1.2.840.7.brix"}};
     for (const auto& [given, expected] : rows) {
         save.set("filename", given);
         EXPECT_EQ(save.value("filename"), expected);
     }
 
-    DicomImage named("series/image0001.dcm"), withoutExtension("a.b/IM1"), unnamed("");
-    save.connect("input0", named.output());
-    EXPECT_EQ(save.value("sourceFilename"), "series/image0001.dcm");
-    EXPECT_EQ(save.value("filename"), "series/image0001.brix");
-    save.connect("input0", withoutExtension.output());
-    EXPECT_NE(save.value("filename"), "a.brix");
+    const char* const sources[][2] = {
+        {"series/image0001.dcm", "series/image0001.brix"},
+        {"a.b/IM0001", "a.b/IM0001.brix"},
+        {"a/1.2.840.99.7.1", "a/1.2.840.99.7.1.brix"},
+        {"a/1.2.840.99.7.2", "a/1.2.840.99.7.2.brix"},
+        {"a/1.2.840.99.7.2.DCM", "a/1.2.840.99.7.2.brix"}};
+    for (const auto& [source, expected] : sources) {
+        DicomImage image(source);
+        save.connect("input0", image.output());
+        EXPECT_EQ(save.value("sourceFilename"), source);
+        EXPECT_EQ(save.value("filename"), expected);
+    }
+    DicomImage unnamed("");
     save.connect("input0", unnamed.output());
     save.set("sourceFilename", "typed.dcm");
     EXPECT_EQ(save.value("filename"), "typed.brix");
