@@ -318,9 +318,21 @@ TEST(DicomReader, ReadsSimilarFilesLikeAnyOther)
     const std::string name = scratchFile("similar.dcm");
     const auto parameters = IOParameter::create(name, false, true, true);
     const auto reader = Reader::create(Dict::singleton(nullptr));
+    std::vector<std::string> files = dicomFiles();
+    files.push_back(scratchFile("newer.dcm"));
+    DcmFileFormat newer;
+    for (const DcmEVR vr : {EVR_OV, EVR_SV, EVR_UC, EVR_UR, EVR_UV}) {
+        ASSERT_TRUE(newer.getDataset()->insertEmptyElement(DcmTag(0x0013, Uint16(0x1000 + vr), vr)).good());
+    }
+    newer.getDataset()->putAndInsertString(DcmTag(0x0040, 0xe010, EVR_UR), "https://example.org/images");
+    newer.getDataset()->putAndInsertString(DCM_SOPClassUID, UID_CTImageStorage);
+    newer.getDataset()->putAndInsertString(DCM_SOPInstanceUID, "1.2");
+    newer.getDataset()->putAndInsertUint16Array(DCM_PixelData, std::vector<Uint16>(8).data(), 8);
+    ASSERT_TRUE(newer.saveFile(files.back().c_str(), EXS_LittleEndianExplicit).good());
+
     std::minstd_rand random;
     int numDamaged = 0;
-    for (const std::string& file : dicomFiles()) {
+    for (const std::string& file : files) {
         const std::string whole = contentOf(file);
         for (int i = 0; i < 6; ++i) {
             std::string bytes = whole;

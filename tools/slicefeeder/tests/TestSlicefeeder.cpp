@@ -703,6 +703,27 @@ TEST_F(Slicefeeder, AnImageWithoutPixelsIsMissed)
     }
 }
 
+TEST_F(Slicefeeder, PaddingBehindTheLastElementIsNoDamage)
+{
+    for (const E_TransferSyntax syntax : {EXS_LittleEndianExplicit, EXS_LittleEndianImplicit}) {
+        startAnew();
+        for (const std::string& padding :
+             {std::string("\n"), std::string("\r\n"), std::string(3, '\0'), std::string(512, '\0')}) {
+            // Black pixels look like padding, too.
+            const std::string name = slice(_count, {}, [](DcmDataset& data) {
+                data.putAndInsertUint16Array(DCM_PixelData, std::vector<Uint16>(4000).data(), 4000);
+            });
+            DcmFileFormat file;
+            ASSERT_TRUE(file.loadFile(name.c_str()).good() && file.loadAllDataIntoMemory().good());
+            ASSERT_TRUE(file.saveFile(name.c_str(), syntax).good());
+            std::ofstream(name, std::ios::app) << padding;
+        }
+        const Ending ending = feed();
+        EXPECT_EQ(ending.status, 0) << ending.output;
+        EXPECT_EQ(volumes(), (Volumes{{0, 0, 0, 0}}));
+    }
+}
+
 TEST_F(Slicefeeder, OverlaysAmongThePixelsKeepTheirFiles)
 {
     stack({0, 1, 2}, {{DCM_BitsStored, "12"}}, [](DcmDataset& data) {
