@@ -3,6 +3,7 @@
 #include "kxPageDispatch.h"
 #include "kxTraceBuffer.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace kx {
@@ -11,24 +12,37 @@ KX_CLASS_SOURCE(BrixVolumeToOrthoImages)
 
 namespace {
 
-/// Pictures show the patient's left and back to the right and below, and the feet below.
-bool runsAgainstScreen(const Tmat4& toWorld, size_t viewAxis)
+/// The world axis that each axis of the image follows, each a different one. With the largest sum of all six choices
+/// they are the world's, turned but not mirrored, however oblique the image lies: the largest sum is at least 1, and
+/// that of a reflection at most 1.
+std::array<size_t, 3> findWorldAxes(const Tmat4& toWorld)
 {
-    size_t main = 0;
-    for (size_t world = 1; world < 3; ++world) {
-        main = std::abs(toWorld[world][viewAxis]) > std::abs(toWorld[main][viewAxis]) ? world : main;
-    }
-    return (toWorld[main][viewAxis] > 0) == (main == 2);
+    std::array<size_t, 3> axes{0, 1, 2}, best = axes;
+    double largestSum = 0;
+    do {
+        double sum = 0;
+        for (size_t axis = 0; axis < 3; ++axis) {
+            const double length = Tvec3(toWorld[0][axis], toWorld[1][axis], toWorld[2][axis]).length();
+            sum += std::abs(toWorld[axes[axis]][axis]) / length;
+        }
+        if (sum > largestSum) {
+            largestSum = sum;
+            best = axes;
+        }
+    } while (std::next_permutation(axes.begin(), axes.end()));
+    return best;
 }
 
-/// From rows without gaps into a page that may be wider.
-template <class Voxel> void copySlice(const void* source, const ImageVector& extent, SubImg& page, const bool* mirrors)
+/// The steps are from one voxel of the page to the next in its row and column. The page may be wider.
+template <class Voxel>
+void copySlice(const void* source, const ImageVector& extent, const ImageVector& steps, SubImg& page)
 {
     const Voxel* row = static_cast<const Voxel*>(source);
-    for (KXint64 y = 0; y < extent.y; ++y, row += extent.x) {
-        const KXint64 pageRow = mirrors[1] ? extent.y - 1 - y : y;
-        Voxel* const to = static_cast<Voxel*>(page.getData()) + pageRow * page.getImgExt().x;
-        mirrors[0] ? std::reverse_copy(row, row + extent.x, to) : std::copy(row, row + extent.x, to);
+    Voxel* to = static_cast<Voxel*>(page.getData());
+    for (KXint64 y = 0; y < extent.y; ++y, row += steps.y, to += page.getImgExt().x) {
+        for (KXint64 x = 0; x < extent.x; ++x) {
+            to[x] = row[x * steps.x];
+        }
     }
 }
 
@@ -37,10 +51,8 @@ template <class Voxel> void copySlice(const void* source, const ImageVector& ext
 BrixVolumeToOrthoImages::BrixVolumeToOrthoImages() : BrixVolumeToImage(0, 3)
 {
     KX_TRACE("BrixVolumeToOrthoImages::BrixVolumeToOrthoImages()");
-    const OrthoCoordMap::ViewDir views[] = {OrthoCoordMap::VIEW_123, OrthoCoordMap::VIEW_132, OrthoCoordMap::VIEW_231};
-    for (size_t i = 0; i < _views.size(); ++i) {
-        _views[i].transform.setViewDir(views[i]);
-        _views[i].transform.setControlMode(OrthoCoordMap::VOXEL_AXES);
+    for (View& view : _views) {
+        view.transform.setControlMode(OrthoCoordMap::VOXEL_AXES);
     }
 }
 
@@ -55,11 +67,21 @@ void BrixVolumeToOrthoImages::calcOutImageProps(int output)
     }
     View& view = _views[size_t(output)];
     const ImageVector sourceExtent = image.getImgExt();
-    const ImageVector extent = view.transform.swapDims(sourceExtent, 0);
     view.transform.setImageProperties(sourceExtent, image.getToWorldMatrix());
+    const std::array<size_t, 3> worldAxes = findWorldAxes(image.getToWorldMatrix());
+    const auto worldAxisOf = [&](int axis) { return worldAxes[size_t(view.transform.getCoordMap()[axis] - 1)]; };
+    // The patient's left lies to the right, the back to the right or below, and the feet below.
+    static const OrthoCoordMap::ViewDir directions[][2] = {
+        {OrthoCoordMap::VIEW_123, OrthoCoordMap::VIEW_213},
+        {OrthoCoordMap::VIEW_132, OrthoCoordMap::VIEW_312},
+        {OrthoCoordMap::VIEW_231, OrthoCoordMap::VIEW_321}};
+    view.transform.setViewDir(directions[output][0]);
+    view.transform.setViewDir(directions[output][worldAxisOf(0) > worldAxisOf(1)]);
+    const ImageVector extent = view.transform.swapDims(sourceExtent, 0);
     Tmat4 toWorld = view.transform.getOutToWorldMatrix();
     for (size_t axis = 0; axis < 2; ++axis) {
-        view.mirrors[axis] = runsAgainstScreen(toWorld, axis);
+        const size_t main = worldAxisOf(int(axis));
+        view.mirrors[axis] = (toWorld[main][axis] > 0) == (main == 2);
         for (size_t world = 0; view.mirrors[axis] && world < 3; ++world) {
             toWorld[world][3] += toWorld[world][axis] * double(extent[int(axis)]);
             toWorld[world][axis] *= -1;
@@ -84,21 +106,25 @@ void BrixVolumeToOrthoImages::calcOutSubImage(SubImg* out, int output, SubImg* /
     const ImageVector imageExtent = getOutImg(output)->getImgExt();
     const View& view = _views[size_t(output)];
     dispatchPage("kxBrixVolumeToOrthoImages", out, [&](SubImg& page) {
-        // A page is one slice of its view, and the view's x and y are axes of the volume in their own order. So the
-        // voxels come in the order of the page, and need no turning.
+        // A page is one slice of its view.
         SubImgBox box(page.getBox().first, ImageVector::componentMin(page.getBox().last, imageExtent - ImageVector(1)));
         const ImageVector extent = box.getExtent();
+        ImageVector steps = view.transform.swapDims(view.transform.swapDims(extent, 1).strides(), 0);
+        KXint64 first = 0;
         for (int axis = 0; axis < 2; ++axis) {
             if (view.mirrors[axis]) {
                 box.first[axis] = imageExtent[axis] - 1 - box.last[axis];
                 box.last[axis] = box.first[axis] + extent[axis] - 1;
+                first += (extent[axis] - 1) * steps[axis];
+                steps[axis] *= -1;
             }
         }
         const int voxelSize = page.getVoxelByteSize();
         std::vector<char> voxels(size_t(extent.componentProduct() * voxelSize));
         readBox(view.transform.getSourceBox(box), voxels.data(), voxelSize);
         std::memset(page.getData(), 0, page.getNumVoxels() * size_t(voxelSize));
-        (voxelSize == 1 ? copySlice<uint8_t> : copySlice<uint16_t>)(voxels.data(), extent, page, view.mirrors);
+        const auto copy = voxelSize == 1 ? copySlice<uint8_t> : copySlice<uint16_t>;
+        copy(&voxels[size_t(first * voxelSize)], extent, steps, page);
     });
 }
 

@@ -7,9 +7,9 @@
 
 namespace kx {
 
-/// Gives one level of a volume three times: outputs 0, 1 and 2 have its axes (x, y, z), (x, z, y) and (y, z, x). By the
-/// world coordinates they are mirrored so that the head is up and the patient's right on the left, and every voxel
-/// keeps its place in the world. Gradients have no such views.
+/// Gives one level of a volume three times: outputs 0, 1 and 2 have its slices along z, y and x. By the world
+/// coordinates each picture has the head up and the patient's right on the left, and is never a mirror image. Every
+/// voxel keeps its place in the world. Gradients have no such views.
 class BrixVolumeToOrthoImages : public BrixVolumeToImage
 {
     KX_CLASS(BrixVolumeToOrthoImages, BrixVolumeToImage)

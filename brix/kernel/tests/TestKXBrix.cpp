@@ -60,6 +60,62 @@ struct FileChain
     Module reader{"BrixVolumeToImage"};
 };
 
+/// Its voxels say where they lie in the world. Its axes are those of the world in any order and direction, turned by an
+/// angle about a slanted line.
+class PlaceImage : public kx::BaseOp
+{
+public:
+    PlaceImage(int order, int directions, double angle) : BaseOp(0, 1)
+    {
+        size_t axes[] = {0, 1, 2};
+        for (; order > 0; --order) {
+            std::next_permutation(axes, axes + 3);
+        }
+        const double line[] = {0.36, 0.48, 0.8}, cosine = std::cos(angle), sine = std::sin(angle);
+        for (size_t axis = 0; axis < 3; ++axis) {
+            const size_t main = axes[axis], next = (main + 1) % 3, last = (main + 2) % 3;
+            const int sign = directions >> axis & 1 ? -1 : 1;
+            _toWorld[main][axis] = sign * (cosine + (1 - cosine) * line[main] * line[main]);
+            _toWorld[next][axis] = sign * ((1 - cosine) * line[main] * line[next] + sine * line[last]);
+            _toWorld[last][axis] = sign * ((1 - cosine) * line[main] * line[last] - sine * line[next]);
+        }
+        const kx::Tvec3 centre = _toWorld.transformPoint({extent.x / 2.0, extent.y / 2.0, extent.z / 2.0});
+        for (size_t axis = 0; axis < 3; ++axis) {
+            _toWorld[axis][3] = -centre[axis];
+        }
+    }
+
+    static bxInt3 decode(int value) { return bxInt3(value & 31, value >> 5 & 31, value >> 10) - 16; }
+    void* output() const { return getOutputField(0); }
+
+    static inline const ImageVector extent{9, 11, 13, 1, 1, 1};
+
+protected:
+    void calcOutImageProps(int) override
+    {
+        kx::PagedImg& image = *getOutImg(0);
+        image.setImgExt(extent);
+        image.setPageExt(extent);
+        image.setDataType(bxImage::UInt16);
+        image.setMinVoxelValue(0);
+        image.setMaxVoxelValue(32767);
+        image.setToWorldMatrix(_toWorld);
+    }
+
+    void calcOutSubImage(kx::SubImg* out, int, kx::SubImg*) override
+    {
+        uint16_t* next = static_cast<uint16_t*>(out->getData());
+        forEachVoxel(bxInt3(int(extent.x), int(extent.y), int(extent.z)), [&](const bxInt3& at) {
+            const kx::Tvec3 place = _toWorld.transformPoint({at.x + 0.5, at.y + 0.5, at.z + 0.5});
+            const auto code = [&](size_t axis) { return (std::lround(place[axis]) + 16) << 5 * axis; };
+            *next++ = uint16_t(code(0) | code(1) | code(2));
+        });
+    }
+
+private:
+    kx::Tmat4 _toWorld;
+};
+
 struct DicomImage : NoiseImage
 {
     explicit DicomImage(const char* name) : NoiseImage(ImageVector(1), bxImage::UInt8, 0, 1), file(name) {}
@@ -252,15 +308,46 @@ TEST_F(KXBrix, theThreeViewsHoldTheSameVoxelsAtTheSamePlaces)
                 });
             }
             EXPECT_EQ(chain.reader.voxels(output), found) << output;
-
-            // To the right lies the patient's left or back, and below the back or the feet.
-            const kx::Tmat4 toWorld = chain.reader.image(output)->getToWorldMatrix();
-            EXPECT_GT(toWorld[output == 2][0], 0) << output;
-            EXPECT_GT(output == 0 ? toWorld[1][1] : -toWorld[2][1], 0) << output;
         }
     }
     chain.reader.set("outputImageType", "GradientData");
     EXPECT_FALSE(chain.reader.image(0) || chain.reader.image(1) || chain.reader.image(2));
+}
+
+TEST_F(KXBrix, picturesAreUprightHoweverTheVolumeLies)
+{
+    // To the right and below, by the axes of the world: the patient's left, back and head.
+    const bxInt3 frames[][2] = {{{1, 0, 0}, {0, 1, 0}}, {{1, 0, 0}, {0, 0, -1}}, {{0, 1, 0}, {0, 0, -1}}};
+    for (int i = 0; i < 96; ++i) {
+        PlaceImage source(i / 16, i % 8, i % 16 / 8 * 0.5);
+        const Module builder("BrixImageToVolume"), reader("BrixVolumeToOrthoImages");
+        builder.connect("input0", source.output());
+        builder.touch("update");
+        reader.readVolumeOf(builder);
+        int framesSeen = 0;
+        for (int output = 0; output < 3; ++output) {
+            const std::vector<int> voxels = reader.voxels(output);
+            const ImageVector extent = reader.image(output)->getImgExt();
+            const kx::Tmat4& toWorld = reader.image(output)->getToWorldMatrix();
+            ASSERT_EQ(voxels.size(), size_t(PlaceImage::extent.componentProduct()));
+            forEachVoxel(bxInt3(int(extent.x), int(extent.y), int(extent.z)), [&](const bxInt3& at) {
+                const bxInt3 found = PlaceImage::decode(voxels[size_t(at.x + extent.x * (at.y + extent.y * at.z))]);
+                const kx::Tvec3 place = toWorld.transformPoint({at.x + 0.5, at.y + 0.5, at.z + 0.5});
+                ASSERT_LT(kx::Tvec3(place[0] - found.x, place[1] - found.y, place[2] - found.z).length(), 0.9) << i;
+            });
+            const bxInt3 corner = PlaceImage::decode(voxels[0]);
+            const bxInt3 right = PlaceImage::decode(voxels[size_t(extent.x - 1)]) - corner;
+            const bxInt3 below = PlaceImage::decode(voxels[size_t(extent.x * (extent.y - 1))]) - corner;
+            const auto follows = [](const bxInt3& way, const bxInt3& axis) {
+                const int along = way.x * axis.x + way.y * axis.y + way.z * axis.z;
+                return along > 0.7 * std::hypot(way.x, way.y, way.z);
+            };
+            for (int frame = 0; frame < 3; ++frame) {
+                framesSeen |= (follows(right, frames[frame][0]) && follows(below, frames[frame][1])) << frame;
+            }
+        }
+        EXPECT_EQ(framesSeen, 7) << i;
+    }
 }
 
 TEST_F(KXBrix, gradientsLieSideBySideAlsoForColours)

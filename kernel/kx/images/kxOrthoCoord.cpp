@@ -33,7 +33,7 @@ void OrthoCoordMap::setImageProperties(const kx::ImageVector& extent, const kx::
 
 int OrthoCoordMap::sourceAxis(int viewAxis) const
 {
-    static const int axes[4][3] = {{0, 1, 2}, {1, 2, 0}, {0, 2, 1}, {0, 1, 2}};
+    static const int axes[][3] = {{0, 1, 2}, {1, 2, 0}, {0, 2, 1}, {0, 1, 2}, {1, 0, 2}, {2, 0, 1}, {2, 1, 0}};
     return viewAxis < 3 ? axes[_viewDir][viewAxis] : viewAxis;
 }
 

@@ -10,7 +10,7 @@ class KX_EXPORT OrthoCoordMap
 {
 public:
     /// The view's axes by the number of the volume's, from 1.
-    enum ViewDir { VIEW_231 = 1, VIEW_132 = 2, VIEW_123 = 3 };
+    enum ViewDir { VIEW_231 = 1, VIEW_132 = 2, VIEW_123 = 3, VIEW_213, VIEW_312, VIEW_321 };
     enum ControlMode { VOXEL_AXES = 1 };
 
     void setViewDir(ViewDir direction) { _viewDir = direction; }
