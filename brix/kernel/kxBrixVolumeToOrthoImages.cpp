@@ -123,7 +123,9 @@ void BrixVolumeToOrthoImages::calcOutSubImage(SubImg* out, int output, SubImg* /
         std::vector<char> voxels(size_t(extent.componentProduct() * voxelSize));
         readBox(view.transform.getSourceBox(box), voxels.data(), voxelSize);
         std::memset(page.getData(), 0, page.getNumVoxels() * size_t(voxelSize));
-        const auto copy = voxelSize == 1 ? copySlice<uint8_t> : copySlice<uint16_t>;
+        const auto copy = voxelSize == 1   ? copySlice<uint8_t>
+                          : voxelSize == 2 ? copySlice<uint16_t>
+                                           : copySlice<uint32_t>;
         copy(&voxels[size_t(first * voxelSize)], extent, steps, page);
     });
 }

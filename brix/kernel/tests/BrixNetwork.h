@@ -57,6 +57,10 @@ public:
         return all;
     }
 
+    /// What a value of 1 stands for.
+    double unit = 1;
+    /// By how much the highest value lies above the declared range.
+    double excess = 0;
     static constexpr float toWorld[16] = {0.5f, 0.1f, 0, -20, -0.2f, 0.75f, 0.6f, 30, 0, -0.3f, 2, 7, 0, 0, 0, 1};
 
 protected:
@@ -66,8 +70,8 @@ protected:
         image.setImgExt(_extent);
         image.setPageExt({_extent.x, _extent.y, 1, 1, 1, 1});
         image.setDataType(_dataType);
-        image.setMinVoxelValue(_minValue);
-        image.setMaxVoxelValue(_maxValue);
+        image.setMinVoxelValue(_minValue * unit);
+        image.setMaxVoxelValue(_maxValue * unit);
         image.setToWorldMatrix(toWorld);
     }
 
@@ -76,7 +80,7 @@ protected:
         const KXint64 first = kx::ImageVector::dot(out->getBox().first, _extent.strides());
         char* next = static_cast<char*>(out->getData());
         for (KXint64 i = 0; i < _extent.x * _extent.y; ++i, next += out->getVoxelByteSize()) {
-            KXTypeInfosTable[_dataType].fromDouble(getVoxel(first + i), next);
+            KXTypeInfosTable[_dataType].fromDouble(getVoxel(first + i) * unit + (first + i == 1 ? excess : 0), next);
         }
     }
 

@@ -234,6 +234,37 @@ TEST_F(KXBrix, scaledValuesComeBackNearly)
     }
 }
 
+TEST_F(KXBrix, fractionsComeBackWithinTheStepsOfTheVolume)
+{
+    const struct
+    {
+        int minValue, maxValue;
+        double unit;
+        const char* force8Bit;
+    } rows[] = {
+        {0, 3000, 1e-6, "FALSE"},
+        {-20000, 20000, 0.01, "FALSE"},
+        {0, 100000, 1, "FALSE"},
+        {-400000, 1, 1, "FALSE"},
+        {0, 9999, 0.05, "TRUE"}};
+    for (const auto& row : rows) {
+        for (const char* readerType : {"BrixVolumeToImage", "BrixVolumeToOrthoImages"}) {
+            Chain chain({13, 14, 15, 1, 1, 1}, bxImage::Float, row.minValue, row.maxValue, readerType);
+            chain.source.unit = row.unit;
+            chain.source.excess = INFINITY;
+            chain.builder.set("force8bit", row.force8Bit);
+            ASSERT_TRUE(chain.build().reader.image());
+            const std::vector<int> source = chain.source.voxels();
+            std::vector<float> voxels(source.size());
+            ASSERT_TRUE(chain.reader.read(0, chain.reader.image()->getImageBox(), bxImage::Float, voxels.data()));
+            const double step = (row.maxValue - row.minValue) * row.unit / (*row.force8Bit == 'T' ? 255 : 4095);
+            for (size_t i = 0; i < voxels.size(); ++i) {
+                ASSERT_NEAR(voxels[i], source[i] * row.unit, 1.001 * step) << i << " of " << row.maxValue;
+            }
+        }
+    }
+}
+
 TEST_F(KXBrix, valuesThatCannotComeBackGiveNoImage)
 {
     for (const auto& [minValue, maxValue] : {std::pair{100000, 100369}, {0, 200000}, {-10, 40000}}) {

@@ -42,6 +42,26 @@ bool isStoredAsItWas(const bxVolumeData& volume)
     return minValue == volume.getMinValue() && maxValue == volume.getMaxValue();
 }
 
+/// Whole numbers are scaled only when they don't fit, and then to all of one or two bytes.
+bool hasFractions(const bxVolumeData& volume)
+{
+    double minValue = 0, maxValue = 0;
+    volume.getOriginalMinMaxValues(minValue, maxValue);
+    const double storedRange = double(volume.getMaxValue()) - volume.getMinValue();
+    const bool isScaled = maxValue - minValue != storedRange && storedRange != 255 && storedRange != 65535;
+    return isScaled || std::trunc(minValue) != minValue || std::trunc(maxValue) != maxValue;
+}
+
+/// The range's ends come back exactly. What lay beyond it, such as infinity, may be stored above the largest value.
+template <class Stored> void restoreFractions(const Stored* from, float* to, size_t count, const bxVolumeData& volume)
+{
+    double minValue = 0, maxValue = 0;
+    volume.getOriginalMinMaxValues(minValue, maxValue);
+    const int last = std::max(volume.getMaxValue() - volume.getMinValue(), 1);
+    const double step = (maxValue - minValue) / last;
+    std::transform(from, from + count, to, [=](int value) { return float(minValue + step * std::min(value, last)); });
+}
+
 /// From stored values back to those of the source: offset + factor * value, kept between lowest and highest.
 struct ValueMapping
 {
@@ -190,6 +210,9 @@ void bxVolumeDataInterface::getVoxelToWorldMatrix(float matrix[16]) const
 
 int bxVolumeDataInterface::getSubImageDataType() const
 {
+    if (_volume && hasFractions(*_volume)) {
+        return bxImage::Float;
+    }
     double minValue = 0, maxValue = 0;
     getOriginalMinMaxValue(minValue, maxValue);
     const bool isSigned = minValue < 0;
@@ -225,7 +248,11 @@ bool bxVolumeDataInterface::getSubImage(
 
     const ValueMapping mapping(*_volume, getSubImageDataType());
     const size_t count = image->getNumPixels() * image->getNumChannels();
-    if (getNumBytesPerChannel() == 2) {
+    if (hasFractions(*_volume)) {
+        float* const values = static_cast<float*>(buffer);
+        getNumBytesPerChannel() == 2 ? restoreFractions(image->getRow<uint16_t>(0, 0), values, count, *_volume)
+                                     : restoreFractions(image->getRow<uint8_t>(0, 0), values, count, *_volume);
+    } else if (getNumBytesPerChannel() == 2) {
         restoreValues(image->getRow<uint16_t>(0, 0), static_cast<uint16_t*>(buffer), count, mapping);
     } else if (isWidened) {
         restoreValues(image->getRow<uint8_t>(0, 0), static_cast<uint16_t*>(buffer), count, mapping);

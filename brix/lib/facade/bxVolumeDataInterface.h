@@ -44,7 +44,8 @@ public:
     void getVoxelToWorldMatrix(float matrix[16]) const;
 
     /// The bxImage::DataType of the values that getSubImage writes: signed when the source's minimum is negative, and
-    /// of 16 bits also for stored bytes whose original range needs more. What doesn't fit 16 bits saturates.
+    /// of 16 bits also for stored bytes whose original range needs more. What doesn't fit 16 bits saturates. A source
+    /// that had fractions gives floats, as exact as they are stored.
     int getSubImageDataType() const;
     int getNumBytesPerSubImageChannel() const;
     /// Reads a box, given in voxels of the full resolution, at a level: size / 2^(getMaxDepth() - level) voxels along
