@@ -23,6 +23,7 @@
 #include <QTextEdit>
 #include <QThread>
 #include <QWheelEvent>
+#include <QWindow>
 
 ORVAGlobalEventFilter* ORVAGlobalEventFilter::_self = nullptr;
 
@@ -433,10 +434,10 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
         _sinceAwake.restart();
     }
     // Qt delivers input to the native window first, then to the widget that it is for.
-    if (watched->isWindowType()) {
-        return false;
-    }
     const QEvent::Type type = event->type();
+    if (watched->isWindowType()) {
+        return type == QEvent::Close && closeWindow(static_cast<QWindow*>(watched));
+    }
     if (_processingLevel > 0 && !isForNewDialog(watched) && holdWhileComputing(watched, event)) {
         return true;
     }
@@ -515,6 +516,22 @@ bool ORVAGlobalEventFilter::handleSaveKey(QWidget* widget)
     return true;
 }
 
+/// Its title bar was used. Left to itself, Qt would destroy the native window at once, and the OpenGL contexts in it
+/// could not be made current any more when their widgets end.
+bool ORVAGlobalEventFilter::closeWindow(QWindow* window)
+{
+    QWidget* const widget = QWidget::find(window->winId());
+    if (!widget) {
+        return false;
+    }
+    if (_processingLevel > 0 && !isForNewDialog(widget)) {
+        hold(window, new QCloseEvent);
+    } else if (widget->isVisible()) {
+        widget->close();
+    }
+    return true;
+}
+
 /// The computation waits for a dialog that was opened during it, so that one must get its answer.
 bool ORVAGlobalEventFilter::isForNewDialog(const QObject* watched) const
 {
@@ -585,13 +602,6 @@ bool ORVAGlobalEventFilter::holdWhileComputing(QObject* watched, QEvent* event)
         hold(watched, new QShortcutEvent(shortcut->key(), shortcut->shortcutId(), shortcut->isAmbiguous()));
         return true;
     }
-    case QEvent::Close:
-        // Tool tips close themselves.
-        if (watched->isWidgetType() && static_cast<QWidget*>(watched)->windowType() == Qt::ToolTip) {
-            return false;
-        }
-        event->ignore();
-        return true;
     default:
         return false;
     }

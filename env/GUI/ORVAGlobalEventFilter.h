@@ -16,6 +16,7 @@ class ORVAModule;
 class QEventLoop;
 class QTimer;
 class QWidget;
+class QWindow;
 
 /// The one event filter of the application.
 ///
@@ -85,6 +86,7 @@ private:
     bool isForNewDialog(const QObject* watched) const;
     bool holdWhileComputing(QObject* watched, QEvent* event);
     bool holdSystemEvent(QObject* watched, QEvent* event);
+    bool closeWindow(QWindow* window);
     bool handleDebugClick(QWidget* widget, QEvent* event);
     void checkStopButton(QObject* watched, const QEvent* event);
     bool handleSaveKey(QWidget* widget);

@@ -110,7 +110,8 @@ void TestGlobalEventFilter::inputWaitsForTheComputation()
     _window->widget()->addAction(&save);
     QStringList saved;
     connect(&save, &QAction::triggered, this, [&] { saved.append(_edit->text()); });
-    bool isClosed = false;
+    QString typed;
+    connect(_edit, &QLineEdit::textChanged, this, [&](const QString& text) { typed = text; });
     compute({
         [&] {
             QTest::mouseClick(_edit, Qt::LeftButton);
@@ -124,14 +125,18 @@ void TestGlobalEventFilter::inputWaitsForTheComputation()
             QCoreApplication::sendEvent(_edit, &accent);
         },
         [&] { type(Qt::Key_C); },
-        [&] { isClosed = _window->widget()->close(); },
         [&] {
-            QCOMPARE(_edit->text(), QString());
+            QCloseEvent titleBar;
+            QCoreApplication::sendEvent(_window->widget()->windowHandle(), &titleBar);
+        },
+        [&] {
+            QCOMPARE(typed, QString());
+            QVERIFY(_window->isVisible());
             pressStop();
         },
     });
-    QVERIFY(!isClosed && _window->isVisible());
-    QTRY_COMPARE(_edit->text(), QStringLiteral("ab\u00e9c"));
+    QTRY_VERIFY(!_window);
+    QCOMPARE(typed, QStringLiteral("ab\u00e9c"));
     QCOMPARE(saved, QStringList(QStringLiteral("ab")));
 }
 

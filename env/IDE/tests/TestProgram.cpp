@@ -7,6 +7,7 @@ namespace {
 const char* const probeDefinition = R"(
 MacroModule Probe { externalDefinition = $(LOCAL)/Probe.script }
 MacroModule Broken { externalDefinition = $(LOCAL)/Broken.script }
+MacroModule Watched { externalDefinition = $(LOCAL)/Watched.script }
 )";
 
 const char* const probeScript = R"(
@@ -87,6 +88,7 @@ private slots:
     void theCacheIsTrustedUnlessAScanIsAskedFor();
     void parametersOfTheExampleAreRemembered();
     void aSecondInstanceHandsItsNetworkToTheFirst();
+    void theTitleBarEndsTheEditorInOrder();
 
 private:
     void write(const QString& name, const QByteArray& text) const;
@@ -232,6 +234,45 @@ void TestProgram::aSecondInstanceHandsItsNetworkToTheFirst()
     QTRY_VERIFY_WITH_TIMEOUT((said += first.readAll()).contains(_home.filePath("missing.orva").toUtf8()), 60000);
     first.kill();
     first.waitForFinished();
+}
+
+void TestProgram::theTitleBarEndsTheEditorInOrder()
+{
+    write("modules/Watched.orva", "network {} module SoExaminerViewer {} connections {}");
+    write(
+        "modules/Watched.script",
+        "Interface {} Window { Viewer SoExaminerViewer.self {} }"
+        "Commands { source = $(LOCAL)/Watched.py initCommand = open finalizeCommand = finalize }");
+    write("modules/Watched.py", R"(
+def open():
+    ctx.callLater(0.1, "show")
+
+def show():
+    ctx.showWindow()
+    ctx.callLater(1, "tell")
+
+def tell():
+    print("shown")
+
+def finalize():
+    print("finalized")
+)");
+    write("watched.orva", "network {} module Watched {} connections {}");
+    QProcess manager;
+    manager.start("openbox", QStringList());
+    QProcess program;
+    start(program, "-console watched.orva", true);
+    QByteArray said;
+    QTRY_VERIFY_WITH_TIMEOUT((said += program.readAll()).contains("shown"), 60000);
+
+    QProcess::execute(
+        "xdotool", {"search", "--onlyvisible", "--name", "watched.orva", "windowactivate", "--sync", "key", "alt+F4"});
+    QVERIFY(program.waitForFinished());
+    said += program.readAll();
+    QVERIFY2(program.exitStatus() == QProcess::NormalExit && program.exitCode() == 0, said);
+    QVERIFY2(said.contains("finalized"), said);
+    manager.kill();
+    manager.waitForFinished();
 }
 
 QTEST_GUILESS_MAIN(TestProgram)
