@@ -7,7 +7,6 @@
 #include <QHash>
 #include <QStringList>
 
-#include <array>
 #include <functional>
 
 /// The tag lists of DICOM files, each with a counted reference and the absolute path of its file.
@@ -36,11 +35,9 @@ public:
     auto end() const { return _datasets.end(); }
 
 private:
-    /// Size, times and number of a file.
-    using Stamp = std::array<qint64, 6>;
     struct File
     {
-        Stamp stamp{};
+        FileIdentity identity;
         /// Null for a file that is none.
         ORVASmartPtr<DicomTagList> dataset;
     };

@@ -1,5 +1,6 @@
 #include "ORVADicomFiles.h"
 
+#include "DicomTagList.h"
 #include "ORVAFile.h"
 #include "ORVAMessage.h"
 
@@ -126,6 +127,13 @@ QString companionOf(const QString& file)
         }
     }
     return {};
+}
+
+bool isUnchanged(const DicomTagList& dataset)
+{
+    const QString file = QString::fromStdString(dataset.getFilename());
+    return dataset.isFileUnchanged() || !QFileInfo::exists(file) ||
+           fail("Using", file, QStringLiteral("it has changed since it was read"));
 }
 
 bool remove(const QString& file)

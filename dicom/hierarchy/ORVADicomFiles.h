@@ -4,12 +4,17 @@
 
 #include <QString>
 
+class DicomTagList;
+
 /// What is done on disk to the file of a data set. Its companion, a TIFF file of the same name that holds the voxels,
 /// always shares its fate. Paths are absolute; failures are reported as warnings.
 namespace ORVADicomFiles {
 
 /// Null when there is none.
 ORVADICOM_EXPORT QString companionOf(const QString& file);
+
+/// False, with a warning, when something else has taken the place of the file that was read.
+ORVADICOM_EXPORT bool isUnchanged(const DicomTagList& dataset);
 
 /// True when both are known to be gone.
 ORVADICOM_EXPORT bool remove(const QString& file);

@@ -157,7 +157,7 @@ void ORVADicomTree::splitIntoGroups(const std::vector<int>& keys)
 
 bool ORVADicomTree::deleteDatasetOnDisk()
 {
-    if (filename().isEmpty() || !ORVADicomFiles::remove(filename())) {
+    if (filename().isEmpty() || !ORVADicomFiles::isUnchanged(*_dataset) || !ORVADicomFiles::remove(filename())) {
         return false;
     }
     _deletedOnDisk = true;

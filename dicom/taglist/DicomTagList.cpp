@@ -191,6 +191,7 @@ void DicomTagList::clear()
 int DicomTagList::init(const char* fileName, int count, const int* keys)
 {
     clear();
+    _identity = FileIdentity(std::string(fileName));
     File file;
     if (const int error = file.open(fileName)) {
         return error;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DicomTag.h"
+#include "FileIdentity.h"
 #include "kxRefCounting.h"
 
 #include <vector>
@@ -46,6 +47,8 @@ public:
 
     /// The root's, in UTF-8.
     const std::string& getFilename() const { return getRootList()->_fileName; }
+    /// Whether that path still leads to the file that was read.
+    bool isFileUnchanged() const { return getRootList()->_identity.isAt(getFilename()); }
     const DicomTagList* getParentList() const { return _parent; }
     const DicomTagList* getRootList() const { return _parent ? _parent->getRootList() : this; }
 
@@ -88,5 +91,6 @@ private:
     std::vector<DicomTag> _tagsOfFile;
     std::vector<unsigned char> _valuesOfFile;
     std::string _fileName;
+    FileIdentity _identity;
     const DicomTagList* _parent = nullptr;
 };

@@ -12,6 +12,7 @@
 #include "ORVAUtils.h"
 
 #include <QElapsedTimer>
+#include <QEvent>
 #include <QHeaderView>
 #include <QMessageBox>
 #include <QPushButton>
@@ -41,8 +42,10 @@ bool hasSelectedAncestor(const Q3ListViewItem* item)
 class ReadingNotice
 {
 public:
-    explicit ReadingNotice(ORVADicomListView& view) : _view(view) { _timer.start(); }
-    ~ReadingNotice() { _view.showProgress({}); }
+    using Show = std::function<void(const QString& text)>;
+
+    explicit ReadingNotice(Show show) : _show(std::move(show)) { _timer.start(); }
+    ~ReadingNotice() { _show({}); }
     ReadingNotice(const ReadingNotice&) = delete;
     ReadingNotice& operator=(const ReadingNotice&) = delete;
 
@@ -58,7 +61,7 @@ public:
 private:
     void update(const QString& text)
     {
-        _view.showProgress(text);
+        _show(text);
         if (ORVAGlobalEventFilter* const filter = ORVAGlobalEventFilter::self()) {
             filter->progress("DicomBrowser:", text.toUtf8().constData());
             _isStopped = filter->breakCheck(nullptr);
@@ -66,7 +69,7 @@ private:
         _nextUpdate = _timer.elapsed() + 50;
     }
 
-    ORVADicomListView& _view;
+    const Show _show;
     QElapsedTimer _timer;
     qint64 _nextUpdate = 500;
     bool _isStopped = false;
@@ -136,6 +139,7 @@ void ORVADicomBrowserControl::connectView(ORVADicomListView* view)
     connect(view, &ORVADicomListView::backspacePressed, this, &Self::selectedParentDataset);
     connect(view, &ORVADicomListView::needUpdate, this, &Self::reload);
     connect(view, &Q3ListView::doubleClicked, this, &Self::dblClickedItem);
+    view->viewport()->installEventFilter(this);
 }
 
 void ORVADicomBrowserControl::setupTypicalTags()
@@ -235,14 +239,15 @@ void ORVADicomBrowserControl::setFilter(
 void ORVADicomBrowserControl::setRootDir(const QString& path)
 {
     if (path.isEmpty()) {
-        _isEmptied = true;
+        _isEmptied = _isDue = true;
         rebuild();
-    } else if (QFileInfo(path).isDir()) {
-        _rootDir = _currentDir = QDir::cleanPath(QDir(path).absolutePath());
-        reload();
-    } else {
+        return;
+    }
+    _rootDir = _currentDir = QDir::cleanPath(QDir(path).absolutePath());
+    if (!QFileInfo(path).isDir()) {
         warnAsDicomBrowser(QStringLiteral("Invalid path for \"setRootPath()\": ") + path);
     }
+    reload();
 }
 
 void ORVADicomBrowserControl::setCurrentDir(const QString& path)
@@ -300,15 +305,27 @@ ORVADicomListView* ORVADicomBrowserControl::viewOf(int listViewID) const
 
 void ORVADicomBrowserControl::reload()
 {
-    if (_isReady && QFileInfo(_rootDir).isDir() && QFileInfo(_currentDir).isDir()) {
-        _isEmptied = false;
+    if (!_isReady) {
+        return;
+    }
+    _isEmptied = _rootDir.isEmpty();
+    _isDue = true;
+    if (_listView->isVisible() || (_table && _table->listView()->isVisible())) {
         rebuild();
     }
 }
 
+bool ORVADicomBrowserControl::eventFilter(QObject* watched, QEvent* event)
+{
+    if (_isDue && event->type() == QEvent::Paint) {
+        QMetaObject::invokeMethod(this, &ORVADicomBrowserControl::rebuild, Qt::QueuedConnection);
+    }
+    return ORVABrowserControl::eventFilter(watched, event);
+}
+
 void ORVADicomBrowserControl::rebuild()
 {
-    if (_rebuildWaits || _isReading) {
+    if (!_isDue || _rebuildWaits || _isReading) {
         return;
     }
     _rebuildWaits = ORVADicomListView::waitsForDrag(this, [this] {
@@ -318,13 +335,19 @@ void ORVADicomBrowserControl::rebuild()
     if (_rebuildWaits) {
         return;
     }
+    _isDue = false;
     showInTable(nullptr);
     _listView->clear();
     _rootTree.reset();
 
-    readFiles();
-    _listView->setRoot(_isEmptied ? QString() : _rootDir);
-    if (ORVADicomScope* top = _isEmptied ? nullptr : scope()) {
+    const bool hasFiles = checkDirectory(_isEmptied ? QString() : _currentDir);
+    _listView->setRoot(hasFiles ? _rootDir : QString());
+    if (hasFiles) {
+        readFiles();
+    } else {
+        _datasets.clear();
+    }
+    if (ORVADicomScope* top = hasFiles ? scope() : nullptr) {
         _rootTree = std::make_unique<ORVADicomTree>(&_datasets, top);
         if (_rootTitle) {
             addItem(nullptr, nullptr, *_rootTitle, _rootTree.get());
@@ -341,12 +364,8 @@ void ORVADicomBrowserControl::rebuild()
 /// Thousands of files take long. Who waits sees how far it is, and can stop it.
 void ORVADicomBrowserControl::readFiles()
 {
-    if (_isEmptied) {
-        _datasets.clear();
-        return;
-    }
     const ORVAFlagGuard reading(this, _isReading);
-    ReadingNotice notice(*_listView);
+    ReadingNotice notice([this](const QString& text) { showNotice(text); });
     QStringList files;
     ORVAUtils::findFiles(
         files, _currentDir, _filter.fileExtension, _filter.exclude, _filter.include, _filter.isRecursive,
@@ -405,8 +424,15 @@ void ORVADicomBrowserControl::resetTable()
 
 // What was found
 
+int ORVADicomBrowserControl::numDatasets()
+{
+    rebuild();
+    return _datasets.count();
+}
+
 QStringList ORVADicomBrowserControl::siblingDatasets(const QString& path)
 {
+    rebuild();
     const Q3ListViewItem* const item = _listView->getItemOfDataset(path);
     if (!item) {
         return {};
@@ -421,6 +447,7 @@ QStringList ORVADicomBrowserControl::siblingDatasets(const QString& path)
 
 QString ORVADicomBrowserControl::tagValue(const QString& path, const QString& tagName)
 {
+    rebuild();
     const DicomTagList* const dataset = _datasets.ofFile(path);
     const DicomTag* const tag = dataset ? dataset->byName(tagName.toLatin1().constData()) : nullptr;
     return tag ? QString::fromStdString(tag->getString()) : QString();
@@ -428,8 +455,15 @@ QString ORVADicomBrowserControl::tagValue(const QString& path, const QString& ta
 
 // Selection
 
+bool ORVADicomBrowserControl::selectNeighbour(bool next)
+{
+    rebuild();
+    return _listView->selectNeighbour(next);
+}
+
 bool ORVADicomBrowserControl::setDataset(const QString& path)
 {
+    rebuild();
     Q3ListViewItem* const item = _listView->getItemOfDataset(path);
     if (item) {
         _listView->selectOnly(item);

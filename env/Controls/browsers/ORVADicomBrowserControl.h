@@ -26,16 +26,17 @@ signals:
     void datasetDblClicked(const QString& datasetAbsPath);
 
 public slots:
-    int numDatasets() { return _datasets.count(); }
+    int numDatasets();
     QString rootDir() { return _rootDir; }
     QString currentDir() { return _currentDir; }
-    /// During a drag it waits for the drop.
+    /// During a drag it waits for the drop, and otherwise until the browser is seen or asked: the window of a panel
+    /// need not wait for thousands of files.
     void reload();
     void setProject(const QString& name);
     void setDicomHierarchy(const QString& name);
     /// Lists with commas; they hold from the next reload on.
     void setFilter(const QString& extension, const QString& include, const QString& exclude, bool recursive);
-    /// An empty path empties the browser.
+    /// An empty path empties the browser, and so does one without a directory.
     void setRootDir(const QString& path);
     /// The directory that is searched: the root or one below it.
     void setCurrentDir(const QString& path);
@@ -48,8 +49,8 @@ public slots:
     QString tagValue(const QString& path, const QString& tagName);
 
     bool setDataset(const QString& path);
-    bool selectNextDataset() { return _listView->selectNeighbour(true); }
-    bool selectPrevDataset() { return _listView->selectNeighbour(false); }
+    bool selectNextDataset() { return selectNeighbour(true); }
+    bool selectPrevDataset() { return selectNeighbour(false); }
     bool isFirstSelected() { return _listView->isFirstSelected(); }
     bool isLastSelected() { return _listView->isLastSelected(); }
 
@@ -60,6 +61,8 @@ public slots:
 
     void updateTable();
     void updateTree();
+
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 protected slots:
     void dblClickedItem(Q3ListViewItem* item);
@@ -80,6 +83,8 @@ private:
     /// Null for the table when there is none.
     ORVADicomListView* viewOf(int listViewID) const;
     ORVADicomScope* scope() const;
+    bool selectNeighbour(bool next);
+    /// When it is due.
     void rebuild();
     void readFiles();
     Q3ListViewItem* addItem(Q3ListViewItem* parent, Q3ListViewItem* after, const QString& title, ORVADicomTree* node);
@@ -104,6 +109,7 @@ private:
     bool _showDicomFiles = true;
     bool _isReady = false;
     bool _isEmptied = true;
+    bool _isDue = false;
     bool _isUpdating = false;
     bool _rebuildWaits = false;
     bool _isReading = false;

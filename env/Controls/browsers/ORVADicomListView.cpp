@@ -13,7 +13,6 @@
 #include <QFileInfo>
 #include <QHeaderView>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QMenu>
 #include <QMessageBox>
 #include <QTextDocument>
@@ -45,28 +44,25 @@ void collectUnhidden(Q3ListViewItem* first, std::vector<Q3ListViewItem*>& items)
 }
 
 /// Each once, also when a group comes together with its child.
-QStringList collectTreeFiles(const QList<ORVADicomTree*>& nodes)
+std::vector<ORVASmartPtr<DicomTagList>> collectDatasets(const QList<ORVADicomTree*>& nodes)
 {
-    QStringList files;
+    std::vector<ORVASmartPtr<DicomTagList>> datasets;
+    QSet<DicomTagList*> known;
     for (const ORVADicomTree* node : nodes) {
-        for (const DicomTagList* dataset : node->leafDatasets()) {
-            files.append(QString::fromStdString(dataset->getFilename()));
+        for (DicomTagList* dataset : node->leafDatasets()) {
+            if (!known.contains(dataset)) {
+                known.insert(dataset);
+                datasets.emplace_back(dataset);
+            }
         }
     }
-    files.removeDuplicates();
-    return files;
+    return datasets;
 }
 
 } // namespace
 
-ORVADicomListView::ORVADicomListView(QWidget* parent, int id)
-    : Q3ListView(parent), _viewId(id), _progress(new QLabel(viewport()))
+ORVADicomListView::ORVADicomListView(QWidget* parent, int id) : Q3ListView(parent), _viewId(id)
 {
-    _progress->setAlignment(Qt::AlignCenter);
-    _progress->setAutoFillBackground(true);
-    _progress->setBackgroundRole(QPalette::Base);
-    _progress->setWordWrap(true);
-    _progress->hide();
     setSorting(-1);
     setSelectionMode(Extended);
     setAllColumnsShowFocus(true);
@@ -313,14 +309,6 @@ void ORVADicomListView::showFailure(const QString& text)
     box->open();
 }
 
-void ORVADicomListView::showProgress(const QString& text)
-{
-    _progress->setVisible(!text.isNull());
-    _progress->setGeometry(viewport()->rect());
-    _progress->setText(text);
-    _progress->repaint();
-}
-
 // Dragging
 
 void ORVADicomListView::contentsMousePressEvent(QMouseEvent* event)
@@ -398,7 +386,7 @@ void ORVADicomListView::contentsDropEvent(QDropEvent* event)
     if (!event->isAccepted()) {
         return;
     }
-    _dropFiles = collectTreeFiles(*ORVADicomTreeListMimeData::decode(event->mimeData()));
+    _dropped = collectDatasets(*ORVADicomTreeListMimeData::decode(event->mimeData()));
     _dropSource = event->source() ? qobject_cast<ORVADicomListView*>(event->source()->parent()) : nullptr;
     const Qt::DropAction action = event->dropAction();
     if (!wasRightButtonPressed && (action == Qt::CopyAction || action == Qt::MoveAction || action == Qt::LinkAction)) {
@@ -419,24 +407,27 @@ void ORVADicomListView::contentsDropEvent(QDropEvent* event)
 
 void ORVADicomListView::dndFileAction(Qt::DropAction action)
 {
-    const QStringList files = std::exchange(_dropFiles, {});
+    const std::vector<ORVASmartPtr<DicomTagList>> datasets = std::exchange(_dropped, {});
     if (_root.isEmpty()) {
         return;
     }
     const bool isMove = action == Qt::MoveAction;
     int failures = 0;
-    for (const QString& file : files) {
+    for (const DicomTagList* dataset : datasets) {
+        const QString file = QString::fromStdString(dataset->getFilename());
         if (action == Qt::LinkAction) {
             orvaWarning("ORVADicomListView")
                 << "DicomBrowser: LINK not implemented on this platform! (" << __FILE__ << ':' << __LINE__ << ')';
-        } else if (!(isMove ? ORVADicomFiles::move(file, _root) : ORVADicomFiles::copy(file, _root))) {
+        } else if (
+            !ORVADicomFiles::isUnchanged(*dataset) ||
+            !(isMove ? ORVADicomFiles::move(file, _root) : ORVADicomFiles::copy(file, _root))) {
             ++failures;
         }
     }
     if (failures > 0) {
         const QString text = isMove ? tr("%1 of %2 Datasets could not be moved to %3.")
                                     : tr("%1 of %2 Datasets could not be copied to %3.");
-        showFailure(text.arg(failures).arg(files.size()).arg(_root));
+        showFailure(text.arg(failures).arg(datasets.size()).arg(_root));
     }
     if (isMove && _dropSource) {
         emit _dropSource->needUpdate();

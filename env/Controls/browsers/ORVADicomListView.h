@@ -1,14 +1,15 @@
 #pragma once
 
 #include "ORVAControlsExport.h"
+#include "ORVASmartPtr.h"
 #include "Q3ListView.h"
 
 #include <QPointer>
 
 #include <optional>
 
+class DicomTagList;
 class ORVADicomTree;
-class QLabel;
 class QMenu;
 
 /// The tree of a DicomBrowser, or its table. Keys become signals for the browser; nodes can be dragged into another
@@ -58,8 +59,6 @@ public:
     static bool waitsForDrag(QObject* context, std::function<void()> function);
     /// Tells the user, who may have no log to look at. Does not wait.
     void showFailure(const QString& text);
-    /// In the place of the items and at once, also while no events are processed. A null text ends it.
-    void showProgress(const QString& text);
 
 signals:
     void deletePressed(int id);
@@ -92,13 +91,12 @@ private:
     void dndFileAction(Qt::DropAction action);
 
     const int _viewId;
-    QLabel* _progress;
     QString _root;
     QList<Q3ListViewItem*> _items;
     QHash<const ORVADicomTree*, Q3ListViewItem*> _itemsByNode;
     /// Set while moving the mouse may start a drag.
     std::optional<QPoint> _pressPosition;
     QList<ORVADicomTree*> _dragTrees;
-    QStringList _dropFiles;
+    std::vector<ORVASmartPtr<DicomTagList>> _dropped;
     QPointer<ORVADicomListView> _dropSource;
 };

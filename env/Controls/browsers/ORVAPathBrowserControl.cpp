@@ -59,16 +59,14 @@ private:
 
 ORVAPathBrowserControl::ORVAPathBrowserControl(const QString& path) : ORVABrowserControl(PathBrowserType)
 {
-    if (!takeRoot(path)) {
-        takeRoot(QDir::currentPath());
-    }
+    takeRoot(path);
 }
 
 void ORVAPathBrowserControl::setup(QWidget* parent)
 {
     using Self = ORVAPathBrowserControl;
-    if (const ORVATree* root = findLocal(QStringLiteral("root")); root && !takeRoot(root->getValue())) {
-        takeRoot(QDir::currentPath());
+    if (const ORVATree* root = findLocal(QStringLiteral("root"))) {
+        takeRoot(root->getValue());
     }
     _listView = new ORVAPathBrowserListView(parent);
     _widget = _listView;
@@ -94,35 +92,33 @@ void ORVAPathBrowserControl::setup(QWidget* parent)
     _initialRoot = _rootDir;
 }
 
-bool ORVAPathBrowserControl::takeRoot(const QString& path)
+void ORVAPathBrowserControl::takeRoot(const QString& path)
 {
-    if (!QFileInfo(path).isDir()) {
-        return false;
-    }
-    _rootDir = _currentDir = QDir::cleanPath(QDir(path).absolutePath());
-    return true;
+    _rootDir = _currentDir = path.isEmpty() ? QString() : QDir::cleanPath(QDir(path).absolutePath());
 }
 
 void ORVAPathBrowserControl::setupListItems()
 {
     _listView->clear();
-    ORVADirListItem::fill<Q3ListView>(_listView, _rootDir, this);
+    if (checkDirectory(_rootDir)) {
+        ORVADirListItem::fill<Q3ListView>(_listView, _rootDir, this);
+    }
 }
 
 void ORVAPathBrowserControl::setRootDir(const QString& path)
 {
-    if (takeRoot(path)) {
-        setupListItems();
-        _listView->scrollToTop();
-        // A copy: a command may set another root.
-        emit pathDblClicked(QString(_rootDir));
-    }
+    takeRoot(path);
+    setupListItems();
+    _listView->scrollToTop();
+    // A copy: a command may set another root.
+    emit pathDblClicked(QString(_rootDir));
 }
 
 void ORVAPathBrowserControl::cd(const QString& path)
 {
     if (path.startsWith(QLatin1Char('/'))) {
-        if (takeRoot(path)) {
+        if (QFileInfo(path).isDir()) {
+            takeRoot(path);
             setupListItems();
         }
         return;

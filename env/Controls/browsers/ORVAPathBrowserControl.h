@@ -27,7 +27,7 @@ public:
 
 signals:
     void pathSelected(const QString& path);
-    /// Also when the root is set.
+    /// Also when the root is set, be there such a directory or not.
     void pathDblClicked(const QString& path);
 
 public slots:
@@ -48,8 +48,7 @@ protected slots:
     void reloadPath() { setRootDir(_initialRoot); }
 
 private:
-    /// False, and no change, when the path is no directory.
-    bool takeRoot(const QString& path);
+    void takeRoot(const QString& path);
     void setupListItems();
     /// Opens the items on the way to a directory, and gives the last of them.
     Q3ListViewItem* openItemsTo(const QString& path);

@@ -3,6 +3,7 @@
 #include "ORVADicomHierarchyManager.h"
 #include "ScannerFolder.h"
 
+#include <QLabel>
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
@@ -24,6 +25,7 @@ private slots:
     void imagesAreVisitedByTheirNumbers();
     void columnsOfNumbersSortByValue();
     void deletingTakesTheChosenFiles();
+    void anotherPatientsFilesStay();
     void aReadOnlyFolderKeepsItsRows();
     void draggingLosesNoFile();
     void commandsMayReloadOrClose();
@@ -111,6 +113,8 @@ void TestBrowsers::open(const QString& tags)
     listen(&ORVADicomBrowserControl::datasetSelected, "select");
     listen(&ORVADicomBrowserControl::datasetDblClicked, "open");
     listen(&ORVADicomBrowserControl::datasetDeletionRequested, "delete");
+    // The files are read once the window is seen.
+    QTRY_VERIFY(tree()->firstChild());
 }
 
 QString TestBrowsers::outline(const Q3ListViewItem* first)
@@ -251,6 +255,28 @@ void TestBrowsers::deletingTakesTheChosenFiles()
     click(table()->firstChild());
     QCOMPARE(pressDelete(table(), "Delete"), "Really delete 1 DICOM file from the disk?\n<b>Ann");
     QCOMPARE(_folder->files() + outline(tree()) + outline(table()), "");
+}
+
+void TestBrowsers::anotherPatientsFilesStay()
+{
+    open();
+    auto* const paths = qobject_cast<ORVAPathBrowserControl*>(_panel->control("paths"));
+    _browser->setPathBrowser(paths);
+    paths->setRootDir(_folder->path("in/a"));
+    click(tree()->firstChild());
+    _folder->addImage("in/a/IM1", "<b>Bob", 1, 10);
+    QCOMPARE(pressDelete(tree(), "Delete"), "Really delete 2 DICOM files from the disk?\n<b>Ann");
+    QCOMPARE(_folder->files("in/a"), "IM1");
+    QVERIFY(tree()->firstChild()->text(0).contains("Bob"));
+    QVERIFY(takeOwnMessages().contains("it has changed since it was read"));
+
+    for (const QString& missing : {_folder->path("gone"), QString()}) {
+        paths->setRootDir(missing);
+        QCOMPARE(outline(tree()) + outline(table()) + outline(FieldPanel::part<Q3ListView>(paths)), "");
+        QCOMPARE(_browser->numDatasets(), 0);
+        QCOMPARE(tree()->findChild<QLabel*>()->text(), missing.isEmpty() ? "" : "There is no such folder");
+    }
+    takeOwnMessages();
 }
 
 void TestBrowsers::aReadOnlyFolderKeepsItsRows()
