@@ -83,6 +83,7 @@ void slicefeederInfo::setReference(const geoVector& reference)
                   << "Please check for position / orientation tags in the Dicom files.\n";
         return;
     }
+    _isPlaced = !normal().isZero() && (findTag(*_tags, ImagePositionPatient) || findTag(*_tags, ImagePosition));
     const geoVector offset = _position - reference;
     _axialPosition = offset.dot(normal());
     _lateralDistance = (offset - normal() * _axialPosition).length();

@@ -6,6 +6,9 @@
 #include "TagwoodTree.h"
 
 #include <array>
+#include <optional>
+#include <string>
+#include <vector>
 
 /// The record of one input file: its tags without the pixels, and where its slice lies. Owned by the run.
 class slicefeederInfo
@@ -29,6 +32,8 @@ public:
     /// The directions of rows and columns.
     const geoVector& orientation(size_t i) const { return _orientation[i]; }
     geoVector normal() const { return _orientation[0].cross(_orientation[1]).normalized(); }
+    /// False where the file doesn't say at which height its slice lies.
+    bool isPlaced() const { return _isPlaced; }
     /// From the reference point along the normal.
     double axialPosition() const { return _axialPosition; }
     /// From the line that runs through the reference point along the normal.
@@ -39,7 +44,11 @@ public:
     /// Reports, plans and presentation states go without, and so do the tag files of this program, whose output folder
     /// may lie in the input folder.
     bool needsPixels() const;
+    /// What its type says. Slabs of a stack bear it, too.
     bool isProjectionImage() const;
+    /// One of several views of an object from all sides. Nothing until that is decided.
+    std::optional<bool> isView() const { return _isView; }
+    void setView(bool isView) { _isView = isView; }
     /// Such as "Doe_Jane_12345": letters, digits and "_" only. Name and ID are each cut to `maxLength` unless that is
     /// 0, a short name to three characters.
     std::string patientIdName(size_t maxLength, bool shortName) const;
@@ -64,8 +73,10 @@ private:
     bool _hasPixels = false;
     geoVector _position;
     std::array<geoVector, 2> _orientation;
+    bool _isPlaced = false;
     double _axialPosition = 0;
     double _lateralDistance = 0;
+    std::optional<bool> _isView;
     std::vector<const slicefeederInfo*> _duplicates;
     bool _isConverted = false;
 };

@@ -2,7 +2,6 @@
 
 #include "dicomTags.h"
 #include "fileSystem.h"
-#include "sliceBlockList.h"
 #include "tagHelpers.h"
 
 #include <algorithm>
@@ -22,27 +21,6 @@ bool mayBeDicom(const std::string& fileName)
     file.read(start.data(), std::streamsize(start.size()));
     const bool isBlank = start.find_first_not_of('\0') >= size_t(file.gcount());
     return isBlank || start.substr(128) == "DICM" || ((start[0] == 2 || start[0] == 8) && start[1] == 0);
-}
-
-/// Whether they fall into stacks of evenly spaced slices. Two places always have an even distance, and don't count.
-bool areStacks(const std::vector<slicefeederInfo*>& records, const runOptions& options)
-{
-    std::vector<std::vector<slicefeederInfo*>> stacks;
-    for (slicefeederInfo* const record : records) {
-        const auto found = std::find_if(stacks.begin(), stacks.end(), [&](const auto& stack) {
-            return stack.front()->isOrientedLike(*record) &&
-                   std::abs(stack.front()->lateralDistance() - record->lateralDistance()) <= options.geometryTolerance;
-        });
-        (found == stacks.end() ? stacks.emplace_back() : *found).push_back(record);
-    }
-    return std::all_of(stacks.begin(), stacks.end(), [&](const auto& stack) {
-        slicePositionList positions(options.geometryTolerance);
-        for (slicefeederInfo* const record : stack) {
-            positions.add(record);
-        }
-        const sliceBlockList blocks(positions, options.geometryTolerance, options.maxBridgedGap);
-        return blocks.size() == 1 && blocks[0].positions().size() > 2;
-    });
 }
 
 } // namespace
@@ -129,10 +107,4 @@ void slicefeederMain::listFiles(const std::vector<slicefeederInfo*>& records) co
 std::vector<slicefeederInfo*> slicefeederMain::recordsOf(size_t a, size_t z) const
 {
     return {_files.begin() + ptrdiff_t(a), _files.begin() + ptrdiff_t(z)};
-}
-
-/// Views of one object from several sides, which are kept together as a time series. Thin slabs bear the same type.
-bool slicefeederMain::isProjectionSeries(size_t a, size_t z) const
-{
-    return _options.groupProjectionImages && _files[a]->isProjectionImage() && !areStacks(recordsOf(a, z), _options);
 }

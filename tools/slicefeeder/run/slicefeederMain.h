@@ -52,12 +52,12 @@ private:
     void readDicomFile(const std::string& fileName);
     void listFiles(const std::vector<slicefeederInfo*>& records) const;
     std::vector<slicefeederInfo*> recordsOf(size_t a, size_t z) const;
-    bool isProjectionSeries(size_t a, size_t z) const;
 
     // slicefeederMainSorting.cpp
     bool sortDoAllRecursive(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode);
+    void separateViews(size_t a, size_t& z, size_t rule);
     bool sortSplitByTag(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode);
-    bool isConditional(uint32_t rule, size_t a, size_t z) const;
+    bool isConditional(uint32_t rule, size_t a) const;
     bool staysWhole(size_t a, size_t& z, size_t rule);
     ProbeResult probe(size_t a, size_t& z);
     void treatDuplicates(size_t a, size_t& z);

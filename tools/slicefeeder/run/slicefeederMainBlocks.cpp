@@ -6,6 +6,9 @@
 #include "sortKey.h"
 #include "tagHelpers.h"
 
+#include <algorithm>
+#include <functional>
+
 namespace {
 
 void describeBlock(const sliceBlockList& blocks, int index)
@@ -22,6 +25,25 @@ void describeBlock(const sliceBlockList& blocks, int index)
         std::cout << " and " << block.timePoints() << " timepoints.";
     }
     std::cout << '\n';
+}
+
+/// Slices that don't say where they lie are taken for one stack, in the order of their numbers.
+slicePositionList stackOf(std::vector<slicefeederInfo*> records, double tolerance)
+{
+    const auto numbers = [](const slicefeederInfo* record) {
+        return std::pair(
+            numberOf(record->tags(), dicomTags::SeriesNumber), numberOf(record->tags(), dicomTags::InstanceNumber));
+    };
+    std::stable_sort(records.begin(), records.end(), [&](const slicefeederInfo* one, const slicefeederInfo* other) {
+        return numbers(one) < numbers(other);
+    });
+    slicePositionList positions(tolerance);
+    double height = 0;
+    for (slicefeederInfo* const record : records) {
+        positions.add(record, height);
+        height += 1 + 2 * tolerance;
+    }
+    return positions;
 }
 
 } // namespace
@@ -66,7 +88,8 @@ void slicefeederMain::processImageBlock(size_t a, size_t z, ProbeResult* probeRe
 /// T1, T2 and FLAIR of one geometry look like a time series, too.
 void slicefeederMain::warnOfContrasts(const blockInfo& block)
 {
-    for (const uint32_t rule : {dicomTags::SeriesDescription, dicomTags::RepetitionTime, dicomTags::EchoTime}) {
+    for (const uint32_t rule :
+         {dicomTags::SeriesDescription, dicomTags::RepetitionTime, dicomTags::EchoTime, dicomTags::KVP}) {
         for (int frame = block.nPositions(); frame < block.nFrames(); ++frame) {
             slicefeederInfo* const first = block.info(frame % block.nPositions());
             slicefeederInfo* const other = block.info(frame);
@@ -86,7 +109,7 @@ void slicefeederMain::warnOfContrasts(const blockInfo& block)
 
 slicePositionList slicefeederMain::positionsOf(size_t a, size_t z)
 {
-    const bool areProjections = isProjectionSeries(a, z);
+    const bool areProjections = _files[a]->isView() == true;
     const bool isChecked = _options.geometryCheck && !areProjections;
     if (!isChecked && z - a > 1 && _options.verbosity > 0 && !_quiet) {
         if (areProjections) {
@@ -96,8 +119,12 @@ slicePositionList slicefeederMain::positionsOf(size_t a, size_t z)
                                    "recognition of 4d blocks)\n";
         }
     }
+    const std::vector<slicefeederInfo*> records = recordsOf(a, z);
+    if (isChecked && std::none_of(records.begin(), records.end(), std::mem_fn(&slicefeederInfo::isPlaced))) {
+        return stackOf(records, _options.geometryTolerance);
+    }
     slicePositionList positions(_options.geometryTolerance);
-    for (slicefeederInfo* const record : recordsOf(a, z)) {
+    for (slicefeederInfo* const record : records) {
         if (isChecked) {
             positions.add(record);
         } else {

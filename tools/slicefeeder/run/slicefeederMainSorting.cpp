@@ -2,6 +2,7 @@
 // range by one rule and hands each run of equal records to the next.
 
 #include "dicomTags.h"
+#include "sliceBlockList.h"
 #include "slicefeederMain.h"
 #include "sortKey.h"
 
@@ -43,6 +44,36 @@ std::vector<std::vector<slicefeederInfo*>> byPlace(const std::vector<slicefeeder
     return places;
 }
 
+/// Those that lie in a stack of evenly spaced slices. Two places always have an even distance, and don't count.
+std::set<slicefeederInfo*> inStacks(const std::vector<slicefeederInfo*>& records, const runOptions& options)
+{
+    std::vector<std::vector<slicefeederInfo*>> directions;
+    for (slicefeederInfo* const record : records) {
+        const auto found = std::find_if(directions.begin(), directions.end(), [&](const auto& others) {
+            return others.front()->isOrientedLike(*record) &&
+                   std::abs(others.front()->lateralDistance() - record->lateralDistance()) <= options.geometryTolerance;
+        });
+        (found == directions.end() ? directions.emplace_back() : *found).push_back(record);
+    }
+    std::set<slicefeederInfo*> found;
+    for (const std::vector<slicefeederInfo*>& direction : directions) {
+        slicePositionList positions(options.geometryTolerance);
+        for (slicefeederInfo* const record : direction) {
+            positions.add(record);
+        }
+        const sliceBlockList blocks(positions, options.geometryTolerance, options.maxBridgedGap);
+        for (int i = 0; i < blocks.size(); ++i) {
+            for (const slicePosition* const position : blocks[i].positions()) {
+                if (blocks[i].positions().size() > 2) {
+                    found.insert(position->records().begin(), position->records().end());
+                }
+            }
+        }
+    }
+    found.erase(nullptr); // missing slices
+    return found;
+}
+
 } // namespace
 
 void slicefeederMain::sortDoAll()
@@ -68,18 +99,53 @@ bool slicefeederMain::sortDoAllRecursive(size_t a, size_t& z, const TagList& rul
         return !probe(a, z).is4d();
     }
     const bool isLast = rule == rules.size() || z - a == 1;
+    const bool isByGeometry = isLast || rules[rule] >= ImageOrientationPatient || _rules.isConditional(rules[rule]);
+    if (mode == SortMode::partition && isByGeometry && !_files[a]->isView().has_value()) {
+        separateViews(a, z, rule);
+        return true;
+    }
     if (mode == SortMode::sort && isLast) {
         treatDuplicates(a, z);
         return true;
     }
-    if (mode == SortMode::partition && (isLast || (isConditional(rules[rule], a, z) && staysWhole(a, z, rule)))) {
+    if (mode == SortMode::partition && (isLast || (isConditional(rules[rule], a) && staysWhole(a, z, rule)))) {
         processGroup(a, z);
         return true;
     }
-    if ((rules[rule] == ImageOrientationPatient || rules[rule] == slicefeederAxialDist) && isProjectionSeries(a, z)) {
+    if ((rules[rule] == ImageOrientationPatient || rules[rule] == slicefeederAxialDist) &&
+        _files[a]->isView() == true) {
         return sortDoAllRecursive(a, z, rules, rule + 1, mode);
     }
     return sortSplitByTag(a, z, rules, rule, mode);
+}
+
+/// Views of one object from several sides are kept together as a time series. Slabs of a stack bear the same type, and
+/// go on as any other slices.
+void slicefeederMain::separateViews(size_t a, size_t& z, size_t rule)
+{
+    std::vector<slicefeederInfo*> projections;
+    for (slicefeederInfo* const record : recordsOf(a, z)) {
+        record->setView(_options.groupProjectionImages && record->isProjectionImage());
+        if (record->isView() == true) {
+            projections.push_back(record);
+        }
+    }
+    for (slicefeederInfo* const record : inStacks(projections, _options)) {
+        record->setView(false);
+    }
+    const auto end = _files.begin() + ptrdiff_t(z);
+    const auto views = std::stable_partition(
+        _files.begin() + ptrdiff_t(a), end, [](const slicefeederInfo* record) { return record->isView() == false; });
+    // The later part comes first, since both shrink by their duplicates.
+    const size_t middle = size_t(views - _files.begin());
+    size_t slicesEnd = middle;
+    if (middle < z) {
+        sortDoAllRecursive(middle, z, _rules.partitionList, rule, SortMode::partition);
+    }
+    if (a < middle) {
+        sortDoAllRecursive(a, slicesEnd, _rules.partitionList, rule, SortMode::partition);
+    }
+    z -= middle - slicesEnd;
 }
 
 bool slicefeederMain::sortSplitByTag(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode)
@@ -117,10 +183,10 @@ bool slicefeederMain::sortSplitByTag(size_t a, size_t& z, const TagList& rules, 
     return true;
 }
 
-bool slicefeederMain::isConditional(uint32_t rule, size_t a, size_t z) const
+bool slicefeederMain::isConditional(uint32_t rule, size_t a) const
 {
     const bool isOfAcquisition = rule == AcquisitionDate || rule == AcquisitionTime || rule == AcquisitionNumber;
-    return _rules.isConditional(rule) && (isOfAcquisition || !isProjectionSeries(a, z));
+    return _rules.isConditional(rule) && (isOfAcquisition || _files[a]->isView() == false);
 }
 
 /// Whether a range is one data set, whatever this conditional rule and all later ones say. Series number and time often

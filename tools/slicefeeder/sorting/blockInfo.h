@@ -1,6 +1,7 @@
 #pragma once
 
 #include "sliceBlock.h"
+#include "slicefeederInfo.h"
 
 /// A block as the grid of frames that is written: all positions of one time point, then those of the next.
 class blockInfo
@@ -11,7 +12,8 @@ public:
     int nPositions() const { return int(_block.positions().size()); }
     int nTimePoints() const { return _block.timePoints(); }
     int nFrames() const { return nPositions() * nTimePoints(); }
-    double spacing() const { return _block.spacing(); }
+    /// 0 where the files don't say how far apart their slices lie.
+    double spacing() const { return firstInfo()->isPlaced() ? _block.spacing() : 0; }
 
     /// Null for a missing slice, and outside the grid.
     slicefeederInfo* info(int p, int t) const

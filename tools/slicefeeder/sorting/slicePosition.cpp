@@ -4,9 +4,8 @@
 
 #include <algorithm>
 
-bool slicePosition::tryAdd(slicefeederInfo* record)
+bool slicePosition::tryAdd(slicefeederInfo* record, double axial)
 {
-    const double axial = record->axialPosition();
     if (_records.empty()) {
         _minimum = _maximum = axial;
     } else if (axial < _maximum - _tolerance || isBelow(axial)) {
@@ -26,15 +25,18 @@ void slicePosition::pad(int count)
 
 void slicePositionList::add(slicefeederInfo* record)
 {
-    if (!record) {
-        return;
+    if (record) {
+        add(record, record->axialPosition());
     }
+}
+
+void slicePositionList::add(slicefeederInfo* record, double axialPosition)
+{
     // If this one lies too high, so do all that follow.
-    const auto first = std::partition_point(_positions.begin(), _positions.end(), [&](const auto& position) {
-        return position->isBelow(record->axialPosition());
-    });
-    if (first == _positions.end() || !(*first)->tryAdd(record)) {
-        (*_positions.insert(first, std::make_unique<slicePosition>(_tolerance)))->tryAdd(record);
+    const auto first = std::partition_point(
+        _positions.begin(), _positions.end(), [&](const auto& position) { return position->isBelow(axialPosition); });
+    if (first == _positions.end() || !(*first)->tryAdd(record, axialPosition)) {
+        (*_positions.insert(first, std::make_unique<slicePosition>(_tolerance)))->tryAdd(record, axialPosition);
     }
 }
 

@@ -12,7 +12,7 @@ public:
     explicit slicePosition(double tolerance = 0) : _tolerance(tolerance) {}
 
     /// False when the records would then lie farther apart than the tolerance.
-    bool tryAdd(slicefeederInfo* record);
+    bool tryAdd(slicefeederInfo* record, double axialPosition);
     /// Wherever it lies.
     void append(slicefeederInfo* record) { _records.push_back(record); }
     /// Appends missing slices up to that many time points.
@@ -38,7 +38,9 @@ class slicePositionList
 public:
     explicit slicePositionList(double tolerance) : _tolerance(tolerance) {}
 
-    /// To the first position that takes it, or to a new one. Null is ignored.
+    /// To the first position that takes it, or to a new one.
+    void add(slicefeederInfo* record, double axialPosition);
+    /// Where it lies. Null is ignored.
     void add(slicefeederInfo* record);
     /// As a further time point of the first position, wherever it lies.
     void addUnchecked(slicefeederInfo* record);

@@ -326,16 +326,41 @@ TEST_F(Slicefeeder, ProjectionsAreKeptTogether)
     stack({15, 10, 5, 0}, {{DCM_ImageType, "DERIVED\\SECONDARY\\MIP"}}); // slabs
     EXPECT_EQ(feed().status, 0);
     EXPECT_EQ(volumes(), (Volumes{{4, 3, 2, 1}}));
+
+    startAnew();
+    stack({20, 10, 5}, {{DCM_ImageType, "DERIVED\\SECONDARY\\MIP"}});
+    for (const char* orientation : {"0\\1\\0\\0\\0\\1", "1\\0\\0\\0\\0\\1", "0.6\\0.8\\0\\0\\0\\1"}) {
+        slice(0, {{DCM_ImageType, "DERIVED\\SECONDARY\\MIP"}, {DCM_ImageOrientationPatient, orientation}});
+    }
+    EXPECT_EQ(feed().status, -1);
+    EXPECT_EQ(volumes(), (Volumes{{4, 5, 6}, {3, 2, 0, 1}}));
+}
+
+TEST_F(Slicefeeder, SlicesWithoutPositionsAreAStack)
+{
+    for (const char* number : {"3", "1", "10", "2"}) {
+        slice(0, {{DCM_InstanceNumber, number}, {DCM_SpacingBetweenSlices, "5"}}, [](DcmDataset& data) {
+            data.findAndDeleteElement(DCM_ImagePositionPatient);
+        });
+    }
+    EXPECT_EQ(feed().status, 0);
+    EXPECT_EQ(volumes(), (Volumes{{2, 4, 1, 3}}));
+    TagFile file(firstTagFile());
+    EXPECT_EQ(file[DCM_NumberOfTemporalPositions], "1");
+    EXPECT_EQ(file[DCM_SpacingBetweenSlices], "5");
 }
 
 TEST_F(Slicefeeder, ContrastsThatLookLikeATimeSeriesAreNoticed)
 {
-    for (const auto& [name, echo] : {std::pair("T1", "10"), {"T2", "90"}}) {
-        stack({0, 1, 2}, {{DCM_SeriesDescription, name}, {DCM_EchoTime, echo}, {DCM_RepetitionTime, "500"}});
+    for (const auto& [name, echo, voltage] : {std::tuple("T1", "10", "80"), {"T2", "90", "140"}}) {
+        stack(
+            {0, 1, 2},
+            {{DCM_SeriesDescription, name}, {DCM_EchoTime, echo}, {DCM_RepetitionTime, "500"}, {DCM_KVP, voltage}});
     }
     const Ending ending = feed();
     EXPECT_EQ(ending.status, -1);
     EXPECT_TRUE(ending.says("differ in SeriesDescription (T1, T2)") && ending.says("differ in EchoTime (10, 90)"));
+    EXPECT_TRUE(ending.says("differ in KVP (80, 140)"));
     EXPECT_FALSE(ending.says("RepetitionTime"));
     EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4, 5, 6}}));
 }
