@@ -264,7 +264,9 @@ void ORVAIDEServiceImpl::showFieldContextMenu(ORVAField* field)
     QAction* const connect =
         menu.addAction(source ? QObject::tr("Connect from %1").arg(source->fullName()) : QObject::tr("Connect"));
     connect->setEnabled(source && source != field && field->isConnectionPossible(source));
-    QAction* const disconnect = menu.addAction(QObject::tr("Disconnect"));
+    const ORVAField* const driver = field->connectedField();
+    QAction* const disconnect =
+        menu.addAction(driver ? QObject::tr("Disconnect from %1").arg(driver->fullName()) : QObject::tr("Disconnect"));
     disconnect->setEnabled(field->isConnected());
 
     const QAction* const chosen = menu.exec(QCursor::pos());

@@ -90,6 +90,11 @@ bool readWhole(SoField* field, const char* text)
     return isRead;
 }
 
+bool isBlank(const char* text)
+{
+    return !text[strspn(text, " \t\r\n")];
+}
+
 /// People write a list of one text as they would write that text.
 bool isBareText(const char* text)
 {
@@ -163,10 +168,12 @@ void reportRefused(SoField* field, const char* text)
         container->getFieldName(field, name);
         place = std::string(container->getTypeId().getName().getString()) + "." + name.getString();
     }
+    const bool isList = field->isOfType(SoMField::getClassTypeId());
     // Users type such texts, so this goes where they read.
     SoDebugError::post(
-        "SceneBridge", "%s keeps its value: this is no text for its type %s: %s", place.c_str(),
-        fieldTypeName(field->getTypeId()), std::string(text).substr(0, _maxReportedText).c_str());
+        "SceneBridge", "%s keeps its value: this is no text for its type %s%s: %s", place.c_str(),
+        fieldTypeName(field->getTypeId()), isList ? ", whose values stand between [ and ], with commas" : "",
+        std::string(text).substr(0, _maxReportedText).c_str());
 }
 
 } // namespace
@@ -194,6 +201,10 @@ int setFieldText(SoField* field, const char* text)
     // It writes an image without pixels with its number of channels, and reads only "0 0 0".
     if (field->isOfType(SoSFImage::getClassTypeId()) && strncmp(text, "0 0 ", 4) == 0) {
         static_cast<SoSFImage*>(field)->setValue(SbVec2s(0, 0), std::clamp(atoi(text + 4), 0, 4), nullptr);
+        return 1;
+    }
+    if (field->isOfType(SoMField::getClassTypeId()) && isBlank(text)) {
+        static_cast<SoMField*>(field)->setNum(0);
         return 1;
     }
     if (!canBeReadApart(field)) {

@@ -1,11 +1,14 @@
 #include "SceneGuards.h"
 
+#include <Inventor/draggers/SoDragger.h>
 #include <Inventor/engines/SoTimeCounter.h>
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/errors/SoReadError.h>
 #include <Inventor/fields/SoMField.h>
+#include <Inventor/manips/SoCenterballManip.h>
 #include <Inventor/nodes/SoFile.h>
 #include <Inventor/nodes/SoVertexAttribute.h>
+#include <Inventor/sensors/SoFieldSensor.h>
 
 #include <cstdlib>
 
@@ -55,6 +58,28 @@ public:
     }
 };
 
+/// The scene graph takes a new value of one field for a drag, and moves the center and the translation after it.
+class GuardedCenterballManip : public SoCenterballManip
+{
+public:
+    GuardedCenterballManip()
+    {
+        for (SoFieldSensor* const sensor :
+             {rotateFieldSensor, translFieldSensor, scaleFieldSensor, centerFieldSensor, scaleOrientFieldSensor}) {
+            sensor->setFunction(followField);
+        }
+    }
+
+private:
+    static void followField(void* self, SoSensor* sensor)
+    {
+        SoDragger* const dragger = static_cast<GuardedCenterballManip*>(self)->getDragger();
+        const SbBool reports = dragger->enableValueChangedCallbacks(FALSE);
+        fieldSensorCB(self, sensor);
+        dragger->enableValueChangedCallbacks(reports);
+    }
+};
+
 template <class Guarded> void replaceType(SoType type)
 {
     SoType::overrideType(type, [] { return static_cast<void*>(new Guarded); });
@@ -91,6 +116,7 @@ SbBool SceneInput::read(SbName& name, SbBool validIdent)
 void guardScenes()
 {
     guardShapes();
+    replaceType<GuardedCenterballManip>(SoCenterballManip::getClassTypeId());
     replaceType<GuardedFile>(SoFile::getClassTypeId());
     replaceType<GuardedTimeCounter>(SoTimeCounter::getClassTypeId());
     replaceType<GuardedVertexAttribute>(SoVertexAttribute::getClassTypeId());

@@ -147,6 +147,20 @@ TEST_F(SceneBridge, TextsWithBackslashesAndQuotesComeBack)
     }
 }
 
+TEST_F(SceneBridge, ManipulatorsKeepWhatTheyAreTold)
+{
+    const std::pair<const char*, const char*> fields[] = {
+        {"center", "3 2 1"}, {"rotation", "0 0 1 0.5"}, {"scaleFactor", "1 2 1"}, {"translation", "1 2 3"}};
+    for (const char* type : {"SoCenterballManip", "SoHandleBoxManip", "SoTransformerManip"}) {
+        void* manipulator = make(type);
+        for (const auto& [name, value] : fields) {
+            EXPECT_EQ(InvNodeSetFieldValue(manipulator, name, value), 1);
+        }
+        EXPECT_EQ(textOfField(InvNodeGetField(manipulator, "center")), "3 2 1") << type;
+        EXPECT_EQ(textOfField(InvNodeGetField(manipulator, "translation")), "1 2 3") << type;
+    }
+}
+
 TEST_F(SceneBridge, TextThatDoesNotParseIsReportedAndRefused)
 {
     void* cone = make("SoCone");
@@ -191,7 +205,7 @@ TEST_F(SceneBridge, ARefusedTextLeavesTheValue)
     } cases[] = {
         {"SoCoordinate3", "point", "[ 1 2 3, 4 5 6 ]", "1 2 x", nullptr},
         {"SoCoordinate3", "point", "[ 1 2 3, 4 5 6 ]", "1 2 3 4", nullptr},
-        {"SoCoordinate3", "point", "[ 1 2 3, 4 5 6 ]", "", nullptr},
+        {"SoCoordinate3", "point", "[ 1 2 3, 4 5 6 ]", "", "[  ]"},
         {"SoTranslation", "translation", "1 2 3", "4 5", nullptr},
         {"SoCone", "height", "1.5", "2,5", nullptr},
         {"SoDrawStyle", "style", "LINES", "POINTS x", nullptr},
