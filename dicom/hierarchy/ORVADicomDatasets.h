@@ -29,8 +29,6 @@ public:
 
     int count() const { return int(_datasets.size()); }
     DicomTagList* at(int index) const { return _datasets.at(size_t(index)); }
-    /// Null unless a file of that absolute path has been read.
-    DicomTagList* ofFile(const QString& path) const { return _files.value(path).dataset; }
     auto begin() const { return _datasets.begin(); }
     auto end() const { return _datasets.end(); }
 

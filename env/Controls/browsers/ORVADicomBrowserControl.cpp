@@ -430,29 +430,6 @@ int ORVADicomBrowserControl::numDatasets()
     return _datasets.count();
 }
 
-QStringList ORVADicomBrowserControl::siblingDatasets(const QString& path)
-{
-    rebuild();
-    const Q3ListViewItem* const item = _listView->getItemOfDataset(path);
-    if (!item) {
-        return {};
-    }
-    const ORVADicomTree* const group = item->parent() ? ORVADicomListView::nodeOf(item->parent()) : _rootTree.get();
-    QStringList files;
-    for (const auto& leaf : group->children()) {
-        files.append(leaf->filename());
-    }
-    return files;
-}
-
-QString ORVADicomBrowserControl::tagValue(const QString& path, const QString& tagName)
-{
-    rebuild();
-    const DicomTagList* const dataset = _datasets.ofFile(path);
-    const DicomTag* const tag = dataset ? dataset->byName(tagName.toLatin1().constData()) : nullptr;
-    return tag ? QString::fromStdString(tag->getString()) : QString();
-}
-
 // Selection
 
 bool ORVADicomBrowserControl::selectNeighbour(bool next)

@@ -43,11 +43,6 @@ public slots:
     void setPathBrowser(ORVAPathBrowserControl* pathBrowser);
     void setTableView(ORVADicomBrowserTableControl* table);
 
-    /// The files of the lowest group around a file, such as its series, with that file.
-    QStringList siblingDatasets(const QString& path);
-    /// All values of a tag as the file has them; empty when it has none. The path is one that the browser gave.
-    QString tagValue(const QString& path, const QString& tagName);
-
     bool setDataset(const QString& path);
     bool selectNextDataset() { return selectNeighbour(true); }
     bool selectPrevDataset() { return selectNeighbour(false); }

@@ -50,7 +50,7 @@ std::string ImageFile::Error::reasonOf(int errorCode)
     return text ? text : "error " + std::to_string(errorCode);
 }
 
-ImageFile::ImageFile(const std::string& name, Use use) : _name(name)
+ImageFile::ImageFile(const std::string& name, Use use) : _name(name), _identity(name)
 {
     loadFormats();
     try {
@@ -180,13 +180,10 @@ std::vector<float> ImageFile::voxelSize() const
     return size;
 }
 
-std::vector<float> ImageFile::numbers(int tag, const std::vector<int>& path) const
+template <class Function> void ImageFile::withItem(const std::vector<int>& path, const Function& function) const
 {
-    if (!isDicom()) {
-        return {};
-    }
     std::vector<Basalthandle> items{_image};
-    int error = 0;
+    int error = isDicom() ? 0 : kBasalterrPropertyNotFound;
     for (size_t i = 0; i + 1 < path.size() && !error; i += 2) {
         Basalthandle item = nullptr;
         error = BasaltnewChildImageRead(&item, items.back(), path[i], path[i + 1]);
@@ -194,32 +191,40 @@ std::vector<float> ImageFile::numbers(int tag, const std::vector<int>& path) con
             items.push_back(item);
         }
     }
-    std::vector<float> values(6);
-    int count = 0;
-    while (!BasaltisFailure(error)) {
-        error = BasaltgetTagDataAsFloat(items.back(), tag, int(values.size()), &count, values.data());
-        if (count <= int(values.size())) {
-            break;
-        }
-        values.resize(size_t(count));
-    }
-    values.resize(BasaltisFailure(error) ? 0 : size_t(std::max(count, 0)));
+    function(BasaltisFailure(error) ? nullptr : items.back());
     for (; items.size() > 1; items.pop_back()) {
         BasaltendImageRead(items.back());
     }
+}
+
+std::vector<float> ImageFile::numbers(int tag, const std::vector<int>& path) const
+{
+    std::vector<float> values(6);
+    withItem(path, [&](Basalthandle item) {
+        int count = 0, error = item ? 0 : kBasalterrPropertyNotFound;
+        while (!BasaltisFailure(error)) {
+            error = BasaltgetTagDataAsFloat(item, tag, int(values.size()), &count, values.data());
+            if (count <= int(values.size())) {
+                break;
+            }
+            values.resize(size_t(count));
+        }
+        values.resize(BasaltisFailure(error) ? 0 : size_t(std::max(count, 0)));
+    });
     return values;
 }
 
-std::string ImageFile::text(int tag) const
+std::string ImageFile::text(int tag, const std::vector<int>& path) const
 {
-    if (!isDicom()) {
-        return {};
-    }
-    char text[256];
-    int count = 0;
-    const int error = BasaltgetTagDataAsString(_image, tag, sizeof text, &count, text);
-    return BasaltisFailure(error) || count < 1 ? std::string()
-                                               : std::string(text, std::min(size_t(count) - 1, sizeof text - 1));
+    std::string text;
+    withItem(path, [&](Basalthandle item) {
+        char buffer[256];
+        int count = 0;
+        if (item && !BasaltisFailure(BasaltgetTagDataAsString(item, tag, sizeof buffer, &count, buffer)) && count > 0) {
+            text.assign(buffer, std::min(size_t(count) - 1, sizeof buffer - 1));
+        }
+    });
+    return text;
 }
 
 void ImageFile::readFrame(int frame, void* voxels)

@@ -35,6 +35,7 @@ public:
     ~ImageFile() override;
 
     const std::string& name() const override { return _name; }
+    const FileIdentity& identity() const override { return _identity; }
     bool isDicom() const;
     /// The file has pages that are no part of the image, or fewer than it announces.
     bool isIncomplete() const { return _isIncomplete; }
@@ -48,7 +49,7 @@ public:
     std::vector<float> voxelSize() const;
 
     std::vector<float> numbers(int tag, const std::vector<int>& path = {}) const override;
-    std::string text(int tag) const override;
+    std::string text(int tag, const std::vector<int>& path = {}) const override;
 
     /// The planes come one after another. Throws like the constructor.
     void readFrame(int frame, void* voxels);
@@ -61,7 +62,11 @@ private:
     void unpackBits(unsigned char* voxels) const;
     [[noreturn]] void fail(int error) const;
 
+    /// Calls the function with the innermost item, or with null when there is none.
+    template <class Function> void withItem(const std::vector<int>& path, const Function& function) const;
+
     const std::string _name;
+    const FileIdentity _identity;
     Basalthandle _imageSet = nullptr, _formatSet = nullptr, _file = nullptr, _image = nullptr;
     int _dimensions = 0;
     int _extents[3] = {1, 1, 1};

@@ -65,6 +65,8 @@ ImageLoad::ImageLoad() : BaseOp(0, 1)
     _filename = getFieldContainer().addString("filename");
     _trueFilename = getFieldContainer().addString("trueFilename");
     _status = getFieldContainer().addString("status");
+    _slice = getFieldContainer().addInt("slice");
+    _timePoint = getFieldContainer().addInt("timePoint");
     handleNotificationOn();
 }
 
@@ -105,6 +107,10 @@ void ImageLoad::update()
     } while (name != path());
     _loadedName = name;
     _contents = std::move(contents);
+    const int named = _contents.volume ? _contents.volume->namedSlice() : -1;
+    const int slices = _contents.volume ? int(_contents.volume->extent().z) : 1;
+    _slice->setIntValue(named < 0 ? -1 : named % slices);
+    _timePoint->setIntValue(named < 0 ? -1 : named / slices);
     getOutputField(0)->notifyAttachments();
     // Whoever hears of this finds the new image.
     _status->setStringValue(_contents.status);
@@ -173,6 +179,7 @@ void ImageLoad::readTags(Contents& contents)
     const auto reader = Tagwood::Reader::create(Tagwood::Dict::singleton(nullptr));
     const auto file = Tagwood::IOParameter::create(volume.firstFile(), false, true, true);
     const boost::shared_ptr<Tagwood::Tree> tags = reader->readMessage(file)->tags();
+    volume.checkFirstFile();
     if (volume.isRescaled()) {
         tags->removeTag(Tagwood::TagId(uint32_t(RescaleSlope)));
         tags->removeTag(Tagwood::TagId(uint32_t(RescaleIntercept)));

@@ -12,7 +12,8 @@ namespace kx {
 /// "filename" names a file, either one of a pair that slicefeeder wrote, one of a series, or the folder of a series;
 /// setting it reads the file anew. A name with a variable, such as "$(NETWORK)/series", is read from "trueFilename",
 /// which the definition's script fills. "status" says what was found or what is wrong. A long reading shows its
-/// progress, and can be stopped, as a computation does.
+/// progress, and can be stopped, as a computation does. Of a file in a series "slice" and "timePoint" say where it
+/// lies.
 ///
 /// Voxels have the values that the files store, and the tags RescaleSlope and RescaleIntercept say what they mean.
 /// Where one pair of these does not hold for all slices, the voxels are what they mean and there are no such tags.
@@ -50,6 +51,8 @@ private:
     StringField* _filename;
     StringField* _trueFilename;
     StringField* _status;
+    IntField* _slice;
+    IntField* _timePoint;
     std::string _loadedName;
     Contents _contents;
 };

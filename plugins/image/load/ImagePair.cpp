@@ -43,29 +43,31 @@ public:
     }
 
     const std::string& name() const override { return _pair.name(); }
+    const FileIdentity& identity() const override { return _pair.identity(); }
     int frames() const override { return 1; }
     std::vector<float> numbers(int tag, const std::vector<int>& path = {}) const override
     {
-        boost::shared_ptr<const Tagwood::Tag> found = find(path.empty() ? tag : path[0]);
-        for (size_t i = 1; found && i < path.size(); i += 2) {
-            if (uint32_t(path[i]) >= found->numberOfSequenceItems()) {
-                return {};
-            }
-            const TagId inner(uint32_t(i + 1 < path.size() ? path[i + 1] : tag));
-            found = found->sequenceItems()[size_t(path[i])]->getTag(inner, Tagwood::ALL_TAGS);
-        }
-        return numbersIn(found);
+        return numbersIn(find(tag, path));
     }
-    std::string text(int tag) const override
+    std::string text(int tag, const std::vector<int>& path = {}) const override
     {
-        const boost::shared_ptr<const Tagwood::Tag> found = find(tag);
+        const boost::shared_ptr<const Tagwood::Tag> found = find(tag, path);
         return found && isType(found->info().vr(), Tagwood::VRC_STRING) ? found->toString() : std::string();
     }
 
 private:
-    boost::shared_ptr<const Tagwood::Tag> find(int tag) const
+    boost::shared_ptr<const Tagwood::Tag> find(int tag, const std::vector<int>& path) const
     {
-        return _layout.tagForGridPosition(TagId(uint32_t(tag)), _position);
+        boost::shared_ptr<const Tagwood::Tag> found =
+            _layout.tagForGridPosition(TagId(uint32_t(path.empty() ? tag : path[0])), _position);
+        for (size_t i = 1; found && i < path.size(); i += 2) {
+            if (uint32_t(path[i]) >= found->numberOfSequenceItems()) {
+                return nullptr;
+            }
+            const TagId inner(uint32_t(i + 1 < path.size() ? path[i + 1] : tag));
+            found = found->sequenceItems()[size_t(path[i])]->getTag(inner, Tagwood::ALL_TAGS);
+        }
+        return found;
     }
 
     const ImagePair& _pair;
@@ -120,7 +122,7 @@ std::unique_ptr<ImagePair> ImagePair::open(const std::string& path, std::string&
 
 ImagePair::ImagePair(
     const std::string& tagFile, const std::string& pixelFile, const boost::shared_ptr<Tagwood::Tree>& tags)
-    : _tagFile(tagFile), _pixelFile(pixelFile), _layout(tags)
+    : _tagFile(tagFile), _pixelFile(pixelFile), _identity(pixelFile), _layout(tags)
 {
     const std::vector<unsigned int>& grid = _layout.getGridExtent();
     const auto isUnfit = [](unsigned int size) { return size < 1 || size > UINT16_MAX; };
@@ -146,9 +148,9 @@ std::vector<float> ImagePair::numbers(int tag, const std::vector<int>& path) con
     return GridFrame(*this, _layout, 0).numbers(tag, path);
 }
 
-std::string ImagePair::text(int tag) const
+std::string ImagePair::text(int tag, const std::vector<int>& path) const
 {
-    return GridFrame(*this, _layout, 0).text(tag);
+    return GridFrame(*this, _layout, 0).text(tag, path);
 }
 
 /// The layout alone can be wrong: a frame that is the only one of its time point has handed all its tags upwards.

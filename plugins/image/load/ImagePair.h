@@ -20,9 +20,10 @@ public:
     ImagePair(const std::string& tagFile, const std::string& pixelFile, const boost::shared_ptr<Tagwood::Tree>& tags);
 
     const std::string& name() const override { return _pixelFile; }
+    const FileIdentity& identity() const override { return _identity; }
     int frames() const override;
     std::vector<float> numbers(int tag, const std::vector<int>& path = {}) const override;
-    std::string text(int tag) const override;
+    std::string text(int tag, const std::vector<int>& path = {}) const override;
 
     const std::string& tagFile() const { return _tagFile; }
     /// Not so when the frames are those of one file, whose functional groups say where they lie.
@@ -44,6 +45,7 @@ private:
 
     const std::string _tagFile;
     const std::string _pixelFile;
+    const FileIdentity _identity;
     Tagwood::StructuredMF _layout;
 };
 

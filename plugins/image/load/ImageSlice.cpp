@@ -41,6 +41,50 @@ void readOrientation(const ImageTags& file, ImageSlice& slice)
     }
 }
 
+std::vector<SliceGrid::Value> timesOf(const ImageTags& file)
+{
+    std::vector<SliceGrid::Value> times;
+    for (const std::vector<uint32_t>& tags : {SliceGrid::timeTags, SliceGrid::groupTags}) {
+        for (const uint32_t tag : tags) {
+            times.push_back(SliceGrid::valueOf(file.text(int(tag))));
+        }
+    }
+    return times;
+}
+
+void readFrameTimes(const ImageTags& file, ImageSlice& slice)
+{
+    const std::pair<DicomTag, DicomTag> ofFrames[] = {
+        {FrameContentSequence, TemporalPositionIndex},
+        {FrameContentSequence, FrameAcquisitionNumber},
+        {TemporalPositionSequence, TemporalPositionTimeOffset},
+        {CardiacSynchronizationSequence, NominalCardiacTriggerDelayTime},
+        {FrameContentSequence, FrameAcquisitionDateTime}};
+    for (const auto& [sequence, tag] : ofFrames) {
+        slice.times.push_back(SliceGrid::valueOf(file.text(tag, {PerFrameFunctionalGroups, slice.frame, sequence, 0})));
+    }
+}
+
+void readPixelSize(const ImageTags& file, ImageSlice& slice)
+{
+    for (const DicomTag tag : {PixelSpacing, SpacingBetweenSlices, SliceThickness}) {
+        for (const float size : frameNumbers(file, slice.frame, PixelMeasuresSequence, tag)) {
+            if (size > 0 && (slice.pixelSize == 0 || double(size) < slice.pixelSize)) {
+                slice.pixelSize = double(size);
+            }
+        }
+    }
+}
+
+void readSegment(const ImageTags& file, ImageSlice& slice)
+{
+    slice.segment =
+        int(firstOr(groupNumbers(file, slice.frame, SegmentIdentificationSequence, ReferencedSegmentNumber), 0));
+    if (slice.segment > 0) {
+        slice.segmentLabel = file.text(SegmentLabel, {SegmentSequence, slice.segment - 1});
+    }
+}
+
 } // namespace
 
 std::vector<float> frameNumbers(const ImageTags& file, int frame, DicomTag sequence, DicomTag tag)
@@ -52,16 +96,22 @@ std::vector<float> frameNumbers(const ImageTags& file, int frame, DicomTag seque
 std::vector<ImageSlice> ImageSlice::allOf(const ImageTags& file)
 {
     const std::vector<float> frameOffsets = file.numbers(GridFrameOffsetVector);
+    const std::vector<SliceGrid::Value> times = timesOf(file);
     std::vector<ImageSlice> slices(size_t(file.frames()));
     for (int frame = 0; frame < file.frames(); ++frame) {
         ImageSlice& slice = slices[size_t(frame)];
         slice.file = file.name();
+        slice.identity = file.identity();
         slice.frame = frame;
         slice.instance = firstOr(file.numbers(InstanceNumber), 0);
         slice.slope = slopeIn(frameNumbers(file, frame, PixelValueTransformationSequence, RescaleSlope));
         slice.intercept = firstOr(frameNumbers(file, frame, PixelValueTransformationSequence, RescaleIntercept), 0);
         readOrientation(file, slice);
         readPosition(file, frameOffsets, slice);
+        slice.times = times;
+        readFrameTimes(file, slice);
+        readPixelSize(file, slice);
+        readSegment(file, slice);
     }
     return slices;
 }

@@ -3,6 +3,7 @@
 #include "ImageFile.h"
 #include "ImageRange.h"
 #include "kxMath.h"
+#include "SliceGrid.h"
 
 #include <optional>
 
@@ -14,12 +15,20 @@ enum DicomTag {
     SliceThickness = 0x00180050,
     SpacingBetweenSlices = 0x00180088,
     ImagerPixelSpacing = 0x00181164,
+    FrameAcquisitionDateTime = 0x00189074,
+    CardiacSynchronizationSequence = 0x00189118,
     SeriesInstanceUID = 0x0020000e,
     InstanceNumber = 0x00200013,
     ImagePosition = 0x00200032,
     ImageOrientation = 0x00200037,
+    FrameContentSequence = 0x00209111,
     PlanePositionSequence = 0x00209113,
     PlaneOrientationSequence = 0x00209116,
+    TemporalPositionIndex = 0x00209128,
+    NominalCardiacTriggerDelayTime = 0x00209153,
+    FrameAcquisitionNumber = 0x00209156,
+    TemporalPositionTimeOffset = 0x0020930d,
+    TemporalPositionSequence = 0x00209310,
     NumberOfFrames = 0x00280008,
     Rows = 0x00280010,
     Columns = 0x00280011,
@@ -28,6 +37,10 @@ enum DicomTag {
     RescaleSlope = 0x00281053,
     PixelMeasuresSequence = 0x00289110,
     PixelValueTransformationSequence = 0x00289145,
+    SegmentSequence = 0x00620002,
+    SegmentLabel = 0x00620005,
+    SegmentIdentificationSequence = 0x0062000a,
+    ReferencedSegmentNumber = 0x0062000b,
     GridFrameOffsetVector = 0x3004000c,
     SharedFunctionalGroups = 0x52009229,
     PerFrameFunctionalGroups = 0x52009230,
@@ -44,8 +57,14 @@ struct ImageSlice
     bool isOrientedLike(const ImageSlice& other) const;
 
     std::string file;
+    FileIdentity identity;
     int frame = 0;
     double instance = 0;
+    std::vector<SliceGrid::Value> times; ///< what its tags tell of when it was taken, the most telling first
+    int segment = 0;                     ///< the number of what it outlines; 0 for a picture
+    std::string segmentLabel;
+    bool isEmpty = false; ///< the segment has no slice at this place
+    double pixelSize = 0; ///< the least that is stated, in mm; 0 for none
     bool hasPosition = false;
     Tvec3 position; ///< of the middle of its first voxel
     Tvec3 alongRow{1, 0, 0};

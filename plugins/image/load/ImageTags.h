@@ -1,5 +1,7 @@
 #pragma once
 
+#include "FileIdentity.h"
+
 #include <string>
 #include <vector>
 
@@ -13,10 +15,12 @@ public:
 
     /// Of the file that holds the voxels.
     virtual const std::string& name() const = 0;
+    /// Of that file.
+    virtual const FileIdentity& identity() const = 0;
     virtual int frames() const = 0;
     /// A tag at the top, or in an item of nested sequences: pairs of a sequence and an item. Empty when absent.
     virtual std::vector<float> numbers(int tag, const std::vector<int>& path = {}) const = 0;
-    virtual std::string text(int tag) const = 0;
+    virtual std::string text(int tag, const std::vector<int>& path = {}) const = 0;
 };
 
 } // namespace kx

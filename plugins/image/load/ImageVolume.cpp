@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <filesystem>
 #include <map>
 #include <set>
@@ -15,8 +16,6 @@ namespace kx {
 
 namespace {
 
-/// Slices that lie no farther apart, in mm, have the same position.
-const double samePosition = 0.01;
 const int floatType = 6;
 
 /// The images of a folder that make one volume.
@@ -41,9 +40,12 @@ void addToItsSeries(const ImageFile& file, const std::optional<ImageRange>& rang
     if (series == all.end()) {
         series = all.insert(all.end(), Series{key, {}, {}});
     }
-    // A copy of a file is no further image. Programs that strip names may give all images one id, so the place counts
-    // too.
-    std::string instance = file.text(SOPInstanceUID) + ' ' + file.text(InstanceNumber) + ' ' + file.text(ImagePosition);
+    // A copy of a file is no further image. Programs that strip names may give all images one id, so place and time
+    // count too.
+    std::string instance = file.text(SOPInstanceUID) + ' ' + file.text(ImagePosition);
+    for (const uint32_t tag : SliceGrid::timeTags) {
+        instance += ' ' + file.text(int(tag));
+    }
     if (file.text(SOPInstanceUID).empty()) {
         instance = std::filesystem::path(file.name()).filename();
     }
@@ -166,7 +168,7 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& p
         sortSlices();
     }
     if (!_pair) {
-        _open = std::make_unique<ImageFile>(firstFile());
+        open(_slices.front());
     }
 
     const ImageTags& tags = _pair ? static_cast<const ImageTags&>(*_pair) : *_open;
@@ -193,9 +195,9 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& p
     if (tags.text(ImageType).find("MOSAIC") != std::string::npos) {
         _notice += "; a mosaic: the slices lie side by side in one picture";
     }
-    // Of a file that stays open nobody would notice that it has changed.
-    if (_slices.front().file != _slices.back().file) {
-        _open.reset();
+    const auto isNamed = [&](const ImageSlice& slice) { return slice.file == path; };
+    if (std::count_if(_slices.begin(), _slices.end(), isNamed) == 1) {
+        _namedSlice = int(std::find_if(_slices.begin(), _slices.end(), isNamed) - _slices.begin());
     }
 }
 
@@ -273,36 +275,100 @@ void ImageVolume::sortSlices()
             slice.height += normal[i] * slice.position[i];
         }
     }
-    const auto isEarlier = [](const ImageSlice& one, const ImageSlice& other) {
-        return std::tie(one.instance, one.file, one.frame) < std::tie(other.instance, other.file, other.frame);
+    // Without places the numbers alone tell of the order.
+    const auto isEarlier = [&](const ImageSlice& one, const ImageSlice& other) {
+        return havePositions && one.times != other.times
+                   ? one.times < other.times
+                   : std::tie(one.instance, one.file, one.frame) < std::tie(other.instance, other.file, other.frame);
     };
     std::sort(_slices.begin(), _slices.end(), [&](const ImageSlice& one, const ImageSlice& other) {
         return one.height != other.height ? one.height < other.height : isEarlier(one, other);
     });
 
+    const double samePlace = SliceGrid::samePlace(_slices.front().pixelSize);
     std::vector<std::vector<ImageSlice>> places;
     for (const ImageSlice& slice : _slices) {
-        if (places.empty() || !havePositions || slice.height - places.back().front().height > samePosition) {
+        if (places.empty() || !havePositions || slice.height - places.back().front().height > samePlace) {
             places.emplace_back();
         }
         places.back().push_back(slice);
     }
-    size_t times = _slices.size();
     for (std::vector<ImageSlice>& place : places) {
         std::sort(place.begin(), place.end(), isEarlier);
-        times = std::min(times, place.size());
     }
-    if (const size_t leftOut = _slices.size() - times * places.size()) {
-        _notice += "; images of incomplete time points left out: " + std::to_string(leftOut);
+    if (havePositions && _slices.front().segment > 0) {
+        arrangeSegments(places);
+    } else {
+        arrange(std::move(places));
     }
+}
 
-    _slices.clear();
-    for (size_t t = 0; t < times; ++t) {
-        for (const std::vector<ImageSlice>& place : places) {
-            _slices.push_back(place[t]);
+/// One time point after another. Those that lack an image are left out.
+void ImageVolume::arrange(std::vector<std::vector<ImageSlice>> places)
+{
+    std::vector<std::vector<SliceGrid::Image>> images;
+    size_t times = 0;
+    for (const std::vector<ImageSlice>& place : places) {
+        times = std::max(times, place.size());
+        images.emplace_back();
+        for (const ImageSlice& slice : place) {
+            images.back().push_back({slice.times, slice.instance});
         }
     }
-    _extent = ImageVector(1, 1, KXint64(places.size()), 1, KXint64(times), 1);
+    const SliceGrid::TimePoints timePoints = SliceGrid::timePointsOf(images);
+    std::vector<std::vector<ImageSlice>> stacks(times);
+    for (size_t p = 0; p < places.size(); ++p) {
+        for (size_t i = 0; i < places[p].size(); ++i) {
+            stacks[timePoints.ofPlaces[p][i]].push_back(std::move(places[p][i]));
+        }
+    }
+    const auto largest = std::max_element(
+        stacks.begin(), stacks.end(), [](const auto& one, const auto& other) { return one.size() < other.size(); });
+    const size_t positions = largest->size();
+    std::string leftOut;
+    _slices.clear();
+    size_t kept = 0;
+    for (auto stack = stacks.begin(); stack != stacks.end(); ++stack) {
+        // Without any that is whole, only the fullest is shown.
+        if (positions == places.size() ? stack->size() == positions : stack == largest) {
+            _slices.insert(_slices.end(), stack->begin(), stack->end());
+            ++kept;
+        } else {
+            leftOut += (leftOut.empty() ? "" : ", ") + std::to_string(stack - stacks.begin() + 1);
+        }
+    }
+    if (!leftOut.empty()) {
+        _notice +=
+            "; images are missing, so of " + std::to_string(times) + " time points these are left out: " + leftOut;
+    }
+    if (!timePoints.areCertain) {
+        _notice += "; no tag tells which images belong to one time point, so these may be mixed";
+    }
+    _extent = ImageVector(1, 1, KXint64(positions), 1, KXint64(kept), 1);
+}
+
+/// Each segment has a time point of its own. Files have no frames for the places where a segment is empty.
+void ImageVolume::arrangeSegments(const std::vector<std::vector<ImageSlice>>& places)
+{
+    std::map<int, std::string> segments;
+    for (const ImageSlice& slice : _slices) {
+        segments[slice.segment] = slice.segmentLabel;
+    }
+    _slices.clear();
+    std::string labels;
+    for (const auto& [number, label] : segments) {
+        labels += (labels.empty() ? "" : ", ") + (label.empty() ? std::to_string(number) : label);
+        for (const std::vector<ImageSlice>& place : places) {
+            const auto found = std::find_if(
+                place.begin(), place.end(), [&](const ImageSlice& slice) { return slice.segment == number; });
+            _slices.push_back(found == place.end() ? place.front() : *found);
+            _slices.back().isEmpty = found == place.end();
+        }
+    }
+    if (segments.size() > 1) {
+        _notice += "; each time point is a segment: " + labels;
+    }
+    _extent = ImageVector(1, 1, KXint64(places.size()), 1, KXint64(segments.size()), 1);
 }
 
 void ImageVolume::placeSlices(const ImageTags& first)
@@ -358,9 +424,16 @@ void ImageVolume::checkDistances()
         const Tvec3& taken = _slices[z].position;
         error = std::max(error, std::hypot(placed[0] - taken[0], placed[1] - taken[1], placed[2] - taken[2]));
     }
-    if (farthest > nearest * 1.01 + samePosition) {
+    if (farthest > nearest * 1.01 + SliceGrid::samePlace(_slices.front().pixelSize)) {
         _notice += "; slice distances vary from " + decimal(nearest) + " to " + decimal(farthest) +
                    " mm, so positions are up to " + decimal(error) + " mm off";
+    }
+}
+
+void ImageVolume::checkUnchanged(const ImageSlice& slice)
+{
+    if (!slice.identity.isAt(slice.file)) {
+        throw std::runtime_error(slice.file + ": the file has changed");
     }
 }
 
@@ -371,10 +444,7 @@ void ImageVolume::open(const ImageSlice& slice)
     }
     _open.reset();
     auto file = std::make_unique<ImageFile>(slice.file);
-    if (file->width() != _extent.x || file->height() != _extent.y || file->planes() != _extent.c ||
-        file->voxelType() != _storedType || file->frames() <= slice.frame) {
-        throw std::runtime_error(slice.file + ": the file has changed");
-    }
+    checkUnchanged(slice);
     _open = std::move(file);
 }
 
@@ -386,17 +456,27 @@ std::optional<ImageRange> ImageVolume::knownRange(KXint64 z, KXint64 t) const
 void ImageVolume::readSlice(KXint64 z, KXint64 t, void* voxels)
 {
     const ImageSlice& slice = _slices[size_t(t * _extent.z + z)];
-    open(slice);
-    if (!_isRescaled) {
-        return _open->readFrame(slice.frame, voxels);
+    if (slice.isEmpty) {
+        std::memset(voxels, 0, size_t(_extent.x * _extent.y * _extent.c) * size_t(KXSizeOf(voxelType())));
+        return;
     }
+    open(slice);
+    if (_isRescaled) {
+        readRescaled(slice, static_cast<float*>(voxels));
+    } else {
+        _open->readFrame(slice.frame, voxels);
+    }
+    checkUnchanged(slice);
+}
 
-    dispatchType(_storedType, __FILE__, "ImageVolume::readSlice()", [&](auto voxel) {
+void ImageVolume::readRescaled(const ImageSlice& slice, float* voxels)
+{
+    dispatchType(_storedType, __FILE__, "ImageVolume::readRescaled()", [&](auto voxel) {
         using Voxel = decltype(voxel);
         if constexpr (std::is_arithmetic_v<Voxel>) {
             std::vector<Voxel> stored(size_t(_extent.x * _extent.y * _extent.c));
             _open->readFrame(slice.frame, stored.data());
-            std::transform(stored.begin(), stored.end(), static_cast<float*>(voxels), [&](Voxel value) {
+            std::transform(stored.begin(), stored.end(), voxels, [&](Voxel value) {
                 return float(double(value) * slice.slope + slice.intercept);
             });
         }

@@ -31,6 +31,10 @@ public:
     const std::string& notice() const { return _notice; }
     bool isDicom() const { return _isDicom; }
     const std::string& firstFile() const { return _pair ? _pair->tagFile() : _slices.front().file; }
+    /// Where the named file of a series lies among all slices of all time points; -1 when that is not one slice.
+    int namedSlice() const { return _namedSlice; }
+    /// Throws when the path leads to another file by now.
+    void checkFirstFile() const { checkUnchanged(_slices.front()); }
     /// Null unless the volume is a TIFF file with a DICOM file of tags.
     ImagePair* pair() const { return _pair.get(); }
 
@@ -43,9 +47,13 @@ private:
     void takeSeries(const std::string& folder, ImageFile* wanted, const Progress& progress);
     void takePair();
     void sortSlices();
+    void arrange(std::vector<std::vector<ImageSlice>> places);
+    void arrangeSegments(const std::vector<std::vector<ImageSlice>>& places);
     void placeSlices(const ImageTags& first);
     void checkDistances();
+    static void checkUnchanged(const ImageSlice& slice);
     void open(const ImageSlice& slice);
+    void readRescaled(const ImageSlice& slice, float* voxels);
 
     std::unique_ptr<ImagePair> _pair;
     std::vector<ImageSlice> _slices;
@@ -54,6 +62,7 @@ private:
     bool _isRescaled = false;
     Tmat4 _toWorld;
     std::string _notice;
+    int _namedSlice = -1;
     bool _isDicom = false;
     std::unique_ptr<ImageFile> _open;
 };

@@ -19,6 +19,7 @@
 #include <fstream>
 #include <functional>
 #include <map>
+#include <set>
 #include <sys/stat.h>
 
 namespace {
@@ -302,7 +303,82 @@ TEST_F(KXImageLoad, slicesAreOrderedByPlaceAndTimeWhateverTheirNames)
     EXPECT_EQ(load(_folder), "2 x 1 x 3 unsigned int16, 2 time points; the largest of 3 series in the folder");
 
     write("g", 21, "6", 20);
-    EXPECT_EQ(load(one), "2 x 1 x 3 unsigned int16, 2 time points; images of incomplete time points left out: 1");
+    EXPECT_EQ(
+        load(one),
+        "2 x 1 x 3 unsigned int16, 2 time points; images are missing, so of 3 time points these are left out: 3; no "
+        "tag tells which images belong to one time point, so these may be mixed");
+}
+
+TEST_F(KXImageLoad, everyVoxelStandsAtItsPlaceAndTime)
+{
+    const int places = 4, times = 3;
+    struct Row
+    {
+        const char* what;
+        double distance; ///< of slices and pixels, in mm
+        std::function<Tags(int z, int t)> tags;
+        std::set<std::array<int, 2>> missing;
+        std::vector<int> timesLeft;
+    };
+    const auto ofPhase = [](int z, int t) {
+        return Tags{{DCM_AcquisitionTime, std::to_string(93015 - 100 * t)}, {DCM_InstanceNumber, std::to_string(z)}};
+    };
+    const auto numbered = [](int z, int t) {
+        const int number = t * places + z + 1;
+        return Tags{
+            {DCM_AcquisitionTime, std::to_string(90000 + number)}, {DCM_InstanceNumber, std::to_string(number)}};
+    };
+    const auto withOneId = [&](int z, int t) {
+        Tags tags = ofPhase(z, t);
+        tags[DCM_SOPInstanceUID] = "1.2";
+        return tags;
+    };
+    const Row rows[] = {
+        {"numbers start anew", 1, ofPhase, {}, {2, 1, 0}},
+        {"one id", 1, withOneId, {}, {2, 1, 0}},
+        {"a file is missing", 1, ofPhase, {{2, 1}}, {2, 0}},
+        {"the first file is missing", 1, numbered, {{0, 0}}, {1, 2}},
+        {"each time point lacks a file", 1, ofPhase, {{0, 0}, {1, 1}, {1, 2}, {2, 2}}, {1}},
+        {"micro-CT", 0.009, numbered, {}, {0, 1, 2}},
+        {"smaller still", 0.0005, numbered, {}, {0, 1, 2}},
+    };
+    for (const Row& row : rows) {
+        SCOPED_TRACE(row.what);
+        std::filesystem::remove_all(_folder);
+        std::filesystem::create_directory(_folder);
+        std::string file;
+        double ofFile = 0;
+        Values expected;
+        for (const int t : row.timesLeft) {
+            for (int z = 0; z < places; ++z) {
+                if (!row.missing.count({z, t})) {
+                    expected.push_back(10 * t + z);
+                }
+            }
+        }
+        for (int i = 0; i < places * times; ++i) {
+            const int shuffled = i * 5 % (places * times), z = shuffled % places, t = shuffled / places;
+            if (!row.missing.count({z, t})) {
+                Tags tags = row.tags(z, t);
+                const std::string distance = std::to_string(row.distance);
+                tags[DCM_PixelSpacing] = distance + '\\' + distance;
+                tags[DCM_ImagePositionPatient] = "0\\0\\" + std::to_string(z * row.distance);
+                ofFile = 10 * t + z;
+                file = writeDicom(std::to_string(i), {Uint16(ofFile)}, tags);
+            }
+        }
+        const std::string status = load(file);
+        EXPECT_EQ(voxels(), expected) << status;
+        EXPECT_EQ(status.find("may be mixed"), std::string::npos) << status;
+        const size_t slices = expected.size() / row.timesLeft.size();
+        expectMiddleAt({0, 0, double(slices - 1)}, {0, 0, (places - 1) * row.distance});
+        const int slice = std::stoi(_module.value("slice")), timePoint = std::stoi(_module.value("timePoint"));
+        if (slice < 0) {
+            EXPECT_EQ(std::count(expected.begin(), expected.end(), ofFile), 0);
+        } else {
+            EXPECT_EQ(voxels().at(size_t(timePoint) * slices + size_t(slice)), ofFile);
+        }
+    }
 }
 
 TEST_F(KXImageLoad, aGapAndADamagedFileAreNotPassedOver)
@@ -425,6 +501,39 @@ TEST_F(KXImageLoad, framesOfOneFileFindTheirPlaces)
     EXPECT_EQ(voxels(), Values(frames.rbegin(), frames.rend()));
     expectMiddleAt({0, 0, 0}, {1, 2, -11});
 
+    // Two phases, not in their order.
+    load(writeDicom("phases", {12, 1, 11, 2}, {}, [](DcmItem& data) {
+        for (int frame = 0; frame < 4; ++frame) {
+            const auto put = [&](const DcmTagKey& sequence, const Tags& tags) {
+                putGroup(data, DCM_PerFrameFunctionalGroupsSequence, frame, sequence, tags);
+            };
+            put(DCM_PlanePositionSequence,
+                {{DCM_ImagePositionPatient, frame == 0 || frame == 3 ? "0\\0\\2" : "0\\0\\1"}});
+            put(DCM_TemporalPositionSequence, {{DCM_TemporalPositionTimeOffset, frame % 2 ? "0" : "5"}});
+        }
+    }));
+    EXPECT_EQ(voxels(), (Values{1, 2, 11, 12}));
+
+    // A liver in the first two of three places, a kidney in the last two.
+    EXPECT_EQ(
+        load(writeDicom(
+            "organs", {1, 2, 12, 13}, {},
+            [](DcmItem& data) {
+                for (int frame = 0; frame < 4; ++frame) {
+                    const auto put = [&](const DcmTagKey& sequence, const Tags& tags) {
+                        putGroup(data, DCM_PerFrameFunctionalGroupsSequence, frame, sequence, tags);
+                    };
+                    const int place = frame - frame / 2;
+                    put(DCM_PlanePositionSequence, {{DCM_ImagePositionPatient, "0\\0\\" + std::to_string(place)}});
+                    put(DCM_SegmentIdentificationSequence, {{DCM_ReferencedSegmentNumber, frame < 2 ? "1" : "2"}});
+                }
+                DcmItem* segment = nullptr;
+                data.findOrCreateSequenceItem(DCM_SegmentSequence, segment, 0);
+                putTags(*segment, {{DCM_SegmentLabel, "Liver"}});
+            })),
+        "2 x 1 x 3 unsigned int16, 2 time points; each time point is a segment: Liver, 2");
+    EXPECT_EQ(voxels(), (Values{1, 2, 0, 0, 12, 13}));
+
     load(writeDicom("stack", {1, 2}, {{DCM_ImagePositionPatient, "1\\2\\3"}, {DCM_SliceThickness, "2.5"}}));
     expectMiddleAt({0, 0, 1}, {1, 2, 5.5});
 }
@@ -526,6 +635,6 @@ TEST_F(KXImageLoad, whatIsNoImageLeavesNoneAndSaysSo)
 
     writeDicom("next", {8}, {});
     load(good);
-    writeDicom("good", {7, 7}, {{DCM_Rows, "2"}, {DCM_NumberOfFrames, "1"}});
-    EXPECT_EQ(voxels(), Values()) << "a file that has changed is not read into pages of the old size";
+    writeDicom("good", {9}, {});
+    EXPECT_EQ(voxels(), Values()) << "no other patient's slice stands beside the first one's name";
 }

@@ -1,0 +1,127 @@
+#include "SliceGrid.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <numeric>
+#include <set>
+
+namespace SliceGrid {
+
+namespace {
+
+using Labels = std::vector<std::vector<std::vector<Value>>>;
+
+/// Appends what tells time points apart: a value that no image has but those of the fullest place also have. Others,
+/// such as a time of each slice, differ within a time point.
+template <class Function>
+void refine(Labels& labels, const std::vector<std::vector<Image>>& places, size_t fullest, const Function& valueOfImage)
+{
+    Labels refined = labels;
+    for (size_t p = 0; p < places.size(); ++p) {
+        for (size_t i = 0; i < places[p].size(); ++i) {
+            refined[p][i].push_back(valueOfImage(places[p][i]));
+        }
+    }
+    const std::set<std::vector<Value>> known(refined[fullest].begin(), refined[fullest].end());
+    const bool isOfTime = std::all_of(refined.begin(), refined.end(), [&](const auto& place) {
+        return std::all_of(place.begin(), place.end(), [&](const auto& label) { return known.count(label) > 0; });
+    });
+    if (isOfTime) {
+        labels = std::move(refined);
+    }
+}
+
+} // namespace
+
+double samePlace(double pixelSize)
+{
+    // The rounding of scanners.
+    const double most = 0.01;
+    return pixelSize > 0 ? std::min(most, pixelSize / 10) : most;
+}
+
+const std::vector<uint32_t> timeTags = {
+    0x00200011, // SeriesNumber
+    0x00080021, // SeriesDate
+    0x00080031, // SeriesTime
+    0x00200012, // AcquisitionNumber
+    0x00080022, // AcquisitionDate
+    0x00080032, // AcquisitionTime
+    0x00080023, // ContentDate
+    0x00080033, // ContentTime
+    0x00200013, // InstanceNumber
+};
+
+const std::vector<uint32_t> groupTags = {
+    0x00200100, // TemporalPositionIdentifier
+    0x00181060, // TriggerTime
+};
+
+Value valueOf(const std::string& text)
+{
+    const size_t start = text.find_first_not_of(' ');
+    if (start == std::string::npos) {
+        return {-INFINITY, ""};
+    }
+    const std::string trimmed = text.substr(start, text.find_last_not_of(' ') + 1 - start);
+    double number = 0;
+    const char* const end = trimmed.data() + trimmed.size();
+    const auto [stop, error] = std::from_chars(trimmed.data(), end, number);
+    if (stop != end || error != std::errc() || !std::isfinite(number)) {
+        return {INFINITY, trimmed};
+    }
+    // A date with a time has more digits than a number can keep.
+    return {number, trimmed.size() > 15 ? trimmed : ""};
+}
+
+TimePoints timePointsOf(const std::vector<std::vector<Image>>& places)
+{
+    TimePoints inOrder;
+    for (const std::vector<Image>& place : places) {
+        std::vector<size_t>& timePoints = inOrder.ofPlaces.emplace_back(place.size());
+        std::iota(timePoints.begin(), timePoints.end(), 0);
+    }
+    const auto [smallest, largest] = std::minmax_element(
+        places.begin(), places.end(), [](const auto& one, const auto& other) { return one.size() < other.size(); });
+    if (places.empty() || smallest->size() == largest->size()) {
+        return inOrder;
+    }
+    const size_t fullest = size_t(largest - places.begin()), times = largest->size();
+    Labels labels;
+    bool areNumbered = true;
+    for (const std::vector<Image>& place : places) {
+        labels.emplace_back(place.size());
+        areNumbered = areNumbered && std::all_of(place.begin(), place.end(), [&](const Image& image) {
+                          return image.instance >= 1 && image.instance <= double(places.size() * times);
+                      });
+    }
+    for (size_t tag = 0; tag < largest->front().values.size(); ++tag) {
+        refine(labels, places, fullest, [&](const Image& image) { return image.values[tag]; });
+    }
+    if (areNumbered) {
+        // From 1 without a gap, either one time point after another or one place after another.
+        refine(labels, places, fullest, [&](const Image& image) {
+            return Value(std::floor((image.instance - 1) / double(places.size())), "");
+        });
+        refine(labels, places, fullest, [&](const Image& image) {
+            return Value(std::fmod(image.instance - 1, double(times)), "");
+        });
+    }
+
+    TimePoints byLabel;
+    for (const auto& place : labels) {
+        if (std::set<std::vector<Value>>(place.begin(), place.end()).size() != place.size()) {
+            inOrder.areCertain = false;
+            return inOrder;
+        }
+        std::vector<size_t>& timePoints = byLabel.ofPlaces.emplace_back();
+        for (const std::vector<Value>& label : place) {
+            const auto& all = labels[fullest];
+            timePoints.push_back(size_t(std::find(all.begin(), all.end(), label) - all.begin()));
+        }
+    }
+    return byLabel;
+}
+
+} // namespace SliceGrid

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <utility>
+#include <vector>
+
+/// How the slices of a series fall into places and time points. Those at one place are ordered by the tags that tell
+/// when an image was taken, and the first of each place make the first time point.
+namespace SliceGrid {
+
+/// Slices that lie no farther apart have one place. Both in mm; 0 stands for an unknown pixel size.
+double samePlace(double pixelSize);
+
+/// The first of these tags that differs decides which image is the earlier one. The last is the instance number.
+extern const std::vector<uint32_t> timeTags;
+/// They say nothing of the order, but which images belong to one time point.
+extern const std::vector<uint32_t> groupTags;
+
+/// The value of a tag, ordered as a number where it is one. An absent tag comes first.
+using Value = std::pair<double, std::string>;
+Value valueOf(const std::string& text);
+
+struct Image
+{
+    std::vector<Value> values; ///< of the same tags for all images
+    double instance = 0;       ///< its number in the series
+};
+
+/// To which time point each image of each place belongs, from 0.
+struct TimePoints
+{
+    std::vector<std::vector<size_t>> ofPlaces;
+    /// False when places lack images and nothing tells to which time points the others belong.
+    bool areCertain = true;
+};
+/// `places` has the images of each place in the order of time.
+TimePoints timePointsOf(const std::vector<std::vector<Image>>& places);
+
+} // namespace SliceGrid
