@@ -34,11 +34,20 @@ void refine(Labels& labels, const std::vector<std::vector<Image>>& places, size_
 
 } // namespace
 
-double samePlace(double pixelSize)
+const std::vector<uint32_t> sizeTags = {
+    0x00280030, // PixelSpacing
+    0x00180088, // SpacingBetweenSlices
+    0x00180050, // SliceThickness
+};
+
+double samePlace(const std::vector<double>& sizes)
 {
-    // The rounding of scanners.
-    const double most = 0.01;
-    return pixelSize > 0 ? std::min(most, pixelSize / 10) : most;
+    // Scanners round positions, by more than that of no usual image.
+    double distance = 0.01;
+    for (const double size : sizes) {
+        distance = size > 0 ? std::min(distance, size / 10) : distance;
+    }
+    return distance;
 }
 
 const std::vector<uint32_t> timeTags = {

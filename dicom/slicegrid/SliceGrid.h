@@ -10,8 +10,11 @@
 /// when an image was taken, and the first of each place make the first time point.
 namespace SliceGrid {
 
-/// Slices that lie no farther apart have one place. Both in mm; 0 stands for an unknown pixel size.
-double samePlace(double pixelSize);
+/// They tell how large voxels are, in mm.
+extern const std::vector<uint32_t> sizeTags;
+/// Slices that lie no farther apart have one place: a small share of the least size, in mm. Values that are not
+/// positive say nothing.
+double samePlace(const std::vector<double>& sizes);
 
 /// The first of these tags that differs decides which image is the earlier one. The last is the instance number.
 extern const std::vector<uint32_t> timeTags;

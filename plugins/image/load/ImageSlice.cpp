@@ -65,15 +65,13 @@ void readFrameTimes(const ImageTags& file, ImageSlice& slice)
     }
 }
 
-void readPixelSize(const ImageTags& file, ImageSlice& slice)
+double samePlaceOf(const ImageTags& file, int frame)
 {
-    for (const DicomTag tag : {PixelSpacing, SpacingBetweenSlices, SliceThickness}) {
-        for (const float size : frameNumbers(file, slice.frame, PixelMeasuresSequence, tag)) {
-            if (size > 0 && (slice.pixelSize == 0 || double(size) < slice.pixelSize)) {
-                slice.pixelSize = double(size);
-            }
-        }
+    std::vector<double> sizes;
+    for (const uint32_t tag : SliceGrid::sizeTags) {
+        sizes.push_back(firstOr(frameNumbers(file, frame, PixelMeasuresSequence, DicomTag(tag)), 0));
     }
+    return SliceGrid::samePlace(sizes);
 }
 
 void readSegment(const ImageTags& file, ImageSlice& slice)
@@ -110,7 +108,7 @@ std::vector<ImageSlice> ImageSlice::allOf(const ImageTags& file)
         readPosition(file, frameOffsets, slice);
         slice.times = times;
         readFrameTimes(file, slice);
-        readPixelSize(file, slice);
+        slice.samePlace = samePlaceOf(file, frame);
         readSegment(file, slice);
     }
     return slices;

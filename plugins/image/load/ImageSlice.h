@@ -64,7 +64,7 @@ struct ImageSlice
     int segment = 0;                     ///< the number of what it outlines; 0 for a picture
     std::string segmentLabel;
     bool isEmpty = false; ///< the segment has no slice at this place
-    double pixelSize = 0; ///< the least that is stated, in mm; 0 for none
+    double samePlace = 0; ///< how far from it others may lie and still have its place, in mm
     bool hasPosition = false;
     Tvec3 position; ///< of the middle of its first voxel
     Tvec3 alongRow{1, 0, 0};

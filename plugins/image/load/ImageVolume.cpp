@@ -285,7 +285,7 @@ void ImageVolume::sortSlices()
         return one.height != other.height ? one.height < other.height : isEarlier(one, other);
     });
 
-    const double samePlace = SliceGrid::samePlace(_slices.front().pixelSize);
+    const double samePlace = _slices.front().samePlace;
     std::vector<std::vector<ImageSlice>> places;
     for (const ImageSlice& slice : _slices) {
         if (places.empty() || !havePositions || slice.height - places.back().front().height > samePlace) {
@@ -424,7 +424,7 @@ void ImageVolume::checkDistances()
         const Tvec3& taken = _slices[z].position;
         error = std::max(error, std::hypot(placed[0] - taken[0], placed[1] - taken[1], placed[2] - taken[2]));
     }
-    if (farthest > nearest * 1.01 + SliceGrid::samePlace(_slices.front().pixelSize)) {
+    if (farthest > nearest * 1.01 + _slices.front().samePlace) {
         _notice += "; slice distances vary from " + decimal(nearest) + " to " + decimal(farthest) +
                    " mm, so positions are up to " + decimal(error) + " mm off";
     }

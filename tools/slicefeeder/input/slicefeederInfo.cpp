@@ -2,6 +2,7 @@
 
 #include "dicomTags.h"
 #include "messages.h"
+#include "SliceGrid.h"
 #include "tagHelpers.h"
 #include "TagwoodUnicode.h"
 
@@ -72,6 +73,11 @@ geoVector slicefeederInfo::readVector(uint32_t tagId, uint32_t retiredId, uint32
 
 void slicefeederInfo::setReference(const geoVector& reference)
 {
+    std::vector<double> sizes;
+    for (const uint32_t tag : SliceGrid::sizeTags) {
+        sizes.push_back(numberOf(*_tags, tag).value_or(0));
+    }
+    _samePlace = SliceGrid::samePlace(sizes);
     try {
         _orientation = {
             readVector(ImageOrientationPatient, ImageOrientation, 0),

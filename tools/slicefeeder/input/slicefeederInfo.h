@@ -34,6 +34,8 @@ public:
     geoVector normal() const { return _orientation[0].cross(_orientation[1]).normalized(); }
     /// False where the file doesn't say at which height its slice lies.
     bool isPlaced() const { return _isPlaced; }
+    /// How far from it others may lie and still have its place, in mm.
+    double samePlace() const { return _samePlace; }
     /// From the reference point along the normal.
     double axialPosition() const { return _axialPosition; }
     /// From the line that runs through the reference point along the normal.
@@ -74,6 +76,7 @@ private:
     geoVector _position;
     std::array<geoVector, 2> _orientation;
     bool _isPlaced = false;
+    double _samePlace = 0;
     double _axialPosition = 0;
     double _lateralDistance = 0;
     std::optional<bool> _isView;

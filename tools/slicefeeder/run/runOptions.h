@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 /// What the command line can set for a run, beside its folders and tag rules.
 struct runOptions
 {
@@ -23,8 +25,8 @@ struct runOptions
     bool separateSeries = false;
     bool listOnly = false;
     bool firstLarge4d = false;
-    double geometryTolerance = 0.01; ///< in mm
-    int maxBridgedGap = 5;           ///< in slices, those of all time points counted
+    std::optional<double> geometryTolerance; ///< in mm; without one it goes by the size of the voxels
+    int maxBridgedGap = 5;                   ///< in slices, those of all time points counted
     bool suppressPrivateTags = false;
     int minTimePoints = 0; ///< shorter time series are split
     bool folderPerPatient = false;

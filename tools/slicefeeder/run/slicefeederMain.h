@@ -52,6 +52,11 @@ private:
     void readDicomFile(const std::string& fileName);
     void listFiles(const std::vector<slicefeederInfo*>& records) const;
     std::vector<slicefeederInfo*> recordsOf(size_t a, size_t z) const;
+    /// How far apart records like this one may lie and still have one place, in mm.
+    double toleranceFor(const slicefeederInfo& record) const
+    {
+        return _options.geometryTolerance.value_or(record.samePlace());
+    }
 
     // slicefeederMainSorting.cpp
     bool sortDoAllRecursive(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode);

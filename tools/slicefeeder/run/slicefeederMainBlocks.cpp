@@ -52,7 +52,7 @@ slicePositionList stackOf(std::vector<slicefeederInfo*> records, double toleranc
 void slicefeederMain::processImageBlock(size_t a, size_t z, ProbeResult* probeResult)
 {
     const slicePositionList positions = positionsOf(a, z);
-    sliceBlockList blocks(positions, _options.geometryTolerance, _options.maxBridgedGap);
+    sliceBlockList blocks(positions, toleranceFor(*_files[a]), _options.maxBridgedGap);
     const bool several = blocks.size() > 1;
     if (probeResult) {
         const blockInfo first(blocks[0]);
@@ -65,6 +65,9 @@ void slicefeederMain::processImageBlock(size_t a, size_t z, ProbeResult* probeRe
         _problems.warning() << "Missing slices (n=" << blocks.missingSlices()
                             << ") - dummy slices (NULL valued) have been inserted in order to produce a regular image "
                                "block.\n";
+        if (!positions.areTimePointsCertain()) {
+            _problems.warning() << "No tag tells which slices belong to one time point, so these may be mixed.\n";
+        }
     }
     if (several) {
         _problems.warning() << "More than one (n=" << blocks.size()
@@ -121,9 +124,9 @@ slicePositionList slicefeederMain::positionsOf(size_t a, size_t z)
     }
     const std::vector<slicefeederInfo*> records = recordsOf(a, z);
     if (isChecked && std::none_of(records.begin(), records.end(), std::mem_fn(&slicefeederInfo::isPlaced))) {
-        return stackOf(records, _options.geometryTolerance);
+        return stackOf(records, toleranceFor(*_files[a]));
     }
-    slicePositionList positions(_options.geometryTolerance);
+    slicePositionList positions(toleranceFor(*_files[a]));
     for (slicefeederInfo* const record : records) {
         if (isChecked) {
             positions.add(record);
@@ -131,18 +134,20 @@ slicePositionList slicefeederMain::positionsOf(size_t a, size_t z)
             positions.addUnchecked(record);
         }
     }
+    positions.alignTimePoints();
     return positions;
 }
 
 void slicefeederMain::writeTimePoints(const blockInfo& block)
 {
     information() << "further subdividing time series into " << block.nTimePoints() << " single time points\n";
+    const double tolerance = toleranceFor(*block.firstInfo());
     for (int t = 0; t < block.nTimePoints(); ++t) {
-        slicePositionList positions(_options.geometryTolerance);
+        slicePositionList positions(tolerance);
         for (int p = 0; p < block.nPositions(); ++p) {
             positions.add(block.info(p, t));
         }
-        sliceBlockList blocks(positions, _options.geometryTolerance, _options.maxBridgedGap);
+        sliceBlockList blocks(positions, tolerance, _options.maxBridgedGap);
         for (int index; (index = blocks.largest()) >= 0; blocks.removeBlock(index)) {
             writeDataSet(blockInfo(blocks[index]));
         }

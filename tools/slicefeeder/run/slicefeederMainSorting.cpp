@@ -45,23 +45,23 @@ std::vector<std::vector<slicefeederInfo*>> byPlace(const std::vector<slicefeeder
 }
 
 /// Those that lie in a stack of evenly spaced slices. Two places always have an even distance, and don't count.
-std::set<slicefeederInfo*> inStacks(const std::vector<slicefeederInfo*>& records, const runOptions& options)
+std::set<slicefeederInfo*> inStacks(const std::vector<slicefeederInfo*>& records, double tolerance, int maxBridgedGap)
 {
     std::vector<std::vector<slicefeederInfo*>> directions;
     for (slicefeederInfo* const record : records) {
         const auto found = std::find_if(directions.begin(), directions.end(), [&](const auto& others) {
             return others.front()->isOrientedLike(*record) &&
-                   std::abs(others.front()->lateralDistance() - record->lateralDistance()) <= options.geometryTolerance;
+                   std::abs(others.front()->lateralDistance() - record->lateralDistance()) <= tolerance;
         });
         (found == directions.end() ? directions.emplace_back() : *found).push_back(record);
     }
     std::set<slicefeederInfo*> found;
     for (const std::vector<slicefeederInfo*>& direction : directions) {
-        slicePositionList positions(options.geometryTolerance);
+        slicePositionList positions(tolerance);
         for (slicefeederInfo* const record : direction) {
             positions.add(record);
         }
-        const sliceBlockList blocks(positions, options.geometryTolerance, options.maxBridgedGap);
+        const sliceBlockList blocks(positions, tolerance, maxBridgedGap);
         for (int i = 0; i < blocks.size(); ++i) {
             for (const slicePosition* const position : blocks[i].positions()) {
                 if (blocks[i].positions().size() > 2) {
@@ -130,7 +130,7 @@ void slicefeederMain::separateViews(size_t a, size_t& z, size_t rule)
             projections.push_back(record);
         }
     }
-    for (slicefeederInfo* const record : inStacks(projections, _options)) {
+    for (slicefeederInfo* const record : inStacks(projections, toleranceFor(*_files[a]), _options.maxBridgedGap)) {
         record->setView(false);
     }
     const auto end = _files.begin() + ptrdiff_t(z);
@@ -150,8 +150,9 @@ void slicefeederMain::separateViews(size_t a, size_t& z, size_t rule)
 
 bool slicefeederMain::sortSplitByTag(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode)
 {
+    const double tolerance = toleranceFor(*_files[a]);
     const auto compare = [&](const sortKey& one, const sortKey& other) {
-        return compareByTag(rules[rule], _options.geometryTolerance, one, other);
+        return compareByTag(rules[rule], tolerance, one, other);
     };
     std::vector<sortKey> keys;
     keys.reserve(z - a);
@@ -228,7 +229,7 @@ void slicefeederMain::treatDuplicates(size_t a, size_t& z)
         return;
     }
     std::set<const slicefeederInfo*> excluded;
-    for (const std::vector<slicefeederInfo*>& copies : byPlace(recordsOf(a, z), _options.geometryTolerance)) {
+    for (const std::vector<slicefeederInfo*>& copies : byPlace(recordsOf(a, z), toleranceFor(*_files[a]))) {
         const size_t surplus = copies.size() - 1;
         if (surplus && _options.excludeDuplicates) {
             detail() << "excluding " << surplus << " file" << plural(surplus) << " with duplicate DICOM ID.\n";

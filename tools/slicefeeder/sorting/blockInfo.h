@@ -33,8 +33,8 @@ public:
         }
         return present;
     }
-    /// Never null: slices are missing only between positions, or after the first time point.
-    slicefeederInfo* firstInfo() const { return info(0, 0); }
+    /// Of the first frame that is not missing. There always is one.
+    slicefeederInfo* firstInfo() const { return records().front(); }
 
 private:
     const sliceBlock& _block;

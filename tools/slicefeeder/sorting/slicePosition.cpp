@@ -1,8 +1,12 @@
 #include "slicePosition.h"
 
+#include "dicomTags.h"
 #include "slicefeederInfo.h"
+#include "SliceGrid.h"
+#include "tagHelpers.h"
 
 #include <algorithm>
+#include <utility>
 
 bool slicePosition::tryAdd(slicefeederInfo* record, double axial)
 {
@@ -20,7 +24,17 @@ bool slicePosition::tryAdd(slicefeederInfo* record, double axial)
 
 void slicePosition::pad(int count)
 {
-    _records.resize(size_t(std::max(count, timePoints())), nullptr);
+    if (count <= timePoints()) {
+        return;
+    }
+    const std::vector<slicefeederInfo*> records = std::exchange(_records, {});
+    _records.resize(size_t(count), nullptr);
+    const bool isKnown =
+        _timePointOf.size() == records.size() &&
+        std::all_of(_timePointOf.begin(), _timePointOf.end(), [&](size_t t) { return t < size_t(count); });
+    for (size_t i = 0; i < records.size(); ++i) {
+        _records[isKnown ? _timePointOf[i] : i] = records[i];
+    }
 }
 
 void slicePositionList::add(slicefeederInfo* record)
@@ -37,6 +51,34 @@ void slicePositionList::add(slicefeederInfo* record, double axialPosition)
         _positions.begin(), _positions.end(), [&](const auto& position) { return position->isBelow(axialPosition); });
     if (first == _positions.end() || !(*first)->tryAdd(record, axialPosition)) {
         (*_positions.insert(first, std::make_unique<slicePosition>(_tolerance)))->tryAdd(record, axialPosition);
+    }
+}
+
+void slicePositionList::alignTimePoints()
+{
+    const auto isUnlikeFirst = [&](const auto& position) {
+        return position->timePoints() != _positions.front()->timePoints();
+    };
+    if (std::none_of(_positions.begin(), _positions.end(), isUnlikeFirst)) {
+        return;
+    }
+    std::vector<std::vector<SliceGrid::Image>> images;
+    for (const auto& position : _positions) {
+        images.emplace_back();
+        for (const slicefeederInfo* const record : position->records()) {
+            SliceGrid::Image& image = images.back().emplace_back();
+            for (const std::vector<uint32_t>& tags : {SliceGrid::timeTags, SliceGrid::groupTags}) {
+                for (const uint32_t tag : tags) {
+                    image.values.push_back(SliceGrid::valueOf(textOf(record->tags(), tag).value_or("")));
+                }
+            }
+            image.instance = numberOf(record->tags(), dicomTags::InstanceNumber).value_or(0);
+        }
+    }
+    const SliceGrid::TimePoints timePoints = SliceGrid::timePointsOf(images);
+    _areTimePointsCertain = timePoints.areCertain;
+    for (size_t p = 0; p < _positions.size(); ++p) {
+        _positions[p]->setTimePoints(timePoints.ofPlaces[p]);
     }
 }
 

@@ -15,7 +15,9 @@ public:
     bool tryAdd(slicefeederInfo* record, double axialPosition);
     /// Wherever it lies.
     void append(slicefeederInfo* record) { _records.push_back(record); }
-    /// Appends missing slices up to that many time points.
+    /// Tells to which time point each record belongs, should some be missing.
+    void setTimePoints(const std::vector<size_t>& timePoints) { _timePointOf = timePoints; }
+    /// Puts missing slices where there is no record, up to that many time points.
     void pad(int count);
 
     const std::vector<slicefeederInfo*>& records() const { return _records; }
@@ -26,6 +28,7 @@ public:
 
 private:
     std::vector<slicefeederInfo*> _records;
+    std::vector<size_t> _timePointOf;
     double _tolerance;
     double _mean = 0;
     double _minimum = 0;
@@ -45,10 +48,15 @@ public:
     /// As a further time point of the first position, wherever it lies.
     void addUnchecked(slicefeederInfo* record);
 
+    /// Finds the time points of all records where positions lack some.
+    void alignTimePoints();
+    bool areTimePointsCertain() const { return _areTimePointsCertain; }
+
     auto begin() const { return _positions.begin(); }
     auto end() const { return _positions.end(); }
 
 private:
     std::vector<std::unique_ptr<slicePosition>> _positions;
     double _tolerance;
+    bool _areTimePointsCertain = true;
 };

@@ -2,6 +2,7 @@
 
 #include "dicomTags.h"
 #include "messages.h"
+#include "SliceGrid.h"
 #include "tagHelpers.h"
 
 #include <algorithm>
@@ -25,10 +26,6 @@ const TagList seriesRules = {
     SequenceName, ScanningSequence, MRAcquisitionType, RepetitionTime, EchoTime, InversionTime, NumberOfAverages,
     ImagingFrequency, EchoTrainLength, FlipAngle, StudyID, SeriesDate, SeriesTime, SeriesNumber, SeriesDescription,
     ScanOptions};
-
-const TagList sortRules = {
-    SeriesNumber, SeriesDate, SeriesTime, AcquisitionNumber, AcquisitionDate, AcquisitionTime, ContentDate, ContentTime,
-    InstanceNumber};
 
 const TagList furtherKeys = {
     PatientName, PatientID, ImagePositionPatient, ImagePosition, ImageOrientationPatient, ImageOrientation,
@@ -68,7 +65,7 @@ tagRules::tagRules(const ruleChanges& changes, bool separateSeries)
     partitionList.assign(unconditional.begin(), unconditional.end());
     partitionList.insert(partitionList.end(), conditionalList.begin(), conditionalList.end());
 
-    sortList = without(sortRules, changes.leftOut);
+    sortList = without(SliceGrid::timeTags, changes.leftOut);
     sortList.insert(sortList.end(), changes.sort.begin(), changes.sort.end());
     sortList.push_back(SOPInstanceUID);
 

@@ -264,6 +264,31 @@ TEST_F(Slicefeeder, PositionsBecomeRegularBlocks)
     }
 }
 
+TEST_F(Slicefeeder, MissingSlicesShiftNoOthersInTime)
+{
+    const auto phase = [&](const char* time, const std::vector<double>& heights) {
+        stack(heights, {{DCM_AcquisitionTime, time}});
+    };
+    phase("093000", {1, 2, 3}); // the very first is missing
+    phase("093100", {0, 1, 3});
+    phase("093200", {0, 1, 2, 3});
+    const Ending ending = feed();
+    EXPECT_EQ(volumes(), (Volumes{{0, 1, 2, 3, 4, 5, 0, 6, 7, 8, 9, 10}})) << ending.output;
+    EXPECT_TRUE(ending.says("Missing slices (n=2)"));
+    EXPECT_FALSE(ending.says("may be mixed"));
+}
+
+TEST_F(Slicefeeder, VoxelsOfMicrometresAreNoOnePlace)
+{
+    for (const double size : {0.009, 0.0005}) {
+        startAnew();
+        const std::string text = std::to_string(size);
+        stack({0, size, 2 * size, 4 * size, 5 * size}, {{DCM_PixelSpacing, text + '\\' + text}});
+        EXPECT_TRUE(feed().says("Missing slices (n=1)"));
+        EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 0, 4, 5}}));
+    }
+}
+
 TEST_F(Slicefeeder, TagsDecideWhatBelongsTogether)
 {
     struct Row
