@@ -233,7 +233,13 @@ void ImageLoad::calcOutImageProps(int output)
 void ImageLoad::calcOutSubImage(SubImg* out, int /*output*/, SubImg* /*in*/)
 {
     const ImageVector position = out->getBox().first;
-    _contents.volume->readSlice(position.z, position.t, out->getData());
+    try {
+        _contents.volume->readSlice(position.z, position.t, out->getData());
+    } catch (const std::exception& exception) {
+        // Who sees no picture may have no log to look at.
+        _status->setStringValue(exception.what());
+        throw;
+    }
 }
 
 } // namespace kx

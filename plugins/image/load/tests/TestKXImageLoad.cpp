@@ -637,4 +637,5 @@ TEST_F(KXImageLoad, whatIsNoImageLeavesNoneAndSaysSo)
     load(good);
     writeDicom("good", {9}, {});
     EXPECT_EQ(voxels(), Values()) << "no other patient's slice stands beside the first one's name";
+    EXPECT_EQ(_module.value("status"), good + ": the file has changed");
 }
