@@ -24,6 +24,7 @@ SoBrixTagVolume::~SoBrixTagVolume() = default;
 void SoBrixTagVolume::updateVolumes(SoBrixVolRenBase& volume)
 {
     if (enabled.getValue()) {
+        _loader.setHoldsLabels(!scaleTagDataToLutHeight.getValue());
         volume.updateVolume(_loader);
     }
 }

@@ -29,6 +29,7 @@ public:
     const Grid grid;
     int numPagesRead = 0;
     bool isUnreadable = false;
+    bool isFloat = false;
 
 protected:
     void calcOutImageProps(int) override
@@ -36,7 +37,7 @@ protected:
         kx::PagedImg& image = *getOutImg(0);
         image.setImgExt({grid.size[0], grid.size[1], grid.size[2], grid.numChannels, grid.numTimePoints, 1});
         image.setPageExt({grid.size[0], grid.size[1], 1, 1, 1, 1});
-        image.setDataType(3);
+        image.setDataType(isFloat ? 6 : 3);
         image.setMinVoxelValue(0);
         image.setMaxVoxelValue(grid.maxValue);
         image.setToWorldMatrix(_placement.transpose()[0]);
@@ -51,7 +52,12 @@ protected:
         const kx::ImageVector at = out->getBox().first;
         const size_t count = size_t(grid.size[0]) * grid.size[1];
         const size_t slice = (at.t * grid.numChannels + at.c) * grid.size[2] + at.z;
-        std::copy_n(&grid.voxels[slice * count], count, static_cast<uint16_t*>(out->getData()));
+        const uint16_t* const voxels = &grid.voxels[slice * count];
+        if (isFloat) {
+            std::copy_n(voxels, count, static_cast<float*>(out->getData()));
+        } else {
+            std::copy_n(voxels, count, static_cast<uint16_t*>(out->getData()));
+        }
     }
 
 private:

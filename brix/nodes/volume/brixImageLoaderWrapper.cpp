@@ -1,5 +1,6 @@
 #include "brixImageLoaderWrapper.h"
 
+#include "brixMessages.h"
 #include "bxBits.h"
 #include "kxBrixVolume.h"
 #include "kxDataTypes.h"
@@ -8,6 +9,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <sstream>
+#include <utility>
 
 namespace {
 
@@ -26,6 +29,13 @@ brixImageLoaderWrapper::brixImageLoaderWrapper(
     const SoSFKXImage* image, const SoSFKXBase* volume, bxVolumeRenderer::VolumeType type)
     : _image(image), _volume(volume), _type(type), _id(++lastLoaderId)
 {
+}
+
+void brixImageLoaderWrapper::setHoldsLabels(bool on)
+{
+    if (std::exchange(_holdsLabels, on) != on) {
+        _id = ++lastLoaderId;
+    }
 }
 
 std::string brixImageLoaderWrapper::getKindName() const
@@ -54,6 +64,9 @@ brixSource brixImageLoaderWrapper::getSource(const char* cacheFile) const
 std::pair<double, double> brixImageLoaderWrapper::getValueRange() const
 {
     const double minValue = _image->getMinValue(), maxValue = _image->getMaxValue();
+    if (_holdsLabels) {
+        return {minValue, minValue + 255};
+    }
     if (_type == bxVolumeRenderer::Mask || _image->getChannels() < 2) {
         return {minValue, maxValue};
     }
@@ -87,6 +100,13 @@ void brixImageLoaderWrapper::prepare(bool force8bit, bool isInterruptible)
     }
     _serial = _image->getSerialNumber();
     _didReadFail = false;
+    const double lastLabel = getValueRange().second;
+    if (_holdsLabels && _image->getMaxValue() > lastLabel) {
+        std::ostringstream message;
+        message << "SoBrixTagVolume: tags have 256 different labels. Those from " << lastLabel + 1 << " to "
+                << _image->getMaxValue() << " are drawn as " << lastLabel;
+        brixReportError(message.str());
+    }
 }
 
 bool brixImageLoaderWrapper::getImageAttributes(ImageAttributes& attributes)

@@ -38,6 +38,10 @@ public:
     /// The fields are its node's; the second may be null.
     brixImageLoaderWrapper(const SoSFKXImage* image, const SoSFKXBase* volume, bxVolumeRenderer::VolumeType type);
 
+    /// Labels are stored by their number less the lowest; those above 255 become 255. Otherwise 8 bits hold the whole
+    /// range. A change makes it another loader, with voxels of its own.
+    void setHoldsLabels(bool on);
+
     /// Unique in the process, never 0.
     unsigned getId() const { return _id; }
     bxVolumeRenderer::VolumeType getType() const { return _type; }
@@ -65,7 +69,8 @@ private:
     const SoSFKXImage* const _image;
     const SoSFKXBase* const _volume;
     const bxVolumeRenderer::VolumeType _type;
-    const unsigned _id;
+    unsigned _id;
+    bool _holdsLabels = false;
     uint32_t _serial = 0;
     int _dataType = 1;
     double _maximum = 0;
