@@ -137,6 +137,32 @@ TEST_F(GlintVolumes, OpacitiesAddUpAlongEveryAxis)
     }
 }
 
+TEST_F(GlintVolumes, TheSameWayHidesTheSameFromEverySide)
+{
+    const int edge = 60;
+    GlintVolumeScene scene({edge, edge, edge / 2}, constant);
+    scene.params().setVoxelSize(1, 1, 2);
+    scene.params().setAlphaAdjust(1);
+    for (const float opacity : {0.005f, 0.03f, 0.1f}) {
+        scene.table.setColor(1, 1, 1, opacity, 0);
+        for (int turn = 0; turn < 36; ++turn) {
+            const double yaw = turn % 12 * M_PI / 6 + 0.1, pitch = (turn / 12 - 1) * 0.6;
+            picture.ortho(-40, 40, -40, 40);
+            glRotated(pitch * 180 / M_PI, 1, 0, 0);
+            glRotated(yaw * 180 / M_PI, 0, 1, 0);
+            glScalef(1, 1, 2);
+            glTranslatef(-edge / 2, -edge / 2, -edge / 4);
+            const double sight[] = {std::sin(yaw) * std::cos(pitch), std::sin(pitch), std::cos(yaw) * std::cos(pitch)};
+            const double way = edge / std::max({std::abs(sight[0]), std::abs(sight[1]), std::abs(sight[2])});
+            for (auto mode : {GN_VOL_REN_RENDER_TEXTURE, GN_VOL_REN_RENDER_FSVR_GREY}) {
+                scene.renderer.setRenderMode(mode);
+                EXPECT_NEAR(scene.draw(picture).at(32, 32).r / 255.0, 1 - std::pow(1 - opacity, way), 0.04)
+                    << opacity << ", turn " << turn << ", mode " << mode;
+            }
+        }
+    }
+}
+
 TEST_F(GlintVolumes, FaintOpacitiesAddUpToo)
 {
     GlintVolumeScene scene({3, 3, 500}, constant);

@@ -38,6 +38,7 @@ gnView::gnView()
         _eye[axis] = !invertible    ? NAN
                      : _perspective ? toVolume[3][axis] / toVolume[3][3]
                                     : toVolume[2][axis] * INFINITY;
+        _sight[axis] = invertible ? toVolume[2][axis] : 0;
     }
 }
 
@@ -49,6 +50,17 @@ short gnView::getMatrix(float matrix[4][4]) const
         gnMatrices::copy4dMatrix(_modelView, matrix);
     }
     return _perspective;
+}
+
+float gnView::getWayThroughLayer(short direction, const float voxelSize[3]) const
+{
+    const int across = sliceAxisOf(direction);
+    const float way = std::hypot(_sight[0] * voxelSize[0], _sight[1] * voxelSize[1], _sight[2] * voxelSize[2]);
+    const float slant = way / std::abs(_sight[across] * voxelSize[across]);
+    constexpr float stepsPerDoubling = 8;
+    return std::isfinite(slant)
+               ? voxelSize[across] * std::exp2(std::round(std::log2(slant) * stepsPerDoubling) / stepsPerDoubling)
+               : voxelSize[across];
 }
 
 short gnView::getDrawingDirection() const

@@ -20,6 +20,10 @@ public:
     /// telling.
     float getEye(int axis) const { return _eye[axis]; }
 
+    /// How far the line of sight runs through a layer of voxels across that direction, in the unit of their sides. It
+    /// comes in steps of a twelfth, so that tables which depend on it outlast small turns.
+    float getWayThroughLayer(short direction, const float voxelSize[3]) const;
+
     static bool isDirection(short direction) { return direction >= 1 && direction <= 6; }
     static int sliceAxisOf(short direction) { return 2 - (direction - 1) / 2; }
     static bool runsUpwards(short direction) { return direction % 2 == 0; }
@@ -29,4 +33,6 @@ private:
     float _projection[4][4]{};
     bool _perspective;
     float _eye[3];
+    /// Backwards along the line of sight, in voxels.
+    float _sight[3]{};
 };

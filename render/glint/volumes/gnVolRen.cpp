@@ -204,9 +204,8 @@ short gnVolRen::draw(short useLowRes, int stepX, int stepY, int stepZ)
     }
     gnLookUpCore table = _lut ? *_lut : gnLookUpCore(0, 8);
     if (params.isAlphaAdjustOn()) {
-        const float* voxel = params.getVoxelSize();
-        table.adjustAlphas(
-            direction, float(stepX) * voxel[0], float(stepY) * voxel[1], float(stepZ) * voxel[2], alphaChannel);
+        const float way = gnView().getWayThroughLayer(direction, params.getVoxelSize());
+        table.adjustAlphas(direction, float(stepX) * way, float(stepY) * way, float(stepZ) * way, alphaChannel);
     }
     _table = gnSliceTable(table);
 
