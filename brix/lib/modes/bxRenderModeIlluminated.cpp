@@ -43,34 +43,6 @@ bxTexturePointer createCubicKernel()
     return texture;
 }
 
-/// Whether the table gives much of the volume so little opacity in each slice that rounding it to a byte would take
-/// most of it away, and still enough to be seen as a whole.
-bool hasFaintTissue(const bxVolumeData& volume, const bxRGBAColorTable& table, float opacityStep)
-{
-    const bxHistogram* const histogram = volume.getHistogram();
-    if (!histogram) {
-        return false;
-    }
-    const float faintest = 0.02f / volume.getSize().largest(), limit = 1 - std::pow(1 - 1.5f / 255, 1 / opacityStep);
-    std::vector<bool> isFaint(table.getWidth());
-    const float* alpha = table.getDataPtr() + 3;
-    for (size_t i = 0; i < table.getNumEntries(); ++i, alpha += 4) {
-        if (*alpha > faintest && *alpha < limit) {
-            isFaint[i % isFaint.size()] = true;
-        }
-    }
-
-    const int bits = volume.getNumBytesPerChannel() == 1 ? 8 : bxBaseTexture::getValueBits(volume.getValueMask());
-    const int binBits = volume.getNumBytesPerChannel() == 1 ? 8 : std::min(histogram->getBits(), bits);
-    uint64_t numVoxels = 0, numFaintVoxels = 0;
-    for (int64_t bin = 0; bin < histogram->getNumBins(); ++bin) {
-        const size_t column = std::min(size_t(bin) * isFaint.size() >> binBits, isFaint.size() - 1);
-        numVoxels += histogram->getBins()[bin];
-        numFaintVoxels += isFaint[column] ? histogram->getBins()[bin] : 0;
-    }
-    return numFaintVoxels > numVoxels / 100;
-}
-
 /// Users copy the text of a frame, which may have been one of rays.
 bool isWrittenForRays(const std::string& customShader)
 {
@@ -140,15 +112,11 @@ bool bxRenderModeIlluminated::needsExactSums() const
 {
     const bxVolumeRenderSettings& settings = getSettings();
     const bxDebugSettings& debug = settings.debugSettings;
-    // Rays take longer, and the user's own shaders mostly know nothing of them.
-    const bool mayCastRays = settings.renderQuality.qualityMode != 0 &&
-                             (debug.customGLSLShader.empty() || isWrittenForRays(debug.customGLSLShader)) &&
+    // The user's own shaders mostly know nothing of rays.
+    const bool mayCastRays = (debug.customGLSLShader.empty() || isWrittenForRays(debug.customGLSLShader)) &&
                              debug.customGLSLVertexShader.empty() && !debug.showWireFrame;
     return mayCastRays && settings.blendMode == settings.Blend && settings.correctAlpha &&
-           !_renderer.showsWholeSteps() && bxGetGLInteger(GL_RED_BITS) <= 8 &&
-           hasFaintTissue(
-               *_renderer.getVolumeData(), *_renderer.findColorTableProvider()->colorTable(),
-               _renderer.getOpacityStep());
+           !_renderer.showsWholeSteps() && bxGetGLInteger(GL_RED_BITS) <= 8;
 }
 
 bool bxRenderModeIlluminated::canLookUpLast() const
@@ -361,6 +329,10 @@ void bxRenderModeIlluminated::renderPasses(bxQualifyRenderTraverser& traverser)
 {
     if (_castsRays && _units.sceneDepth >= 0) {
         _sceneDepth.bindCopyOfViewport(_units.sceneDepth);
+        // Older texts that users copied compare each sample.
+        if (getSettings().debugSettings.customGLSLShader.find("sampler2DShadow brixSceneDepth") == std::string::npos) {
+            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_NONE);
+        }
     }
     if (_units.depthPeel >= 0) {
         _peeling.renderPasses(traverser, _units, _areShadersGLSL);

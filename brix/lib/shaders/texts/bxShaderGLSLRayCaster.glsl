@@ -16,7 +16,7 @@ uniform float brixSliceCount;
 uniform vec4 brixClipPlanes[${rayClipPlanes}];
 @end
 @if hasSceneDepth
-uniform sampler2DShadow brixSceneDepth;
+uniform sampler2D brixSceneDepth;
 uniform vec4 brixViewport;
 @end
 
@@ -30,6 +30,11 @@ void brixCut(inout vec2 brixRange, float brixStart, float brixSlope)
     } else if (brixStart < -1e-3) {
         brixRange.y = -1.;
     }
+}
+
+float brixWindowDepth(vec2 brixClip)
+{
+    return gl_DepthRange.near + gl_DepthRange.diff * (0.5 + 0.5 * brixClip.x / brixClip.y);
 }
 
 @place loopBegin
@@ -55,21 +60,24 @@ void brixCut(inout vec2 brixRange, float brixStart, float brixSlope)
         brixCut(brixRange, dot(brixClip.xyz, brixOrigin) - brixClip.w, dot(brixClip.xyz, brixStride));
     }
 @end
+@if hasSceneDepth
+    // Up to the surface that the scene shows here.
+    float brixSurface = texture2D(brixSceneDepth, (gl_FragCoord.xy - brixViewport.xy) / brixViewport.zw).x;
+    vec2 brixBehind = vec2(-0.5, 0.5) * gl_DepthRange.diff + vec2(0., brixSurface - gl_DepthRange.far);
+    brixCut(brixRange, dot(brixClipOrigin.zw, brixBehind), dot(brixClipStride.zw, brixBehind));
+@end
     // A slice in the face between two boxes belongs to the farther one, however its place was rounded.
     brixRange = ceil(brixRange - 0.002);
 
+    vec3 brixTextureOrigin = vec3(gl_TextureMatrix[${intensityUnit}] * vec4(brixOrigin, 1.));
+    vec3 brixTextureStride = vec3(gl_TextureMatrix[${intensityUnit}] * vec4(brixStride, 0.));
     vec4 brixTotal = vec4(0.);
-    float brixNearest = 2.;
+    float brixNearest = -1.;
     for (float brixSlice = brixRange.x; brixSlice < brixRange.y; brixSlice += 1.) {
     vec4 brixVoxel = vec4(brixOrigin + brixSlice * brixStride, 1.);
-    vec3 intensityPos = vec3(gl_TextureMatrix[${intensityUnit}] * brixVoxel);
-    vec2 brixDepth = brixClipOrigin.zw + brixSlice * brixClipStride.zw;
+    vec3 intensityPos = brixTextureOrigin + brixSlice * brixTextureStride;
     vec4 brixWindow = gl_FragCoord;
-    brixWindow.z = gl_DepthRange.near + gl_DepthRange.diff * (0.5 + 0.5 * brixDepth.x / brixDepth.y);
-@if hasSceneDepth
-    vec2 brixPixel = (brixWindow.xy - brixViewport.xy) / brixViewport.zw;
-    if (shadow2D(brixSceneDepth, vec3(brixPixel, brixWindow.z)).x > 0.5) continue;
-@end
+    brixWindow.z = brixWindowDepth(brixClipOrigin.zw + brixSlice * brixClipStride.zw);
 
 @place loopEnd
 @if blending
@@ -80,16 +88,16 @@ void brixCut(inout vec2 brixRange, float brixStart, float brixSlope)
     brixTotal = max(brixTotal, brixResult);
 @end
 @if minimum
-    brixTotal = brixNearest > 1. ? brixResult : min(brixTotal, brixResult);
+    brixTotal = brixNearest < 0. ? brixResult : min(brixTotal, brixResult);
 @end
 @if summing
     brixTotal += brixResult;
 @end
-    brixNearest = min(brixNearest, brixWindow.z);
+    brixNearest = brixNearest < 0. ? brixSlice : brixNearest;
 @if blending
     if (brixTotal.a > 0.998) break;
 @end
     }
-    if (brixNearest > 1.) discard;
+    if (brixNearest < 0.) discard;
     gl_FragColor = brixTotal;
-    gl_FragDepth = brixNearest;
+    gl_FragDepth = brixWindowDepth(brixClipOrigin.zw + brixNearest * brixClipStride.zw);

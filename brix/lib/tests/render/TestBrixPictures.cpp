@@ -221,21 +221,24 @@ TEST(BrixPictures, aMaximumOfRisingColorsIsThatOfItsSlices)
 TEST(BrixOpacity, isThatOfTheWayThroughTheMaterial)
 {
     Canvas window(GL_RGBA8);
-    for (const double opacity : {0.03, 0.005}) {
+    for (const double opacity : {0.001, 0.0232, 0.0236, 0.06, 0.2, 0.7}) {
         for (const int thickness : {1, 5}) {
             Scene scene = plainScene();
-            scene.volume = Grid({40, 40, 40 / thickness}, 255, [](const Vec&, int, int) { return 0.5; });
+            scene.volume = Grid({80, 80, 80 / thickness}, 255, [](const Vec&, int, int) { return 0.5; });
             scene.voxelSize[2] = thickness;
             scene.table = Table(256, 1, [=](double v, int) { return Color{1, 1, 1, v > 0.3 ? opacity : 0}; });
             scene.settings.correctAnisotropy = true;
-            scene.camera.pitch = 0;
             Stage stage(scene);
-            for (const double yaw : {0.0, M_PI / 2}) {
-                for (const float rate : {1.f, 2.f, 4.f, 8.f}) {
-                    stage.scene.camera.yaw = yaw;
-                    stage.scene.settings.renderQuality.samplingRate = rate;
-                    EXPECT_NEAR(stage.draw(window)[48 * 96 + 48][0], 1 - std::pow(1 - opacity, 40), 0.06)
-                        << opacity << " in slices of " << thickness << " at rate " << rate << ", yaw " << yaw;
+            for (const auto& [yaw, way] : {std::pair{0.0, 80.0}, {M_PI / 4, 80 * std::sqrt(2)}, {M_PI / 2, 80.0}}) {
+                for (const int quality : {0, 1}) {
+                    for (const float rate : {1.f, 4.f, 8.f}) {
+                        stage.scene.camera.yaw = yaw;
+                        stage.scene.camera.pitch = 0;
+                        stage.scene.settings.renderQuality.qualityMode = quality;
+                        stage.scene.settings.renderQuality.samplingRate = rate;
+                        EXPECT_NEAR(stage.draw(window)[48 * 96 + 48][0], 1 - std::pow(1 - opacity, way), 0.03)
+                            << opacity << " in slices of " << thickness << " at rate " << rate << ", yaw " << yaw;
+                    }
                 }
             }
         }
