@@ -5,6 +5,7 @@
 #include "ORVARemark.h"
 #include "ORVATree.h"
 
+#include <cmath>
 #include <limits>
 #include <QRegularExpression>
 
@@ -55,39 +56,38 @@ QString ORVANumberValidator::numberIn(const QString& text) const
 
 QValidator::State ORVANumberValidator::validate(QString& input, int&) const
 {
-    static const QRegularExpression wholeNumber(QStringLiteral("^[-+]?[0-9]+$"));
-    static const QRegularExpression anyNumber(
-        QStringLiteral("^[-+]?(?:[0-9]+\\.?[0-9]*|\\.[0-9]+)(?:[eE][-+]?[0-9]+)?$"));
-
-    const QString text = numberIn(input);
-    const QRegularExpressionMatch match =
-        (_integral ? wholeNumber : anyNumber).match(text, 0, QRegularExpression::PartialPreferCompleteMatch);
-    if (match.hasMatch()) {
-        double number = 0;
-        return read(input, &number) ? Acceptable : Invalid;
+    double number = 0;
+    if (read(input, &number)) {
+        return Acceptable;
     }
-    // A separator that doesn't belong is let in and leaves the text unreadable. Refusing it would make 15 of "1,5".
-    static const QRegularExpression withSeparators(QStringLiteral("^[-+]?[0-9.,]*$"));
-    return match.hasPartialMatch() || withSeparators.match(text).hasMatch() ? Intermediate : Invalid;
+    // What numbers are made of is let in, also where it leaves the text unreadable: without a refused key, "1,5" would
+    // be 15, and "1e400" would be 1e40.
+    static const QRegularExpression partsOfNumbers(QStringLiteral("^[-+0-9.,eE]*$"));
+    return partsOfNumbers.match(numberIn(input)).hasMatch() ? Intermediate : Invalid;
 }
 
 bool ORVANumberValidator::read(const QString& text, double* number) const
 {
     bool isNumber = false;
-    const QString digits = numberIn(text);
-    const double value = _integral ? digits.toInt(&isNumber) : digits.toDouble(&isNumber);
-    if (isNumber && qIsFinite(value)) {
+    const double value = numberIn(text).toDouble(&isNumber);
+    if (isNumber && qAbs(value) <= largest() && (!_integral || value == std::trunc(value))) {
         *number = value;
         return true;
     }
     return false;
 }
 
+double ORVANumberValidator::largest() const
+{
+    return _integral ? std::numeric_limits<int>::max() : std::numeric_limits<double>::max();
+}
+
 void ORVANumberValidator::explainRefusal(QWidget* edit, const QString& text) const
 {
-    const QString reason = text.trimmed().isEmpty() ? tr("A number belongs here.")
-                           : _integral              ? tr("\"%1\" is no whole number.")
-                                                    : tr("\"%1\" is no number.");
+    const QString reason = text.trimmed().isEmpty()                      ? tr("A number belongs here.")
+                           : qAbs(numberIn(text).toDouble()) > largest() ? tr("\"%1\" is too large.")
+                           : _integral                                   ? tr("\"%1\" is no whole number.")
+                                                                         : tr("\"%1\" is no number.");
     ORVARemark::show(edit, reason.contains(QLatin1String("%1")) ? reason.arg(text) : reason);
 }
 

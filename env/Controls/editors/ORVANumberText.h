@@ -17,7 +17,8 @@ public:
     ORVANumberValidator(bool integral, const QString& format, QObject* parent);
 
     State validate(QString& input, int& position) const override;
-    /// False, without touching the number, when the text holds none or a whole one was wanted and it is too large.
+    /// False, without touching the number, when the text holds none, a broken one for a whole one, or one that is too
+    /// large.
     bool read(const QString& text, double* number) const;
     /// Tells the user, beside the edit, why his text went.
     void explainRefusal(QWidget* edit, const QString& text) const;
@@ -25,6 +26,7 @@ public:
 private:
     /// Without the texts around it.
     QString numberIn(const QString& text) const;
+    double largest() const;
 
     bool _integral;
     QString _prefix;

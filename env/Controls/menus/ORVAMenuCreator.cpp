@@ -219,7 +219,7 @@ QAction* ORVAMenuCreator::createMenuItem(QMenu* menu, ORVATree* item, const Cont
     }
 
     if (ORVATree* accel = attribute(item, "accel")) {
-        action->setShortcut(QKeySequence(translated(accel, context.module)));
+        action->setShortcuts(QKeySequence::listFromString(translated(accel, context.module)));
     }
     if (ORVATree* whatsThis = attribute(item, "whatsThis")) {
         action->setWhatsThis(translated(whatsThis, context.module));
@@ -243,7 +243,7 @@ void ORVAMenuCreator::createActions(
         }
         ORVATree* const menuText = attribute(item, "menuText");
         auto* const action = new QAction(menuText ? translated(menuText, module) : text, receiver);
-        action->setShortcut(QKeySequence(translated(attribute(item, "accel"), module)));
+        action->setShortcuts(QKeySequence::listFromString(translated(attribute(item, "accel"), module)));
         action->setIcon(readIcon(attribute(item, "icon")));
         if (ORVATree* whatsThis = attribute(item, "whatsThis")) {
             action->setWhatsThis(translated(whatsThis, module));

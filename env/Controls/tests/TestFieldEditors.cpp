@@ -136,6 +136,10 @@ void TestFieldEditors::typedTextArrivesOnce_data()
                                              << "count"
                                              << "99"
                                              << "40";
+    QTest::newRow("whole number with exponent") << "Field count"
+                                                << "count"
+                                                << "1e1"
+                                                << "10";
     QTest::newRow("refused letters") << "Field count"
                                      << "count"
                                      << "1a7"
@@ -249,7 +253,7 @@ void TestFieldEditors::unreadableTextIsTakenBack()
     QTest::keyClick(edit, Qt::Key_Return);
     QCOMPARE(arrivals.text(), QStringLiteral("user 123456.789"));
 
-    for (const char* typed : {"-", "1,500.5", "1.2.3"}) {
+    for (const char* typed : {"-", "1,500.5", "1.2.3", "1e400"}) {
         for (const bool byReturn : {true, false}) {
             edit->setFocus();
             QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);

@@ -577,7 +577,8 @@ void TestMainWindow::theDicomExampleShowsTheChosenImage()
     // With gaps, and named against their order.
     QDir().mkpath(path("series"));
     for (const char* names : {"01e", "02d", "12c", "13b", "14a"}) {
-        const QString from = example->field("filename")->stringValue() + '/' + QString(names).left(2) + ".dcm";
+        const QString from =
+            example->expandFilename(example->field("filename")->stringValue()) + '/' + QString(names).left(2) + ".dcm";
         QVERIFY(QFile::copy(from, path("series/") + names[2]));
     }
     setByHand(example->field("folder"), path("series"));

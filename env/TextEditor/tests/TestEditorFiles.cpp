@@ -310,6 +310,13 @@ void TestEditorFiles::replaceAll()
     QTEST(edit->toPlainText(), "result");
     editor().undo();
     QVERIFY(edit->toPlainText() == "axxb\nx" && !document().isUndoAvailable());
+    editor().activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&editor()));
+    QTest::keyClick(edit, Qt::Key_Y, Qt::ControlModifier);
+    QTEST(edit->toPlainText(), "result");
+    editor().undo();
+    QTest::keyClick(edit, Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+    QTEST(edit->toPlainText(), "result");
 }
 
 void TestEditorFiles::findingGoesRound()

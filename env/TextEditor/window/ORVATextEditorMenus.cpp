@@ -83,7 +83,8 @@ void ORVATextEditor::createEditMenu()
         return addEntry(menu, entry, this, slot);
     };
     _undoAction = add({"&Undo", QKeySequence::Undo, "Undo last action", "undo.png"}, &ORVATextEditor::undo);
-    _redoAction = add({"&Redo", QKeySequence::Redo, "Redo last action", "redo.png"}, &ORVATextEditor::redo);
+    _redoAction = add({"&Redo", {}, "Redo last action", "redo.png"}, &ORVATextEditor::redo);
+    _redoAction->setShortcuts({keys("Ctrl+Y"), keys("Ctrl+Shift+Z")});
     menu->addSeparator();
     _cutAction =
         add({"Cu&t", keys("Ctrl+X"), "Cut the current selection's contents to the clipboard", "editcut.png"},

@@ -14,7 +14,7 @@ function showFolder()
 // Beside the names of one folder no picture from another stays.
 function forgetOthers(folder)
 {
-    if (!(ctx.field("filename").value + "/").startsWith(folder + "/"))
+    if (!(ctx.expandFilename(ctx.field("filename").value) + "/").startsWith(folder + "/"))
         ctx.field("filename").value = "";
 }
 

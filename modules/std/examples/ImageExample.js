@@ -42,14 +42,3 @@ function imageLoaded()
     const width = number(image, "WindowWidth", (highest - lowest) * slope);
     show(center, width);
 }
-
-// A saved network brings its own series and settings.
-function loadExample()
-{
-    if (ctx.field("filename").value) {
-        setLimits();
-    } else {
-        ctx.field("filename").value = ctx.expandFilename("$(LOCAL)/HeadCT");
-        imageLoaded();
-    }
-}

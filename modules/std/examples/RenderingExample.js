@@ -76,14 +76,3 @@ function cut()
         [half[0], 0, 0, 0, 0, half[1], 0, 0, 0, 0, half[2], 0, center[0], center[1], center[2], 1].join(" "));
     mask.field("draw").touch();
 }
-
-// A saved network brings its own series and settings.
-function loadExample()
-{
-    if (ctx.field("filename").value) {
-        followImage();
-    } else {
-        ctx.field("filename").value = ctx.expandFilename("$(LOCAL)/HeadCT");
-        imageLoaded();
-    }
-}
