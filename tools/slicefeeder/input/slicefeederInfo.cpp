@@ -103,11 +103,12 @@ bool slicefeederInfo::isOrientedLike(const slicefeederInfo& other) const
 
 bool slicefeederInfo::needsPixels() const
 {
+    if (_tags->findPrivateSlot(toolGroup, toolCreator, false)) {
+        return false;
+    }
     const std::string sopClass = textOf(*_tags, SOPClassUID).value_or("");
-    const bool isOther =
-        dcmIsaStorageSOPClassUID(sopClass.c_str(), ESSC_All) && !dcmIsImageStorageSOPClassUID(sopClass.c_str());
-    return !isOther && findTag(*_tags, Rows) && findTag(*_tags, Columns) &&
-           !_tags->findPrivateSlot(toolGroup, toolCreator, false);
+    return dcmIsaStorageSOPClassUID(sopClass.c_str(), ESSC_All) ? dcmIsImageStorageSOPClassUID(sopClass.c_str())
+                                                                : findTag(*_tags, Rows) && findTag(*_tags, Columns);
 }
 
 bool slicefeederInfo::isProjectionImage() const

@@ -395,15 +395,19 @@ TEST_F(Slicefeeder, CopiesAndStrayFilesChangeNothing)
     const Words names = stack({0, 1, 2}, {{DCM_SOPInstanceUID, "1.2"}, {DCM_InstanceNumber, ""}});
     fs::copy(names[1], _in + "/copy");
     std::ofstream(_in + "/notes.txt") << "The patient was late.";
-    slice(0, {{DCM_SeriesInstanceUID, "1.2"}, {DCM_Modality, "PR"}}, [](DcmDataset& data) {
-        data.findAndDeleteElement(DCM_PixelData);
-        data.findAndDeleteElement(DCM_Rows);
-    });
+    for (const char* sopClass : {UID_GrayscaleSoftcopyPresentationStateStorage, UID_MRSpectroscopyStorage, "1.2.3"}) {
+        slice(0, {{DCM_SOPClassUID, sopClass}}, [&](DcmDataset& data) {
+            data.findAndDeleteElement(DCM_PixelData);
+            if (sopClass != std::string(UID_MRSpectroscopyStorage)) {
+                data.findAndDeleteElement(DCM_Rows);
+            }
+        });
+    }
     ASSERT_EQ(mkfifo((_in + "/pipe").c_str(), 0600), 0);
     fs::create_directory_symlink(_in, _in + "/circle");
     const Ending ending = feed({"-r", "-2", "-v"});
     EXPECT_EQ(ending.status, 0);
-    EXPECT_TRUE(ending.says("# passing over 1 DICOM file without pixels.\n"));
+    EXPECT_TRUE(ending.says("# passing over 3 DICOM files without pixels.\n"));
     EXPECT_TRUE(ending.says("# excluding 1 file with duplicate DICOM ID.\n"));
     EXPECT_FALSE(ending.says("notes.txt"));
     EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}}));
@@ -731,6 +735,12 @@ TEST_F(Slicefeeder, AnImageWithoutPixelsIsMissed)
     const std::pair<const char*, std::function<void(const std::string&)>> rows[] = {
         {"cut off where they begin",
          [](const std::string& name) { fs::resize_file(name, contentOf(name).find("\xe0\x7f\x10")); }},
+        {"the header's end and all behind it are zeros",
+         [](const std::string& name) {
+             const auto size = fs::file_size(name);
+             fs::resize_file(name, contentOf(name).find(std::string("\x28\0\x10\0", 4)));
+             fs::resize_file(name, size);
+         }},
         {"nothing left", [](const std::string& name) { fs::resize_file(name, 0); }},
         {"hardly anything left", [](const std::string& name) { fs::resize_file(name, 100); }},
         {"zeros",
