@@ -269,11 +269,11 @@ TEST_F(Slicefeeder, MissingSlicesShiftNoOthersInTime)
     const auto phase = [&](const char* time, const std::vector<double>& heights) {
         stack(heights, {{DCM_AcquisitionTime, time}});
     };
-    phase("093000", {1, 2, 3}); // the very first is missing
-    phase("093100", {0, 1, 3});
-    phase("093200", {0, 1, 2, 3});
+    phase("093000", {1, 2, 3, 4}); // the very first is missing
+    phase("093100", {0, 1, 2, 3});
+    phase("093200", {0, 1, 2, 3, 4});
     const Ending ending = feed();
-    EXPECT_EQ(volumes(), (Volumes{{0, 1, 2, 3, 4, 5, 0, 6, 7, 8, 9, 10}})) << ending.output;
+    EXPECT_EQ(volumes(), (Volumes{{0, 1, 2, 3, 4, 5, 6, 7, 8, 0, 9, 10, 11, 12, 13}})) << ending.output;
     EXPECT_TRUE(ending.says("Missing slices (n=2)"));
     EXPECT_FALSE(ending.says("may be mixed"));
 }
