@@ -1,5 +1,5 @@
 // How fast the kernel moves voxels, each figure beside a plain loop over the same data in the same run, and a chain of
-// three filters beside the same chain in VTK.
+// three filters beside the same chain in VTK. A chain of filters that read neighbours stands beside plain loops.
 
 #include "BestTime.h"
 #include "kxBaseOp.h"
@@ -113,6 +113,52 @@ protected:
 
 private:
     const float _factor, _summand;
+};
+
+/// The mean of 3 x 3 x 3 voxels for each voxel of a block. `from` points at the first one's first neighbour.
+void smooth(
+    const short* from, const ImageVector& fromStrides, short* to, const ImageVector& toStrides,
+    const ImageVector& extent)
+{
+    std::vector<int> sums(size_t(extent.x + 2));
+    for (KXint64 z = 0; z < extent.z; ++z) {
+        for (KXint64 y = 0; y < extent.y; ++y) {
+            std::fill(sums.begin(), sums.end(), 0);
+            for (KXint64 i = 0; i < 9; ++i) {
+                const short* const row = from + (z + i / 3) * fromStrides.z + (y + i % 3) * fromStrides.y;
+                for (size_t x = 0; x < sums.size(); ++x) {
+                    sums[x] += row[x];
+                }
+            }
+            short* const row = to + z * toStrides.z + y * toStrides.y;
+            for (size_t x = 0; x + 2 < sums.size(); ++x) {
+                row[x] = short((sums[x] + sums[x + 1] + sums[x + 2]) / 27);
+            }
+        }
+    }
+}
+
+class Smooth : public kx::BaseOp
+{
+public:
+    explicit Smooth(kx::BaseOp* source) : BaseOp(1, 1)
+    {
+        setThreadSupport(64);
+        getInputField(0)->getConnector().connect(&source->getOutputField(0)->getConnector());
+    }
+
+protected:
+    kx::SubImgBox calcInSubImageBox(int, const kx::SubImgBox& box, int) override
+    {
+        const ImageVector margin(1, 1, 1, 0, 0, 0);
+        return {box.first - margin, box.last + margin};
+    }
+    void calcOutSubImage(kx::SubImg* out, int, kx::SubImg* in) override
+    {
+        smooth(
+            static_cast<const short*>(in->getData()), in->getStrides(), static_cast<short*>(out->getData()),
+            out->getStrides(), out->getImgExt());
+    }
 };
 
 void* handleOf(kx::BaseOp& module)
@@ -294,6 +340,49 @@ void compareChains(std::vector<short>& voxels, bool onlyDefaults)
     }
 }
 
+void compareNeighbours(const std::vector<short>& voxels)
+{
+    const ImageVector extent(512, 512, 60, 1, 1, 1);
+    Volume volume(voxels.data(), ImageVector(128, 128, 1, 1, 1, 1));
+    Smooth a(&volume), b(&a), c(&b), d(&c);
+    std::vector<short> result(size_t(extent.componentProduct()));
+
+    // By hand the volumes have a margin of 0. The last slices of the kernel's see what lies behind them.
+    const ImageVector all(514, 514, 66, 1, 1, 1), allStrides = all.strides();
+    const KXint64 first = allStrides.x + allStrides.y + allStrides.z;
+    std::vector<short> steps[2];
+    const auto byHand = [&] {
+        for (std::vector<short>& step : steps) {
+            step.assign(size_t(all.componentProduct()), 0);
+        }
+        for (KXint64 row = 0; row < 512 * 64; ++row) {
+            std::copy_n(
+                &voxels[size_t(row * 512)], 512, &steps[0][size_t(first + row / 512 * allStrides.z + row % 512 * 514)]);
+        }
+        for (int i = 0; i < 4; ++i) {
+            smooth(
+                steps[i % 2].data(), allStrides, &steps[(i + 1) % 2][size_t(first)], allStrides,
+                {512, 512, 63 - i, 1, 1, 1});
+        }
+    };
+    compareTimes(
+        "four filters of 3 x 3 x 3 voxels", "one thread",
+        [&] {
+            KXFieldTouch(handleOf(volume));
+            void* buffer = result.data();
+            KXImageGetTile3D(handleOf(d), &buffer, 0, 0, 0, 512, 512, 60, 2);
+        },
+        byHand);
+    for (KXint64 row = 0; row < 512 * 60; ++row) {
+        if (!std::equal(
+                &result[size_t(row * 512)], &result[size_t(row * 512)] + 512,
+                &steps[0][size_t(first + row / 512 * allStrides.z + row % 512 * 514)])) {
+            std::printf("  WITH A DIFFERENT RESULT\n");
+            return;
+        }
+    }
+}
+
 } // namespace
 
 /// The argument "defaults" leaves out all but the first comparison.
@@ -309,9 +398,10 @@ int main(int argc, char** argv)
     if (onlyDefaults) {
         return 0;
     }
+    KXCacheSetMaxSizeKB(1000000);
+    compareNeighbours(voxels);
     // Beside plain loops, one thread is what compares.
     KXSetMaxNumThreads(1);
-    KXCacheSetMaxSizeKB(1000000);
     for (int slices : {1, 20, 400}) {
         for (const ImageVector& pageExt : {ImageVector(128, 128, 1, 1, 1, 1), ImageVector(512, 64, 1, 1, 1, 1)}) {
             for (size_t offset : {0, 8}) {

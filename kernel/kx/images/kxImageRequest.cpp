@@ -3,7 +3,6 @@
 #include "kxErrorOutput.h"
 #include "kxHost.h"
 #include "kxModuleError.h"
-#include "kxPageJob.h"
 #include "kxTileCopy.h"
 #include "kxTraceBuffer.h"
 #include "kxWorkers.h"
@@ -42,6 +41,30 @@ bool hasVoxels(const ImageVector& extent)
     return ImageVector::componentMin(extent, ImageVector(1)) == ImageVector(1);
 }
 
+/// More than any memory has.
+constexpr double tooManyBytes = 1e14;
+
+/// Floating-point numbers, which the strangest extents of a module don't overflow.
+double volumeOf(const ImageVector& extent)
+{
+    double volume = 1;
+    for (int i = 0; i < 6; ++i) {
+        volume *= double(extent[i]);
+    }
+    return volume;
+}
+
+double bytesOf(const ImageVector& extent, int dataType)
+{
+    return volumeOf(extent) * KXSizeOf(dataType);
+}
+
+/// Unlike intersect() without an entry in the trace, which all threads would fight over.
+SubImgBox overlapOf(const SubImgBox& a, const SubImgBox& b)
+{
+    return {ImageVector::componentMax(a.first, b.first), ImageVector::componentMin(a.last, b.last)};
+}
+
 /// What a module must not say about an image with voxels; null when all is well.
 const char* faultOf(const PagedImg& image)
 {
@@ -51,7 +74,12 @@ const char* faultOf(const PagedImg& image)
     if (!(image.getMinVoxelValue() <= image.getMaxVoxelValue())) {
         return "its minimum is above its maximum";
     }
-    return hasVoxels(image.getPageExt()) ? nullptr : "its page extent is below 1";
+    if (!hasVoxels(image.getPageExt())) {
+        return "its page extent is below 1";
+    }
+    const bool isPossible = bytesOf(image.getPageExt(), image.getDataType()) < tooManyBytes &&
+                            volumeOf(image.getPageSetExt()) < tooManyBytes;
+    return isPossible ? nullptr : "its pages are too large or too many";
 }
 
 } // namespace
@@ -79,13 +107,17 @@ int ImageRequest::updateProperties(BaseOp* module, int output)
         break;
     }
 
-    ModuleUse use(*module);
+    const Host::Request request(true); // a module may look at all voxels for this
+    const ModuleUse use(*module);
     image->_state = PagedImg::State::InCalculation;
     image->_errorCode = KX_PROPERTY_CALCULATION_ERROR_IN_MODULE; // stands if a module throws
     struct Outcome
     {
         ~Outcome()
         {
+            if (Host::getDefaultHost().wasStopTold()) {
+                image._errorCode = KX_OPERATION_INTERRUPTED;
+            }
             image._state = image._errorCode == KX_OK                      ? PagedImg::State::Fresh
                            : image._errorCode == KX_OPERATION_INTERRUPTED ? PagedImg::State::Stale
                                                                           : PagedImg::State::Failed;
@@ -94,8 +126,11 @@ int ImageRequest::updateProperties(BaseOp* module, int output)
             }
         }
         PagedImg& image;
-    } outcome{*image};
-    image->_errorCode = calculateProperties(*module, output);
+    };
+    {
+        const Outcome outcome{*image};
+        image->_errorCode = calculateProperties(*module, output);
+    }
     return image->_errorCode;
 }
 
@@ -174,169 +209,56 @@ KXint64 ImageRequest::pageNumber(const PagedImg& image, const ImageVector& pageP
     return ImageVector::dot(pagePosition, image._pageStrides);
 }
 
+/// The positions of the pages that have voxels of the region.
+SubImgBox ImageRequest::pagesOf(const PagedImg& image, const SubImgBox& region)
+{
+    SubImgBox pages;
+    for (int i = 0; i < 6 && !region.isEmpty(); ++i) {
+        pages.first[i] = region.first[i] / image._pageExt[i];
+        pages.last[i] = region.last[i] / image._pageExt[i];
+    }
+    return pages;
+}
+
 /// Calls visit(position) for every page that has voxels of the region, x fastest, until one gives an error code.
 template <class Visitor> int ImageRequest::forEachPage(const PagedImg& image, const SubImgBox& region, Visitor visit)
 {
-    if (region.isEmpty()) {
-        return KX_OK;
-    }
-    const ImageVector pageExt = image._pageExt;
-    ImageVector first, last;
-    for (int i = 0; i < 6; ++i) {
-        first[i] = region.first[i] / pageExt[i];
-        last[i] = region.last[i] / pageExt[i];
-    }
-    ImageVector at = first;
-    for (;;) {
+    const SubImgBox pages = pagesOf(image, region);
+    ImageVector at = pages.first;
+    for (int dimension = 0; !pages.isEmpty() && dimension < 6;) {
         if (const int code = visit(at)) {
             return code;
         }
-        int dimension = 0;
-        while (dimension < 6 && ++at[dimension] > last[dimension]) {
-            at[dimension] = first[dimension];
-            ++dimension;
-        }
-        if (dimension == 6) {
-            return KX_OK;
+        for (dimension = 0; dimension < 6 && ++at[dimension] > pages.last[dimension]; ++dimension) {
+            at[dimension] = pages.first[dimension];
         }
     }
+    return KX_OK;
 }
 
-/// The pages that a request needs and that modules with many threads have yet to compute, sources first.
-class ImageRequest::Plan
-{
-public:
-    /// Some pages of one image.
-    struct Step
-    {
-        Step(BaseOp& itsModule, const PagedImg& itsImage, size_t numPages, std::vector<SubImg> itsSubImgs)
-            : module(itsModule), image(itsImage), generation(itsImage._generation), subImgs(std::move(itsSubImgs)),
-              // What this thread does for each page, the others wait for: it can't afford the heap.
-              memory(numPages * size_t(itsModule.getInputNum()) * sizeof(PageUse) + 1)
-        {
-            jobs.reserve(numPages);
-        }
-
-        const ModuleUse module;
-        const PagedImg& image;
-        const unsigned generation;
-        std::vector<SubImg> subImgs; ///< of all jobs
-        std::pmr::monotonic_buffer_resource memory;
-        std::vector<PageJob> jobs;
-        KXint64 bytes = 0;
-    };
-
-    Plan() = default;
-    ~Plan() { clear(); }
-    Plan(const Plan&) = delete;
-    Plan& operator=(const Plan&) = delete;
-
-    KXint64 getBytes() const { return _bytes; }
-
-    /// Takes those of a former step: they are counted by their class, which takes longer than their use.
-    std::vector<SubImg> takeSubImgs(size_t count)
-    {
-        const auto spare = std::find_if(
-            _spareSubImgs.begin(), _spareSubImgs.end(), [&](const auto& subImgs) { return subImgs.size() >= count; });
-        if (spare == _spareSubImgs.end()) {
-            return std::vector<SubImg>(count);
-        }
-        std::vector<SubImg> result = std::move(*spare);
-        _spareSubImgs.erase(spare);
-        return result;
-    }
-
-    bool isStale() const
-    {
-        return std::any_of(_steps.begin(), _steps.end(), [](const std::unique_ptr<Step>& step) {
-            return step->image._generation != step->generation;
-        });
-    }
-
-    void add(std::unique_ptr<Step> step)
-    {
-        for (PageJob& job : step->jobs) {
-            job.page().job = &job;
-            job.page().state = PageState::Planned;
-            step->bytes += job.getBytes();
-        }
-        _bytes += step->bytes;
-        _steps.push_back(std::move(step));
-    }
-
-    /// Of one step that has more of them than `few`. The steps before it can mostly be reached from there.
-    std::vector<Page*> getLastUnfinished(size_t few) const
-    {
-        std::vector<Page*> pages;
-        for (size_t i = _steps.size(); i-- > 0 && pages.size() <= few;) {
-            pages.clear();
-            for (PageJob& job : _steps[i]->jobs) {
-                if (job.page().state != PageState::Finished) {
-                    pages.push_back(&job.page());
-                }
-            }
-        }
-        return pages.size() > few ? pages : std::vector<Page*>();
-    }
-
-    /// Forgets what is finished. With `all` also the rest, and its images forget those pages.
-    void clear(bool all = true)
-    {
-        // A module that was told to stop has left its pages unfinished.
-        const bool areGood = !Host::getDefaultHost().wasStopTold();
-        for (size_t i = _steps.size(); i-- > 0;) {
-            std::vector<PageJob>& jobs = _steps[i]->jobs;
-            const auto isFinished = [](PageJob& job) { return job.page().state == PageState::Finished; };
-            if (!all && !std::all_of(jobs.begin(), jobs.end(), isFinished)) {
-                continue;
-            }
-            // The memory that is given back last is used first. So each thread gets what its processor's cache holds.
-            for (; !jobs.empty(); jobs.pop_back()) {
-                Page& page = jobs.back().page();
-                if (page.image && !(areGood && isFinished(jobs.back()))) {
-                    page.image->remove(page);
-                }
-                page.job = nullptr;
-                page.state = PageState::Finished;
-            }
-            _bytes -= _steps[i]->bytes;
-            _spareSubImgs.push_back(std::move(_steps[i]->subImgs));
-            _steps.erase(_steps.begin() + std::ptrdiff_t(i));
-        }
-    }
-
-    /// Of the items that the threads are at. Here it keeps its memory from one page to the next.
-    std::vector<char> isDone;
-
-private:
-    std::vector<std::unique_ptr<Step>> _steps;
-    std::vector<std::vector<SubImg>> _spareSubImgs;
-    KXint64 _bytes = 0;
-};
-
-/// The same for the pages of an output, which are in use during the call of visit(positions, pages, plan), and planned
-/// where they are missing. It gets one page, or with several threads a few for each.
-template <class Visitor>
-int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Visitor visit)
+/// The same for the pages of an output that are wanted, which are in use during the call of visit(positions, pages). It
+/// gets one page, or with several threads a few for each, so that none waits long for others.
+template <class Filter, class Visitor>
+int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Filter isWanted, Visitor visit)
 {
     const PagedImg& image = *module.getOutImg(output);
     const size_t pagesAtOnce = numPagesAtOnce(image);
     const unsigned generation = image._generation;
     std::vector<ImageVector> positions;
     std::vector<PageUse> pages;
-    Plan plan;
     const auto visitAll = [&] {
-        int code = getPages(module, output, positions, plan, pages);
+        int code = getPages(module, output, positions, pages);
         if (code == KX_OK) {
-            code = visit(positions, pages, plan);
+            code = visit(positions, pages);
         }
         positions.clear();
         pages.clear();
-        plan.clear();
         return code == KX_OK && image._generation != generation ? KX_OPERATION_INTERRUPTED : code;
     };
     const int code = forEachPage(image, region, [&](const ImageVector& position) {
-        positions.push_back(position);
+        if (isWanted(position)) {
+            positions.push_back(position);
+        }
         return positions.size() < pagesAtOnce ? KX_OK : visitAll();
     });
     return code || positions.empty() ? code : visitAll();
@@ -345,7 +267,8 @@ int ImageRequest::forPagesInUse(BaseOp& module, int output, const SubImgBox& reg
 /// Calls work(item, thread) for each item, on several threads where there are some.
 template <class Work> void ImageRequest::share(size_t count, int mostThreads, Work work)
 {
-    const int threads = std::min({mostThreads, Host::getDefaultHost().getMaxNumThreads(), int(count)});
+    const int threads =
+        int(std::min<size_t>(count, size_t(std::min(mostThreads, Host::getDefaultHost().getMaxNumThreads()))));
     if (threads > 1) {
         Workers::get().run(threads, count, [&](size_t item, int thread) { work(item, ThreadInfo{thread, threads}); });
         return;
@@ -355,223 +278,233 @@ template <class Work> void ImageRequest::share(size_t count, int mostThreads, Wo
     }
 }
 
-/// Calls work(item, thread) on all threads until each item is done. Where it needs pages that are only planned, it
-/// finishes them, and gives what they give: null, or the module at which it left off.
-template <class Work> int ImageRequest::finish(Plan& plan, size_t count, Work work)
+/// One page that is being computed, with all that the module needs for it.
+class ImageRequest::PageJob
 {
-    Host& host = Host::getDefaultHost();
-    // One page can need a whole volume: that is work for all threads, not for the one that gets the page.
-    if (count < size_t(host.getMaxNumThreads())) {
-        if (const int code = finishSteps(plan, count)) {
-            return code;
-        }
+public:
+    PageJob(
+        BaseOp& module, int output, int dataType, const SubImgBox& box,
+        std::pmr::memory_resource* memory = std::pmr::new_delete_resource())
+        : _module(module), _output(output), _inputs(size_t(module.getInputNum()), memory), _lent(_inputs.size(), memory)
+    {
+        _out.setDataType(dataType);
+        _out.setBox(box);
     }
-    std::vector<char>& isDone = plan.isDone;
-    isDone.assign(count, false);
-    for (;;) {
-        if (plan.isStale()) {
-            return KX_OPERATION_INTERRUPTED;
-        }
-        std::atomic<const BaseOp*> leftOff{nullptr};
-        share(count, INT_MAX, [&](size_t item, const ThreadInfo& thread) {
-            if (!isDone[item] && !leftOff) {
-                const BaseOp* const module = work(item, thread);
-                isDone[item] = !module;
-                if (module) {
-                    leftOff = module;
-                }
-            }
-        });
-        if (plan.isStale() || host.wasStopTold()) {
-            return KX_OPERATION_INTERRUPTED;
-        }
-        if (!leftOff) {
-            return KX_OK;
-        }
-        if (!host.letHostIn(*leftOff)) {
-            return KX_OPERATION_INTERRUPTED;
-        }
-    }
-}
 
-/// Finishes all steps that have more unfinished pages than `few`.
-int ImageRequest::finishSteps(Plan& plan, size_t few)
-{
-    for (std::vector<Page*> pages; !(pages = plan.getLastUnfinished(few)).empty();) {
-        const auto work = [&](size_t i, const ThreadInfo& thread) { return PageJob::finish(*pages[i], thread); };
-        if (const int code = finish(plan, pages.size(), work)) {
-            return code;
+    SubImg& out() { return _out; }
+    SubImg& input(int i) { return _inputs[size_t(i)]; }
+
+    /// Asks the module what it needs of an input. `image` is null when there is none.
+    void planInput(int i, const PagedImg* image)
+    {
+        SubImg& in = input(i);
+        in.setDataType(_out.getDataType());
+        in.setBox(_module.calcInSubImageBox(i, _out.getBox(), _output));
+        if (image) {
+            in.setMinVoxelValue(image->getMinVoxelValue());
+            in.setMaxVoxelValue(image->getMaxVoxelValue());
         }
+        _module.calcInSubImageProps(i, &in, _output);
     }
-    return KX_OK;
-}
 
-int ImageRequest::finishInputs(Plan& plan, std::vector<PageJob>& jobs)
-{
-    if (std::none_of(jobs.begin(), jobs.end(), [](const PageJob& job) { return job.hasUnfinishedInputs(); })) {
-        return KX_OK;
+    void setInput(int i, PageUse page)
+    {
+        input(i).setData(page->voxels);
+        _lent[size_t(i)] = std::move(page);
     }
-    const int code =
-        finish(plan, jobs.size(), [&](size_t job, const ThreadInfo& thread) { return jobs[job].finishInputs(thread); });
-    if (code == KX_OK) {
-        plan.clear(false);
-    }
-    return code;
-}
 
-/// Null when the page is missing. One that can't be waited for makes way for another.
-Page* ImageRequest::findPage(const PagedImg& image, KXint64 number)
-{
-    Page* const page = image._pages->find(number);
-    if (page && page->state != PageState::Finished && !PageJob::canWait()) {
-        image._pages->remove(*page);
-        return nullptr;
+    void setPage(PageUse page)
+    {
+        _out.setData(page->voxels);
+        _page = std::move(page);
     }
-    return page;
-}
+    /// Once it is finished. Empty when it was taken already.
+    PageUse takePage() { return std::move(_page); }
+
+    bool isFinished() const { return _isFinished; }
+    /// The one part of the work that may happen on another thread.
+    void run(const ThreadInfo& thread)
+    {
+        callModule(_module, [&] { _module.calcOutSubImage(&_out, _output, _inputs.data(), thread); });
+        _isFinished = true;
+    }
+
+private:
+    BaseOp& _module;
+    const int _output;
+    SubImg _out;
+    std::pmr::vector<SubImg> _inputs;
+    std::pmr::vector<PageUse> _lent;
+    PageUse _page;
+    bool _isFinished = false;
+};
 
 int ImageRequest::getPages(
-    BaseOp& module, int output, const std::vector<ImageVector>& positions, Plan& plan, std::vector<PageUse>& pages)
+    BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages)
 {
+    const PagedImg& image = *module.getOutImg(output);
+    pages.resize(positions.size());
+    std::vector<PageUse> computed; // in use until they are found
+    for (;;) {
+        std::vector<ImageVector> missing; // each page once
+        KXint64 highest = -1;
+        for (size_t i = 0; i < positions.size(); ++i) {
+            if (pages[i]) {
+                continue;
+            }
+            const KXint64 number = pageNumber(image, positions[i]);
+            pages[i] = PageUse(image._pages->find(number));
+            // Numbers that rise, as they mostly do, are new without a search.
+            if (!pages[i] &&
+                (number > highest || std::find(missing.begin(), missing.end(), positions[i]) == missing.end())) {
+                highest = std::max(highest, number);
+                missing.push_back(positions[i]);
+            }
+        }
+        computed.clear();
+        if (missing.empty()) {
+            return KX_OK;
+        }
+        const bool isLastUse = chooseNext(module, output, missing);
+        if (const int code = computePages(module, output, missing, isLastUse, computed)) {
+            return code;
+        }
+    }
+}
+
+/// Leaves of the missing pages as many as can have their inputs at the same time: each may need a copy of a whole
+/// volume.
+///
+/// Where the next pages along a dimension need the same pages of the inputs, but so many others come before them that
+/// the cache would have dropped those, they are computed now, wanted or not. True when that is so.
+bool ImageRequest::chooseNext(BaseOp& module, int output, std::vector<ImageVector>& missing)
+{
+    const PagedImg& image = *module.getOutImg(output);
+    const auto inputPages = [&](const ImageVector& position, int i) {
+        const PagedImg* const source = module.getInImg(i);
+        const SubImgBox box = module.calcInSubImageBox(i, pageBox(image, position), output);
+        return source && source->_state == PagedImg::State::Fresh
+                   ? pagesOf(*source, overlapOf(box, source->getImageBox()))
+                   : SubImgBox();
+    };
+    const ImageVector first = missing.front();
+    double bytes = 1, bytesOfInputPages = 0;
+    for (int i = 0; i < module.getInputNum(); ++i) {
+        bytes += bytesOf(module.calcInSubImageBox(i, pageBox(image, first), output).getExtent(), image.getDataType());
+        const SubImgBox pages = inputPages(first, i);
+        if (!pages.isEmpty()) {
+            const PagedImg& source = *module.getInImg(i);
+            bytesOfInputPages += bytesOf(source._pageExt, source.getDataType()) * volumeOf(pages.getExtent());
+        }
+    }
+    const double limit = double(PageCache::get().getLimit());
+    const size_t most = size_t(std::max(1.0, double(bytesInUseAtOnce()) / bytes));
+    const ImageVector numPages = image.getPageSetExt();
+    for (int d = 0; d < 6; ++d) {
+        const double pagesBetween = double(image._pageStrides[d]);
+        if (pagesBetween * bytesOfInputPages < limit / 4) {
+            continue;
+        }
+        // They in turn must stay until they are wanted.
+        const double mostKept = limit / 2 / (pagesBetween * bytesOf(image._pageExt, image.getDataType()));
+        std::vector<ImageVector> together{first};
+        for (ImageVector at = first; ++at[d] < numPages[d] && together.size() < std::min(double(most), mostKept);) {
+            bool isSame = true;
+            for (int i = 0; i < module.getInputNum(); ++i) {
+                isSame = isSame && inputPages(at, i) == inputPages(first, i);
+            }
+            if (!isSame) {
+                break;
+            }
+            if (!image._pages->find(pageNumber(image, at))) {
+                together.push_back(at);
+            }
+        }
+        if (together.size() > 1) {
+            missing = std::move(together);
+            return true;
+        }
+    }
+    missing.resize(std::min(missing.size(), most));
+    return false;
+}
+
+/// `isLastUse` tells that nobody is likely to ask for the inputs again.
+int ImageRequest::computePages(
+    BaseOp& module, int output, const std::vector<ImageVector>& positions, bool isLastUse, std::vector<PageUse>& pages)
+{
+    Host& host = Host::getDefaultHost();
     PagedImg& image = *module.getOutImg(output);
     const unsigned generation = image._generation;
-    std::vector<size_t> missing; // each page once
-    KXint64 highest = -1;
-    missing.reserve(positions.size());
-    pages.reserve(positions.size());
-    for (size_t i = 0; i < positions.size(); ++i) {
-        const KXint64 number = pageNumber(image, positions[i]);
-        pages.emplace_back(findPage(image, number));
-        // Numbers that rise, as they mostly do, are new without a search.
-        const auto isSame = [&](size_t other) { return positions[other] == positions[i]; };
-        if (!pages.back() && (number > highest || std::none_of(missing.begin(), missing.end(), isSame))) {
-            highest = std::max(highest, number);
-            missing.push_back(i);
+    const ModuleUse use(module);
+    if (std::exchange(image._isFirstPage, false)) {
+        module.notifyFirstCalcOutSubImage(output);
+        image._isFirstPage = host.wasStopTold();
+    }
+    // What this thread does for each page, the others wait for: it can't afford the heap.
+    std::pmr::monotonic_buffer_resource memory(
+        positions.size() * size_t(module.getInputNum()) * (sizeof(SubImg) + sizeof(PageUse)) + 1);
+    std::vector<PageJob> jobs;
+    jobs.reserve(positions.size());
+    for (const ImageVector& position : positions) {
+        jobs.emplace_back(module, output, image.getDataType(), pageBox(image, position), &memory);
+        jobs.back().out().setMinVoxelValue(image.getMinVoxelValue());
+        jobs.back().out().setMaxVoxelValue(image.getMaxVoxelValue());
+    }
+    if (const int code = getInputs(module, jobs, isLastUse)) {
+        return code;
+    }
+    for (PageJob& job : jobs) {
+        PageUse page = createBlock(job.out());
+        if (!page) {
+            return KX_NO_MEMORY;
         }
+        job.setPage(std::move(page));
     }
-    if (missing.empty()) {
-        return KX_OK;
-    }
-
-    ModuleUse use(module);
-    for (size_t first = 0, count = 0; first < missing.size(); first += count) {
-        if (!Host::getDefaultHost().letHostIn(module) || image._generation != generation) {
+    while (pages.size() < jobs.size()) {
+        if (!host.letHostIn(module) || image._generation != generation) {
             return KX_OPERATION_INTERRUPTED;
         }
-        if (std::exchange(image._isFirstPage, false)) {
-            module.notifyFirstCalcOutSubImage(output);
-        }
-        count = numPagesWithInputs(module, output, pageBox(image, positions[missing[first]]), missing.size() - first);
-        const size_t subImgsForPage = size_t(module.getInputNum()) + 1;
-        auto step = std::make_unique<Plan::Step>(module, image, count, plan.takeSubImgs(count * subImgsForPage));
-        for (size_t i = first; i < first + count; ++i) {
-            step->jobs.emplace_back(
-                module, output, image.getDataType(), pageBox(image, positions[missing[i]]),
-                &step->subImgs[(i - first) * subImgsForPage], &step->memory);
-            step->jobs.back().out().setMinVoxelValue(image.getMinVoxelValue());
-            step->jobs.back().out().setMaxVoxelValue(image.getMaxVoxelValue());
-        }
-        const auto keep = [&](size_t job) {
-            const size_t i = missing[first + job];
-            pages[i] = PageUse(&image._pages->add(pageNumber(image, positions[i]), step->jobs[job].page()));
-        };
-        int code = getInputs(module, step->jobs, plan);
-        const int threads = Host::getDefaultHost().getMaxNumThreads();
-        const bool canWait = threads > 1 && module.getThreadSupport() >= threads && PageJob::canWait();
-        if (code == KX_OK && !canWait) {
-            code = finishInputs(plan, step->jobs);
-        } else if (code == KX_OK && plan.getBytes() > bytesInUseAtOnce()) {
-            // Makes room for the next pages.
-            code = finishSteps(plan, 0);
-            if (code == KX_OK) {
-                plan.clear();
+        share(jobs.size(), module.getThreadSupport(), [&](size_t job, const ThreadInfo& thread) {
+            if (!jobs[job].isFinished() && !host.isHostDue()) {
+                jobs[job].run(thread);
             }
-        }
-        if (code || image._generation != generation) {
-            return code ? code : KX_OPERATION_INTERRUPTED;
-        }
-        for (PageJob& job : step->jobs) {
-            if (!job.createPage()) {
-                return KX_NO_MEMORY;
-            }
-        }
-        if (canWait) {
-            for (size_t job = 0; job < count; ++job) {
-                keep(job);
-            }
-            plan.add(std::move(step));
-        } else if (const int result = runJobs(module, image, generation, step->jobs, keep)) {
-            return result;
-        }
-    }
-    for (size_t i = 0; i < positions.size(); ++i) {
-        if (!pages[i]) {
-            pages[i] = PageUse(image._pages->find(pageNumber(image, positions[i])));
-        }
-    }
-    return KX_OK;
-}
-
-/// Of the pages wanted, as many as can have their inputs at the same time: each may need a copy of a whole volume.
-size_t ImageRequest::numPagesWithInputs(BaseOp& module, int output, const SubImgBox& page, size_t wanted)
-{
-    KXint64 bytes = 1;
-    for (int i = 0; wanted > 1 && i < module.getInputNum(); ++i) {
-        const SubImgBox box = module.calcInSubImageBox(i, page, output);
-        bytes +=
-            box.isEmpty() ? 0 : box.getExtent().componentProduct() * KXSizeOf(module.getOutImg(output)->getDataType());
-    }
-    return size_t(std::clamp<KXint64>(bytesInUseAtOnce() / bytes, 1, KXint64(wanted)));
-}
-
-/// Calls keep(index) for each job whose page is finished and still belongs to the image.
-template <class Keep>
-int ImageRequest::runJobs(
-    BaseOp& module, const PagedImg& image, unsigned generation, std::vector<PageJob>& jobs, Keep keep)
-{
-    // Pages that are computed one after another let the host in between them.
-    const size_t step = module.getThreadSupport() > 1 ? jobs.size() : 1;
-    for (size_t first = 0; first < jobs.size(); first += step) {
-        if (first > 0 && (!Host::getDefaultHost().letHostIn(module) || image._generation != generation)) {
-            return KX_OPERATION_INTERRUPTED;
-        }
-        share(step, module.getThreadSupport(), [&](size_t job, const ThreadInfo& thread) {
-            jobs[first + job].run(thread);
         });
         // A module that was told to stop has left its pages unfinished.
-        if (image._generation != generation || Host::getDefaultHost().wasStopTold()) {
+        if (host.wasStopTold() || image._generation != generation) {
             return KX_OPERATION_INTERRUPTED;
         }
-        for (size_t job = first; job < first + step; ++job) {
-            keep(job);
+        for (size_t job = 0; job < jobs.size(); ++job) {
+            PageUse page = jobs[job].isFinished() ? jobs[job].takePage() : PageUse();
+            if (page) {
+                image._pages->add(pageNumber(image, positions[job]), *page);
+                page->chances = isLastUse ? 16 : 0;
+                pages.push_back(std::move(page));
+            }
         }
     }
     return KX_OK;
 }
 
-/// Whether all pages of a region can be in use until other threads have copied what they need of them. Else they go
-/// through the cache one after another: a cache full of pages in use has no room for those that are needed again.
-bool ImageRequest::canStayInUse(const PagedImg& image, const SubImgBox& region)
+/// Memory for the voxels of a sub-image; empty when there is none.
+PageUse ImageRequest::createBlock(const SubImg& subImg)
 {
-    if (Host::getDefaultHost().getMaxNumThreads() == 1) {
-        return false;
-    }
-    KXint64 bytes = KXSizeOf(image.getDataType());
-    for (int i = 0; i < 6 && !region.isEmpty(); ++i) {
-        const KXint64 pageExt = image._pageExt[i];
-        bytes *= (region.last[i] / pageExt - region.first[i] / pageExt + 1) * pageExt;
-    }
-    return PageCache::get().getSizeInUse() + bytes <= bytesInUseAtOnce();
+    const double bytes = bytesOf(subImg.getImgExt(), subImg.getDataType());
+    return bytes < tooManyBytes ? PageUse::create(size_t(bytes)) : PageUse();
 }
 
-int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs, Plan& plan)
+int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs, bool isLastUse)
 {
     for (int i = 0; i < module.getInputNum(); ++i) {
         // Asked anew for each input: the host may have been in.
         const OutputConnector* const source = module.getInputField(i)->getConnector().getSource();
         BaseOp* const sourceModule = source ? source->getBaseOp() : nullptr;
         const int sourceOutput = source ? source->getIndex() : -1;
-        const bool isValid = source && updateProperties(sourceModule, sourceOutput) == KX_OK;
+        const int state = updateProperties(sourceModule, sourceOutput);
+        if (state == KX_OPERATION_INTERRUPTED) {
+            return state;
+        }
+        const bool isValid = state == KX_OK;
         const PagedImg* const image = isValid ? sourceModule->getOutImg(sourceOutput) : nullptr;
         for (PageJob& job : jobs) {
             job.planInput(i, image);
@@ -580,9 +513,10 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs, Plan& pl
             continue;
         }
 
-        ModuleUse use(*sourceModule);
+        const ModuleUse use(*sourceModule);
         std::vector<PageJob*> borrowers;
         std::vector<ImageVector> positions;
+        std::vector<Tile> copies;
         borrowers.reserve(jobs.size());
         positions.reserve(jobs.size());
         for (PageJob& job : jobs) {
@@ -593,46 +527,25 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs, Plan& pl
             }
             // A page that is wanted as it stands need not be copied. What lies in it beyond the image is anything, not
             // 0.
-            ImageVector position;
-            for (int d = 0; d < 6; ++d) {
-                position[d] = box.first[d] / image->_pageExt[d];
-            }
+            const ImageVector position = pagesOf(*image, box).first;
             if (in.getDataType() == image->getDataType() && image->getImageBox().contains(box) &&
                 pageBox(*image, position) == box) {
                 borrowers.push_back(&job);
                 positions.push_back(position);
                 continue;
             }
-            PageUse copy = PageUse::create(size_t(in.getNumVoxels()) * size_t(in.getVoxelByteSize()));
+            PageUse copy = createBlock(in);
             if (!copy) {
                 return KX_NO_MEMORY;
             }
-            const SubImgBox region = SubImgBox::intersect(box, image->getImageBox());
-            if (!canStayInUse(*image, region)) {
-                void* buffer = copy->voxels;
-                if (const int code =
-                        getTile(sourceModule, sourceOutput, box, in.getDataType(), &buffer, TScaleShiftData())) {
-                    return code;
-                }
-                job.setInput(i, std::move(copy));
-                continue;
-            }
-            std::vector<ImageVector> around;
-            forEachPage(*image, region, [&](const ImageVector& at) {
-                around.push_back(at);
-                return KX_OK;
-            });
-            std::vector<PageUse> pages;
-            if (const int code = getPages(*sourceModule, sourceOutput, around, plan, pages)) {
-                return code;
-            }
-            job.setInputRegion(i, std::move(copy), region);
-            for (size_t k = 0; k < around.size(); ++k) {
-                job.addInputPart(i, std::move(pages[k]), pageBox(*image, around[k]), region, image->getDataType());
-            }
+            copies.push_back({box, in.getDataType(), copy->voxels});
+            job.setInput(i, std::move(copy));
+        }
+        if (const int code = fillTiles(*sourceModule, sourceOutput, copies, TScaleShiftData(), isLastUse)) {
+            return code;
         }
         std::vector<PageUse> pages;
-        if (const int code = getPages(*sourceModule, sourceOutput, positions, plan, pages)) {
+        if (const int code = getPages(*sourceModule, sourceOutput, positions, pages)) {
             return code;
         }
         // Who looks at a slice is likely to change a parameter and to look again.
@@ -661,41 +574,65 @@ int ImageRequest::getTile(
     if (box.isEmpty()) {
         return KX_OK;
     }
-
     const ImageVector extent = box.getExtent();
-    Host::Request request(extent.z * extent.t * extent.u > 1);
-    ModuleUse use(*module);
-    const PagedImg& image = *module->getOutImg(output);
-    const SubImgBox region = SubImgBox::intersect(box, image.getImageBox());
-    if (region != box) {
-        std::memset(*buffer, 0, size_t(extent.componentProduct()) * size_t(KXSizeOf(dataType)));
-    }
+    const Host::Request request(extent.z * extent.t * extent.u > 1);
+    const ModuleUse use(*module);
+    return fillTiles(*module, output, {{box, dataType, *buffer}}, mapping, false);
+}
 
-    const TileCopy copy(image.getDataType(), dataType, mapping);
+/// Copies an image's voxels into blocks of memory, with 0 around the image. Each page is in use once for all of them.
+int ImageRequest::fillTiles(
+    BaseOp& module, int output, const std::vector<Tile>& tiles, const TScaleShiftData& mapping, bool isLastUse)
+{
+    const PagedImg& image = *module.getOutImg(output);
+    const SubImgBox imageBox = image.getImageBox();
+    SubImgBox region; // around all of them
+    for (const Tile& tile : tiles) {
+        const SubImgBox part = overlapOf(tile.box, imageBox);
+        if (!part.isEmpty()) {
+            region = region.isEmpty() ? part
+                                      : SubImgBox(
+                                            ImageVector::componentMin(region.first, part.first),
+                                            ImageVector::componentMax(region.last, part.last));
+        }
+    }
+    share(tiles.size(), INT_MAX, [&](size_t i, const ThreadInfo&) {
+        if (!imageBox.contains(tiles[i].box)) {
+            std::memset(tiles[i].voxels, 0, size_t(bytesOf(tiles[i].box.getExtent(), tiles[i].dataType)));
+        }
+    });
+    const auto partOf = [&](const SubImgBox& page, const Tile& tile) {
+        return overlapOf(overlapOf(page, imageBox), tile.box);
+    };
+    const auto isWanted = [&](const ImageVector& position) {
+        const SubImgBox page = pageBox(image, position);
+        return std::any_of(tiles.begin(), tiles.end(), [&](const Tile& tile) { return !partOf(page, tile).isEmpty(); });
+    };
     return forPagesInUse(
-        *module, output, region,
-        [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>& pages, Plan& plan) {
-            return finish(plan, pages.size(), [&](size_t i, const ThreadInfo& thread) {
-                const BaseOp* const leftOff = PageJob::finish(*pages[i], thread);
-                if (leftOff) {
-                    return leftOff;
-                }
+        module, output, region, isWanted,
+        [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>& pages) {
+            share(tiles.size() * pages.size(), INT_MAX, [&](size_t item, const ThreadInfo&) {
+                const Tile& tile = tiles[item / pages.size()];
+                const size_t i = item % pages.size();
                 const SubImgBox page = pageBox(image, positions[i]);
-                // Not with intersect(), whose entry in the trace all threads would fight over.
-                const SubImgBox part(
-                    ImageVector::componentMax(region.first, page.first),
-                    ImageVector::componentMin(region.last, page.last));
-                copy.copy(pages[i]->voxels, page, *buffer, box, part);
-                return leftOff;
+                const SubImgBox part = partOf(page, tile);
+                if (!part.isEmpty()) {
+                    TileCopy(image.getDataType(), tile.dataType, mapping)
+                        .copy(pages[i]->voxels, page, tile.voxels, tile.box, part);
+                }
             });
+            for (const PageUse& page : pages) {
+                page->isSpent = isLastUse;
+            }
+            return KX_OK;
         });
 }
 
 int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, const SubImgBox& box)
 {
     KX_TRACE("ImageRequest::processAllPages( )");
-    Host::Request request(true);
-    ModuleUse use(module);
+    const Host::Request request(true);
+    const ModuleUse use(module);
     const bool isInputWanted = output < 0;
     BaseOp* const source = isInputWanted ? module.getInOp(gridInput) : &module;
     const int sourceOutput = isInputWanted ? module.getInOpIndex(gridInput) : output;
@@ -706,24 +643,17 @@ int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, con
         return code;
     }
 
-    ModuleUse sourceUse(*source);
+    const ModuleUse sourceUse(*source);
     const PagedImg& image = *source->getOutImg(sourceOutput);
     const unsigned generation = image._generation;
     const SubImgBox region = box.isEmpty() ? image.getImageBox() : SubImgBox::intersect(box, image.getImageBox());
     return forPagesInUse(
-        *source, sourceOutput, region,
-        [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>& pages, Plan& plan) -> int {
-            int code = finish(plan, pages.size(), [&](size_t i, const ThreadInfo& thread) {
-                return PageJob::finish(*pages[i], thread);
-            });
-            for (size_t i = 0; code == KX_OK && isInputWanted && i < positions.size(); ++i) {
-                std::vector<SubImg> subImgs(size_t(module.getInputNum()) + 1);
+        *source, sourceOutput, region, [](const ImageVector&) { return true; },
+        [&](const std::vector<ImageVector>& positions, const std::vector<PageUse>&) -> int {
+            for (size_t i = 0; isInputWanted && i < positions.size(); ++i) {
                 std::vector<PageJob> jobs;
-                jobs.emplace_back(
-                    module, output, image.getDataType(), pageBox(image, positions[i]), subImgs.data(),
-                    std::pmr::new_delete_resource());
-                code = getInputs(module, jobs, plan);
-                code = code ? code : finishInputs(plan, jobs);
+                jobs.emplace_back(module, output, image.getDataType(), pageBox(image, positions[i]));
+                const int code = getInputs(module, jobs, false);
                 if (code || image._generation != generation) {
                     return code ? code : KX_OPERATION_INTERRUPTED;
                 }
@@ -732,7 +662,7 @@ int ImageRequest::processAllPages(BaseOp& module, int output, int gridInput, con
                     return KX_OPERATION_INTERRUPTED;
                 }
             }
-            return code;
+            return KX_OK;
         });
 }
 
@@ -744,8 +674,7 @@ bool ImageRequest::isTileCached(BaseOp& module, int output, const SubImgBox& box
     }
     const SubImgBox region = SubImgBox::intersect(box, image->getImageBox());
     return forEachPage(*image, region, [&](const ImageVector& position) {
-               const Page* const page = image->_pages->find(pageNumber(*image, position));
-               return page && page->state == PageState::Finished ? 0 : 1;
+               return image->_pages->find(pageNumber(*image, position)) ? 0 : 1;
            }) == 0;
 }
 

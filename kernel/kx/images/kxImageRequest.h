@@ -17,33 +17,39 @@ public:
     static bool isTileCached(BaseOp& module, int output, const SubImgBox& box);
 
 private:
-    class Plan;
+    class PageJob;
     struct InputState
     {
         const PagedImg* image;
         unsigned generation;
     };
+    /// Where voxels go.
+    struct Tile
+    {
+        SubImgBox box;
+        int dataType;
+        void* voxels;
+    };
 
     static bool isAsItWas(const BaseOp& module, const std::vector<InputState>& inputs);
     static int calculateProperties(BaseOp& module, int output);
-    static Page* findPage(const PagedImg& image, KXint64 number);
-    /// Gives the pages. Those that are missing it plans, or computes them where the module allows too few threads.
-    static int getPages(
-        BaseOp& module, int output, const std::vector<ImageVector>& positions, Plan& plan, std::vector<PageUse>& pages);
-    static bool canStayInUse(const PagedImg& image, const SubImgBox& region);
-    static int getInputs(BaseOp& module, std::vector<PageJob>& jobs, Plan& plan);
-    static int finishSteps(Plan& plan, size_t few);
-    static int finishInputs(Plan& plan, std::vector<PageJob>& jobs);
-    template <class Work> static int finish(Plan& plan, size_t count, Work work);
-    static size_t numPagesWithInputs(BaseOp& module, int output, const SubImgBox& page, size_t wanted);
-    template <class Keep>
+    /// Gives the pages, computed where they are missing.
     static int
-    runJobs(BaseOp& module, const PagedImg& image, unsigned generation, std::vector<PageJob>& jobs, Keep keep);
+    getPages(BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages);
+    static bool chooseNext(BaseOp& module, int output, std::vector<ImageVector>& missing);
+    static int computePages(
+        BaseOp& module, int output, const std::vector<ImageVector>& positions, bool isLastUse,
+        std::vector<PageUse>& pages);
+    static PageUse createBlock(const SubImg& subImg);
+    static int getInputs(BaseOp& module, std::vector<PageJob>& jobs, bool isLastUse);
+    static int fillTiles(
+        BaseOp& module, int output, const std::vector<Tile>& tiles, const TScaleShiftData& mapping, bool isLastUse);
     static SubImgBox pageBox(const PagedImg& image, const ImageVector& position);
     static KXint64 pageNumber(const PagedImg& image, const ImageVector& position);
+    static SubImgBox pagesOf(const PagedImg& image, const SubImgBox& region);
     template <class Visitor> static int forEachPage(const PagedImg& image, const SubImgBox& region, Visitor visit);
-    template <class Visitor>
-    static int forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Visitor visit);
+    template <class Filter, class Visitor>
+    static int forPagesInUse(BaseOp& module, int output, const SubImgBox& region, Filter isWanted, Visitor visit);
     template <class Work> static void share(size_t count, int mostThreads, Work work);
 };
 

@@ -66,18 +66,17 @@ Page* PageCache::create(size_t size)
         return nullptr;
     }
     page->uses = 1;
-    _sizeInUse += KXint64(size);
     link(*page);
     return page;
 }
 
 void PageCache::use(Page& page)
 {
-    if (page.uses++ == 0) {
-        _sizeInUse += KXint64(page.size);
-        _spentSize -= page.isSpent ? KXint64(page.size) : 0;
+    if (page.uses++ == 0 && page.isSpent) {
+        _spentSize -= KXint64(page.size);
     }
     page.isSpent = false;
+    page.chances = 0;
     if (_newest != &page) {
         unlink(page);
         link(page);
@@ -89,7 +88,6 @@ void PageCache::release(Page& page)
     if (--page.uses > 0) {
         return;
     }
-    _sizeInUse -= KXint64(page.size);
     if (page.isSpent) {
         _spentSize += KXint64(page.size);
     }
@@ -161,7 +159,11 @@ void PageCache::makeRoom()
 {
     for (Page* page = _oldest; page && _size > _limit;) {
         Page* const next = page->newer;
-        if (!page->uses) {
+        if (!page->uses && page->chances > 0 && next) {
+            --page->chances;
+            unlink(*page);
+            link(*page);
+        } else if (!page->uses) {
             drop(*page);
         }
         page = next;

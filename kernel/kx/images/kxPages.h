@@ -2,7 +2,6 @@
 
 #include "kxTypeDefs.h"
 
-#include <atomic>
 #include <cstddef>
 #include <unordered_map>
 #include <vector>
@@ -10,9 +9,6 @@
 namespace kx {
 
 class ImagePages;
-class PageJob;
-
-enum class PageState { Planned, Taken, Finished };
 
 /// The voxels of one page. The cache owns it; a PageUse keeps it from being dropped.
 struct Page
@@ -22,10 +18,9 @@ struct Page
     size_t size = 0;
     int uses = 0;
     bool isSpent = false;        ///< nobody is likely to ask for it again, see PageCache
+    int chances = 0;             ///< how often it may stay when it is the oldest, see PageCache
     ImagePages* image = nullptr; ///< null once the image has forgotten the page
     KXint64 number = 0;
-    std::atomic<PageState> state{PageState::Finished};
-    PageJob* job = nullptr; ///< computes the voxels; only while a request is at it
     Page* nextInTable = nullptr;
     Page* newer = nullptr;
     Page* older = nullptr;
@@ -37,6 +32,9 @@ struct Page
 /// pages get a quarter of the limit at most. So a large volume passes through a chain of modules in the same few pages
 /// of memory, which stay in the processor's own cache.
 ///
+/// A page that was computed before anybody wanted it has chances: it outlives what passes through the cache meanwhile,
+/// which may be several times the limit.
+///
 /// Dropped pages are kept for the next ones of their size, within the same limit: memory that comes fresh from the
 /// system costs as much time as a simple filter, and after a change of a parameter the same sizes are needed again.
 class PageCache
@@ -47,8 +45,6 @@ public:
     void setLimit(KXint64 bytes);
     KXint64 getLimit() const { return _limit; }
     KXint64 getSize() const { return _size; }
-    /// Of the pages that can't be dropped now.
-    KXint64 getSizeInUse() const { return _sizeInUse; }
     void setMargins(bool on) { _hasMargins = on; }
     /// Drops all pages that are not in use and gives their memory back.
     void clear();
@@ -72,7 +68,6 @@ private:
     bool _hasMargins = true;
     KXint64 _limit = 1000000 * KXint64(1024);
     KXint64 _size = 0;
-    KXint64 _sizeInUse = 0;
     KXint64 _spentSize = 0; ///< of the spent pages that are not in use
     Page* _newest = nullptr;
     Page* _oldest = nullptr;

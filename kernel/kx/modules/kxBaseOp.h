@@ -131,7 +131,7 @@ protected:
     virtual void notifyFirstCalcOutSubImage(int output);
 
     /// Allows that many pages at the same time, each on a thread of its own. calcOutSubImage then only reads the
-    /// module. Other modules that allow it may be at work at the same time.
+    /// module.
     void setThreadSupport(int pages) { _threadSupport = pages; }
 
 private:
@@ -141,7 +141,6 @@ private:
     friend class InputConnector;
     friend class InputConnectorField;
     friend class ModuleUse;
-    friend class PageJob;
 
     void hear(Field& field, bool isAnnounced);
     void hearInput(Field& field, bool isAnnounced);

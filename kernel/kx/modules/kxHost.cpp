@@ -17,6 +17,7 @@ namespace {
 
 const auto firstCallAfter = std::chrono::milliseconds(500);
 const auto callInterval = std::chrono::milliseconds(100);
+const auto longestCallInterval = std::chrono::milliseconds(800);
 const KXint64 bytesPerKB = 1024;
 
 std::atomic<std::thread::id> kernelThread{std::thread::id()};
@@ -131,6 +132,9 @@ bool Host::askHost()
     if (pressed) {
         _pressedFields.push_back(pressed);
     }
+    if (isStop && _requestDepth > 0) {
+        _wasStopTold = true;
+    }
     return isStop;
 }
 
@@ -145,9 +149,7 @@ bool Host::isStopAsked()
         return false;
     }
     _nextStopCheck = now + callInterval;
-    const bool isStop = askHost();
-    _wasStopTold = isStop && _requestDepth > 0;
-    return isStop;
+    return askHost();
 }
 
 NotifyField* Host::takePressedField()
@@ -234,25 +236,27 @@ bool Host::isHostDue()
     if (isKernelThread()) {
         _isHostDue = (_breakCB || _progressCB) && !isHostIn && Clock::now() >= _nextCall;
     }
-    return _isHostDue;
+    return _isHostDue || _wasStopTold;
 }
 
 bool Host::letHostIn(const BaseOp& module, const char* status)
 {
-    if (!isHostDue()) {
-        return true;
+    if (_wasStopTold || !isHostDue()) {
+        return !_wasStopTold;
     }
     struct Inside
     {
         Inside() { isHostIn = true; }
         ~Inside() { isHostIn = false; }
     } inside;
+    // All threads had to finish their pages for this. The longer that took, the later comes the next time.
+    const Clock::duration wait = Clock::now() - _nextCall;
     const std::string source = module.whoAmI();
     const bool isStop = askHost();
     if (!isStop) {
         updateProgress(source.c_str(), status);
     }
-    _nextCall = Clock::now() + callInterval;
+    _nextCall = Clock::now() + std::clamp<Clock::duration>(10 * wait, callInterval, longestCallInterval);
     _isHostDue = false;
     return !isStop;
 }

@@ -57,7 +57,8 @@ public:
 
     /// Asks the host, but not more often than it can bear. Other threads than the kernel's hear what it was told last.
     bool isStopAsked();
-    /// Whether isStopAsked() has said so during the outermost request that runs now.
+    /// Whether the host wanted an end during the outermost request that runs now, whoever asked. Then the whole request
+    /// has failed: some module may have left its page unfinished, or was denied an image.
     bool wasStopTold() const { return _wasStopTold; }
     NotifyField* takePressedField();
 
@@ -83,7 +84,7 @@ public:
     bool isVolumeRequested() const { return _isVolumeRequested; }
     /// Between two pages: lets the host show progress now and then. False when the computation is to end.
     bool letHostIn(const BaseOp& module, const char* status = "computing");
-    /// Whether letHostIn would do so now. Other threads than the kernel's hear what it has found last.
+    /// Whether pages should wait for letHostIn. Other threads than the kernel's hear what it has found last.
     bool isHostDue();
 
 private:

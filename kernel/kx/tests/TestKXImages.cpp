@@ -316,12 +316,8 @@ TEST(KXImages, faultsStayWhereTheyAreAndHeal)
     KXFieldConnectFrom(last.field("input0"), faulty.field("output0"));
     KXFieldConnectFrom(sum.field("input0"), source.field("output0"));
     KXFieldConnectFrom(sum.field("input1"), faulty.field("output0"));
-    const std::pair<const char*, int> cases[] = {
-        {"InvalidType", 10},
-        {"EmptyImage", 10},
-        {"MinimumAboveMaximum", 10},
-        {"InvalidPages", 10},
-        {"ThrowInProperties", 17}};
+    const std::pair<const char*, int> cases[] = {{"InvalidType", 10},  {"EmptyImage", 10}, {"MinimumAboveMaximum", 10},
+                                                 {"InvalidPages", 10}, {"HugePages", 10},  {"ThrowInProperties", 17}};
     for (const auto& [fault, code] : cases) {
         faulty.set("fault", fault);
         EXPECT_EQ(KXGetImageState(faulty.field("output0")), code) << fault;
@@ -499,6 +495,142 @@ TEST(KXImages, aPageThatAModuleLeftUnfinishedIsNotKept)
     }
     module.isLong = false;
     EXPECT_EQ(voxel(output, 3), 3);
+}
+
+TEST(KXImages, aStopThatAModuleDoesNotCareForLeavesNothingWrong)
+{
+    /// Reads its input itself, for a description and for pages.
+    class Careless : public kx::BaseOp
+    {
+    public:
+        Careless() : BaseOp(1, 1) {}
+        void calcOutImageProps(int output) override { getOutImg(output)->setMaxVoxelValue(read(1)); }
+        SubImgBox calcInSubImageBox(int, const SubImgBox&, int) override { return SubImgBox(); }
+        void calcOutSubImage(kx::SubImg* out, int, kx::SubImg*) override
+        {
+            *static_cast<short*>(out->getData()) = read(out->getBox().first.x);
+        }
+        short read(KXint64 x)
+        {
+            short voxels[2] = {7, 7};
+            void* buffer = voxels;
+            BaseOp::getTile(getInOp(0), 0, {{0, 0, 0, 0, 0, 0}, {1, 0, 0, 0, 0, 0}}, 2, &buffer);
+            return voxels[x];
+        }
+    } careless;
+    KXModuleHandle source("TestFormula");
+    source.set("extent", "2 1 1 1 1 1");
+    source.set("pageExtent", "1 1 1 1 1 1");
+    Slow slow(0);
+    slow.wait = 600;
+    KXFieldConnectFrom(static_cast<kx::Field*>(slow.getInputField(0)), source.field("output0"));
+    void* const output = static_cast<kx::Field*>(careless.getOutputField(0));
+    KXFieldConnectFrom(
+        static_cast<kx::Field*>(careless.getInputField(0)), static_cast<kx::Field*>(slow.getOutputField(0)));
+    double highest = 0;
+    {
+        const HostBreak stop([] { return true; });
+        EXPECT_EQ(KXImageGetMaxValue(output, &highest), 59);
+    }
+    EXPECT_EQ(KXImageGetMaxValue(output, &highest), 0);
+    EXPECT_EQ(highest, 0);
+    KXClearPages(static_cast<kx::Field*>(slow.getOutputField(0)));
+    {
+        const HostBreak stop([] { return true; });
+        tile<short>(output, ImageVector(0), {2, 1, 1, 1, 1, 1}, 2, 59);
+    }
+    EXPECT_EQ(tile<short>(output, ImageVector(0), {2, 1, 1, 1, 1, 1}, 2), (std::vector<short>{0, 0}));
+}
+
+TEST(KXImages, pagesMayBeClearedWhileTheyAreWantedTwice)
+{
+    class Wide : public kx::BaseOp
+    {
+    public:
+        Wide() : BaseOp(1, 1) { setThreadSupport(4); }
+        SubImgBox calcInSubImageBox(int, const SubImgBox& box, int) override
+        {
+            const ImageVector half(box.first.x / 2, 0, 0, 0, 0, 0);
+            return {half, half};
+        }
+        void calcOutSubImage(kx::SubImg* out, int, kx::SubImg* in) override
+        {
+            *static_cast<short*>(out->getData()) = *static_cast<const short*>(in->getData());
+        }
+    } wide;
+    /// Slow, one page after another.
+    class Counting : public Slow
+    {
+    public:
+        Counting() : Slow(0) {}
+        void calcOutSubImage(kx::SubImg* out, int output, kx::SubImg* in) override
+        {
+            Slow::calcOutSubImage(out, output, in);
+            *static_cast<short*>(out->getData()) = *static_cast<const short*>(in->getData());
+        }
+    } slow;
+    KXSetMaxNumThreads(4);
+    KXModuleHandle source("TestFormula");
+    source.set("extent", "20 1 1 1 1 1");
+    source.set("pageExtent", "1 1 1 1 1 1");
+    void* const slowOutput = static_cast<kx::Field*>(slow.getOutputField(0));
+    KXFieldConnectFrom(static_cast<kx::Field*>(slow.getInputField(0)), source.field("output0"));
+    KXFieldConnectFrom(static_cast<kx::Field*>(wide.getInputField(0)), slowOutput);
+    int cleared = 0;
+    const HostBreak host([&] {
+        KXClearPages(slowOutput);
+        ++cleared;
+        return false;
+    });
+    const std::vector<short> voxels =
+        tile<short>(static_cast<kx::Field*>(wide.getOutputField(0)), ImageVector(0), {20, 1, 1, 1, 1, 1}, 2);
+    for (size_t i = 0; i < voxels.size(); ++i) {
+        EXPECT_EQ(voxels[i], short(i / 2));
+    }
+    EXPECT_GT(cleared, 0);
+    KXSetMaxNumThreads(1);
+}
+
+/// Every page needs a column through a volume that doesn't fit into the cache.
+TEST(KXImages, aVolumeWhoseAxesAreExchangedIsNotComputedForEachSlice)
+{
+    class Exchange : public kx::BaseOp
+    {
+    public:
+        Exchange() : BaseOp(1, 1) {}
+        void calcOutImageProps(int output) override
+        {
+            const ImageVector extent = getOutImg(output)->getImgExt();
+            getOutImg(output)->setImgExt({extent.z, extent.y, extent.x, 1, 1, 1});
+        }
+        SubImgBox calcInSubImageBox(int, const SubImgBox& box, int) override
+        {
+            return {{box.first.z, box.first.y, box.first.x, 0, 0, 0}, {box.last.z, box.last.y, box.last.x, 0, 0, 0}};
+        }
+        void calcOutSubImage(kx::SubImg* out, int, kx::SubImg* in) override
+        {
+            // One slice of the output has the order of its column.
+            const ImageVector extent = out->getBox().getExtent();
+            short* to = static_cast<short*>(out->getData());
+            for (KXint64 y = 0; y < extent.y; ++y) {
+                for (KXint64 x = 0; x < extent.x; ++x) {
+                    *to++ = static_cast<const short*>(in->getData())[x * extent.y + y];
+                }
+            }
+        }
+    } exchange;
+    const CacheLimit limit(2000);
+    KXModuleHandle source("TestFormula");
+    source.set("extent", "64 64 400 1 1 1");
+    source.set("pageExtent", "64 64 1 1 1 1");
+    KXFieldConnectFrom(static_cast<kx::Field*>(exchange.getInputField(0)), source.field("output0"));
+    const ImageVector extent(400, 64, 64, 1, 1, 1);
+    const std::vector<short> voxels =
+        tile<short>(static_cast<kx::Field*>(exchange.getOutputField(0)), ImageVector(0), extent, 2);
+    forEachVoxel(ImageVector(0), extent, [&](const ImageVector& at, size_t i) {
+        ASSERT_EQ(voxels[i], formula({at.z, at.y, at.x, 0, 0, 0}));
+    });
+    EXPECT_LT(std::stoi(source.value("numPages")), 400 * 10);
 }
 
 TEST(KXImages, aCycleIsAnErrorAndNothingMore)

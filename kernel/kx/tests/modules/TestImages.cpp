@@ -3,6 +3,7 @@
 #include "kxPageDispatch.h"
 #include "kxValueCast.h"
 
+#include <iterator>
 #include <stdexcept>
 
 namespace kx {
@@ -15,9 +16,18 @@ KX_CLASS_SOURCE(TestFaulty)
 
 namespace {
 
-enum Fault { NoFault, InvalidType, EmptyImage, MinimumAboveMaximum, InvalidPages, ThrowInProperties, ThrowInPage };
-const char* const faults[] = {"None",         "InvalidType",       "EmptyImage", "MinimumAboveMaximum",
-                              "InvalidPages", "ThrowInProperties", "ThrowInPage"};
+enum Fault {
+    NoFault,
+    InvalidType,
+    EmptyImage,
+    MinimumAboveMaximum,
+    InvalidPages,
+    HugePages,
+    ThrowInProperties,
+    ThrowInPage
+};
+const char* const faults[] = {"None",         "InvalidType", "EmptyImage",        "MinimumAboveMaximum",
+                              "InvalidPages", "HugePages",   "ThrowInProperties", "ThrowInPage"};
 
 template <class T> T toVoxel(double number)
 {
@@ -166,7 +176,7 @@ void TestSum::calcOutSubImage(SubImg* out, int /*output*/, SubImg* in)
 TestFaulty::TestFaulty() : BaseOp(1, 1)
 {
     handleNotificationOff();
-    _fault = getFieldContainer().addEnum("fault", faults, 7);
+    _fault = getFieldContainer().addEnum("fault", faults, int(std::size(faults)));
     handleNotificationOn();
 }
 
@@ -191,6 +201,9 @@ void TestFaulty::calcOutImageProps(int output)
         break;
     case InvalidPages:
         image.setPageExt({0, 1, -1, 3, 2, 7});
+        break;
+    case HugePages:
+        image.setPageExt({65536, 65536, 65536, 65536, 1, 1}); // as many voxels as 64 bits can't count
         break;
     case ThrowInProperties:
         throw std::runtime_error("This module throws in its properties.");

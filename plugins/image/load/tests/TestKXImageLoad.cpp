@@ -441,11 +441,13 @@ TEST_F(KXImageLoad, aLongReadingCanBeStopped)
     writeDicom("a", {1}, {});
     writeDicom("b", {2}, {});
     KXHostSetBreakCheckCB(nullptr, [](void*, void**) { return 1; });
-    // The host is let in when the outermost request is half a second old.
-    const kx::Host::Request longAgo(false);
-    std::this_thread::sleep_for(std::chrono::milliseconds(600));
-    EXPECT_EQ(load(_folder), _folder + ": reading was stopped");
-    EXPECT_NE(KXGetImageState(output()), 0);
+    {
+        // The host is let in when the outermost request is half a second old.
+        const kx::Host::Request longAgo(false);
+        std::this_thread::sleep_for(std::chrono::milliseconds(600));
+        EXPECT_EQ(load(_folder), _folder + ": reading was stopped");
+        EXPECT_NE(KXGetImageState(output()), 0);
+    }
     KXHostSetBreakCheckCB(nullptr, nullptr);
     load(_folder);
     EXPECT_EQ(voxels(), (Values{1, 2}));
