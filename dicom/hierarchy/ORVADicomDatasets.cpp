@@ -23,7 +23,7 @@ void ORVADicomDatasets::addFiles(const QStringList& files, const QHash<QString, 
             return;
         }
         const QString path = name.startsWith(QLatin1Char('/')) ? name : QFileInfo(name).absoluteFilePath();
-        const QByteArray bytes = path.toUtf8();
+        const QByteArray bytes = QFile::encodeName(path);
         const FileIdentity identity(bytes.toStdString());
         if (!identity.isFile()) {
             continue;

@@ -129,9 +129,14 @@ QString companionOf(const QString& file)
     return {};
 }
 
+QString pathOf(const DicomTagList& dataset)
+{
+    return QFile::decodeName(dataset.getFilename().c_str());
+}
+
 bool isUnchanged(const DicomTagList& dataset)
 {
-    const QString file = QString::fromStdString(dataset.getFilename());
+    const QString file = pathOf(dataset);
     return dataset.isFileUnchanged() || !QFileInfo::exists(file) ||
            fail("Using", file, QStringLiteral("it has changed since it was read"));
 }

@@ -13,6 +13,7 @@ namespace ORVADicomFiles {
 /// Null when there is none.
 ORVADICOM_EXPORT QString companionOf(const QString& file);
 
+ORVADICOM_EXPORT QString pathOf(const DicomTagList& dataset);
 /// False, with a warning, when something else has taken the place of the file that was read.
 ORVADICOM_EXPORT bool isUnchanged(const DicomTagList& dataset);
 

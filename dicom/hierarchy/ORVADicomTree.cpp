@@ -60,7 +60,7 @@ ORVADicomTree::ORVADicomTree(const ORVADicomDatasets* datasets, ORVADicomScope* 
 
 QString ORVADicomTree::filename() const
 {
-    return _dataset ? QString::fromStdString(_dataset->getFilename()) : QString();
+    return _dataset ? ORVADicomFiles::pathOf(*_dataset) : QString();
 }
 
 std::vector<DicomTagList*> ORVADicomTree::leafDatasets() const

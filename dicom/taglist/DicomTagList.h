@@ -45,7 +45,7 @@ public:
     void getKeyList(std::vector<int>& keys, TagListSubset subset = AllTags, bool withDeleted = false) const;
     std::vector<int> getKeyList(TagListSubset subset = AllTags, bool withDeleted = false) const;
 
-    /// The root's, in UTF-8.
+    /// The root's, as the system has it.
     const std::string& getFilename() const { return getRootList()->_fileName; }
     /// Whether that path still leads to the file that was read.
     bool isFileUnchanged() const { return getRootList()->_identity.isAt(getFilename()); }

@@ -4,6 +4,7 @@
 #include "ORVABasics.h"
 #include "ORVADirectoryWalk.h"
 #include "ORVAEncodings.h"
+#include "ORVAFileNameCodec.h"
 #include "ORVAMessage.h"
 #include "ORVAUtils.h"
 #include "ORVAZipFile.h"
@@ -87,6 +88,7 @@ bool mayWrite(
 void ORVAFile::init()
 {
     if (!_p) {
+        ORVAFileNameCodec::install();
         _p = new ORVAFilePrivate;
     }
 }

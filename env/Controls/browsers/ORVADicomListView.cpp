@@ -414,7 +414,7 @@ void ORVADicomListView::dndFileAction(Qt::DropAction action)
     const bool isMove = action == Qt::MoveAction;
     int failures = 0;
     for (const DicomTagList* dataset : datasets) {
-        const QString file = QString::fromStdString(dataset->getFilename());
+        const QString file = ORVADicomFiles::pathOf(*dataset);
         if (action == Qt::LinkAction) {
             orvaWarning("ORVADicomListView")
                 << "DicomBrowser: LINK not implemented on this platform! (" << __FILE__ << ':' << __LINE__ << ')';

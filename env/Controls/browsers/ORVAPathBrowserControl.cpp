@@ -1,6 +1,7 @@
 #include "ORVAPathBrowserControl.h"
 
 #include "ORVABasics.h"
+#include "ORVADirectoryWalk.h"
 #include "ORVAPathBrowserListView.h"
 #include "ORVAScriptSignalHandler.h"
 
@@ -28,8 +29,10 @@ public:
     /// Makes an item for each directory in that one.
     template <class Parent> static void fill(Parent* parent, const QString& path, const ORVAPathBrowserControl* control)
     {
-        for (const QFileInfo& entry : QDir(path).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-            new ORVADirListItem(parent, entry, control);
+        for (const QFileInfo& entry : orvaListDirectory(path)) {
+            if (entry.isDir()) {
+                new ORVADirListItem(parent, entry, control);
+            }
         }
     }
 

@@ -26,6 +26,7 @@ private slots:
     void columnsOfNumbersSortByValue();
     void deletingTakesTheChosenFiles();
     void anotherPatientsFilesStay();
+    void oldNamesAreNoUtf8();
     void aReadOnlyFolderKeepsItsRows();
     void draggingLosesNoFile();
     void commandsMayReloadOrClose();
@@ -277,6 +278,21 @@ void TestBrowsers::anotherPatientsFilesStay()
         QCOMPARE(tree()->findChild<QLabel*>()->text(), missing.isEmpty() ? "" : "There is no such folder");
     }
     takeOwnMessages();
+}
+
+void TestBrowsers::oldNamesAreNoUtf8()
+{
+    const QByteArray folder = QFile::encodeName(_folder->path("in")) + "/M\xfcller\xc3\xbc";
+    _folder->addImage("in/new/IM\u00fc", "Zoe", 1, 1);
+    QCOMPARE(std::rename(QFile::encodeName(_folder->path("in/new")), folder), 0);
+    open();
+    QCOMPARE(_browser->numDatasets(), 4);
+    Q3ListViewItem* const zoe = tree()->lastItem();
+    const QString file = ORVADicomListView::nodeOf(zoe)->filename();
+    QCOMPARE(QFile::encodeName(file), folder + "/IM\xc3\xbc");
+    QVERIFY(_browser->setDataset(file));
+    pressDelete(tree(), "Delete");
+    QVERIFY(!QFile::exists(file) && QFile::exists(QFile::decodeName(folder)));
 }
 
 void TestBrowsers::aReadOnlyFolderKeepsItsRows()

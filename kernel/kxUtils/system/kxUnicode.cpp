@@ -1,4 +1,5 @@
 #include "kxErrorOutput.h"
+#include "kxFileNames.h"
 #include "kxTraceBuffer.h"
 #include "kxUtilsAPI.h"
 
@@ -299,4 +300,37 @@ uint16_t* KXConvertLatin1ToUTF16(const char* text)
         result[i] = Byte(text[i]);
     }
     return result;
+}
+
+std::string kx::textOfFileName(const std::string& name)
+{
+    std::string text;
+    for (size_t i = 0; i < name.size();) {
+        const uint32_t firstStandIn = 0xef80, lastStandIn = 0xefff;
+        uint32_t character = 0;
+        const unsigned length = readCharacter(reinterpret_cast<const Byte*>(name.data()) + i, character);
+        const bool isSurrogate = character >= 0xd800 && character < 0xe000;
+        if (length && !isSurrogate && (character < firstStandIn || character > lastStandIn)) {
+            text.append(name, i, length);
+            i += length;
+        } else {
+            const Byte byte = Byte(name[i++]);
+            text += {char(0xee), char(0xbc | byte >> 6), char(0x80 | (byte & 0x3f))};
+        }
+    }
+    return text;
+}
+
+std::string kx::fileNameOfText(const std::string& text)
+{
+    std::string name;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (Byte(text[i]) == 0xee && i + 2 < text.size() && (Byte(text[i + 1]) & 0xfe) == 0xbe) {
+            name += char((Byte(text[i + 1]) & 3) << 6 | (Byte(text[i + 2]) & 0x3f));
+            i += 2;
+        } else {
+            name += text[i];
+        }
+    }
+    return name;
 }

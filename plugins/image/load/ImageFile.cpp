@@ -183,13 +183,17 @@ std::vector<float> ImageFile::voxelSize() const
 template <class Function> void ImageFile::withItem(const std::vector<int>& path, const Function& function) const
 {
     std::vector<Basalthandle> items{_image};
-    int error = isDicom() ? 0 : kBasalterrPropertyNotFound;
+    const bool isAbsent = !isDicom() || (!path.empty() && _absentSequences.count(path[0]) > 0);
+    int error = isAbsent ? kBasalterrPropertyNotFound : 0;
     for (size_t i = 0; i + 1 < path.size() && !error; i += 2) {
         Basalthandle item = nullptr;
         error = BasaltnewChildImageRead(&item, items.back(), path[i], path[i + 1]);
         if (item) {
             items.push_back(item);
         }
+    }
+    if (items.size() == 1 && path.size() > 1 && path[1] == 0) {
+        _absentSequences.insert(path[0]);
     }
     function(BasaltisFailure(error) ? nullptr : items.back());
     for (; items.size() > 1; items.pop_back()) {

@@ -3,6 +3,7 @@
 #include "Basalt.h"
 #include "ImageTags.h"
 
+#include <set>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -74,6 +75,8 @@ private:
     int _bitDepth = 8;
     int _voxelType = 1;
     bool _isIncomplete = false;
+    /// Sequences that were looked for in vain, which takes long.
+    mutable std::set<int> _absentSequences;
     /// Describes one frame that is to be inverted; null otherwise.
     Basalthandle _inverted = nullptr;
 };

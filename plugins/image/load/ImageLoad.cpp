@@ -2,6 +2,7 @@
 
 #include "kxDicomTree.h"
 #include "kxErrorOutput.h"
+#include "kxFileNames.h"
 #include "kxFilenameVariables.h"
 #include "kxHost.h"
 #include "kxModuleLibrary.h"
@@ -84,7 +85,7 @@ void ImageLoad::handleNotification(Field* field)
 std::string ImageLoad::path() const
 {
     const std::string name = _filename->getStringValue();
-    return hasFilenameVariable(name) ? _trueFilename->getStringValue() : name;
+    return fileNameOfText(hasFilenameVariable(name) ? _trueFilename->getStringValue() : name);
 }
 
 void ImageLoad::activateAttachments()

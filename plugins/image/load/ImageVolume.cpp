@@ -43,8 +43,8 @@ void addToItsSeries(const ImageFile& file, const std::optional<ImageRange>& rang
     // A copy of a file is no further image. Programs that strip names may give all images one id, so place and time
     // count too.
     std::string instance = file.text(SOPInstanceUID) + ' ' + file.text(ImagePosition);
-    for (const uint32_t tag : SliceGrid::timeTags) {
-        instance += ' ' + file.text(int(tag));
+    for (const auto& [number, text] : slices.front().times) {
+        instance += ' ' + std::to_string(number) + text;
     }
     if (file.text(SOPInstanceUID).empty()) {
         instance = std::filesystem::path(file.name()).filename();

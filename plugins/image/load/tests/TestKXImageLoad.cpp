@@ -1,5 +1,6 @@
 #include "Feeding.h"
 #include "kxDicomTree.h"
+#include "kxFileNames.h"
 #include "KXHandles.h"
 #include "kxHost.h"
 #include "kxMath.h"
@@ -621,6 +622,8 @@ TEST_F(KXImageLoad, aRestoredFileNameIsLoaded)
     _module.set("filename", writeDicom("one", {7}, {}));
     KXEndLoadFields(_module.get());
     EXPECT_EQ(voxels(), Values{7});
+    load(kx::textOfFileName(writeDicom("M\xfcller", {8}, {{DCM_SeriesInstanceUID, "1.3"}})));
+    EXPECT_EQ(voxels(), Values{8});
 }
 
 TEST_F(KXImageLoad, whatIsNoImageLeavesNoneAndSaysSo)
