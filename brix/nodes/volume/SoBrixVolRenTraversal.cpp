@@ -5,6 +5,7 @@
 #include "brixFrameCopy.h"
 #include "brixMessages.h"
 #include "brixQuiet.h"
+#include "bxTimer.h"
 #include "PendingInput.h"
 #include "SoBrixDepthPeel.h"
 #include "SoBrixDepthPeelElement.h"
@@ -58,10 +59,35 @@ void releaseAfterTraversal(SoNode* node)
     (new SoOneShotSensor(release, node))->schedule();
 }
 
-bool breakCheckCB(void*)
+/// Asks for the user's input during one frame. The driver only takes commands and draws later, so it is waited for now
+/// and then: about ten times a second, by how long it took for the nodes since the last time.
+class BreakCheck
 {
-    return hasPendingInput(PendingInput::Presses);
-}
+public:
+    static bool ask(void* self)
+    {
+        static_cast<BreakCheck*>(self)->waitForDriver();
+        return hasPendingInput(PendingInput::Presses);
+    }
+
+private:
+    void waitForDriver()
+    {
+        if (++_numNodes < _nodesPerWait) {
+            return;
+        }
+        glFinish();
+        // While nodes are only being loaded there is nothing to wait for, and nothing to learn from it.
+        const double time = _timer.getValue();
+        _nodesPerWait = time < 0.001 ? 1 : time < 0.05 ? 2 * _nodesPerWait : std::max(1, _nodesPerWait / 2);
+        _numNodes = 0;
+        _timer.reset();
+    }
+
+    int _numNodes = 0;
+    int _nodesPerWait = 1;
+    bxTimer _timer;
+};
 
 bool isLowComplexity(SoState* state)
 {
@@ -209,6 +235,7 @@ void SoBrixVolRenBase::draw(SoGLRenderAction* action)
         // The renderer restores what it changes itself.
         glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_POLYGON_BIT);
         const AtExit leave([this] {
+            _renderer.setBreakCheckCB(nullptr, nullptr);
             glPopAttrib();
             _renderer.lockContext();
         });
@@ -225,7 +252,8 @@ void SoBrixVolRenBase::draw(SoGLRenderAction* action)
             brixFrameCopy::isPossible()) {
             emptyFrame.emplace();
         }
-        _renderer.setBreakCheckCB(emptyFrame ? breakCheckCB : nullptr, nullptr);
+        BreakCheck breakCheck;
+        _renderer.setBreakCheckCB(emptyFrame ? BreakCheck::ask : nullptr, &breakCheck);
         _renderer.applyRenderSettings(settings);
         _renderer.draw();
         if (_renderer.wasAborted()) {
