@@ -35,13 +35,13 @@ function updateLook()
     ctx.module("points").field("points").value = lines.join("\n");
 }
 
-// The middle of the image and half its diagonal. In a patient, y runs to the back and z to the head.
+// The middle of the image and half its extent. In a patient, y runs to the back and z to the head.
 function bounds()
 {
     const first = image().mapVoxelToWorld([0, 0, 0]);
     const last = image().mapVoxelToWorld([image().sizeX(), image().sizeY(), image().sizeZ()]);
     const half = [0, 1, 2].map(i => Math.abs(last[i] - first[i]) / 2);
-    return { center: [0, 1, 2].map(i => (first[i] + last[i]) / 2), half: half, radius: Math.hypot(...half) };
+    return { center: [0, 1, 2].map(i => (first[i] + last[i]) / 2), half: half };
 }
 
 function updateCut()
@@ -63,7 +63,9 @@ function lookFromTheFront()
 {
     if (!image().isValid())
         return;
-    const box = bounds(), distance = 3.1 * box.radius, camera = ctx.module("camera");
+    // All of its front face is to be seen.
+    const box = bounds(), camera = ctx.module("camera"), slope = Math.tan(camera.field("heightAngle").value / 2);
+    const distance = box.half[1] + 1.04 * Math.max(box.half[0], box.half[2]) / slope;
     camera.field("position").setStringValue([box.center[0], box.center[1] - distance, box.center[2]].join(" "));
     camera.field("orientation").setStringValue("1 0 0 " + Math.PI / 2);
     camera.field("focalDistance").value = distance;

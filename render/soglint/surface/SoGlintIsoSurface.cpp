@@ -128,6 +128,7 @@ SoGlintIsoSurface::SoGlintIsoSurface()
     _meshHandler.setVisible(false);
     _meshHandler.getComplexitySwitch()->setComplexityThreshold(leastComplexityOfFineMesh);
 
+    watchChoices(_watcher, image);
     _watcher.watch({&image, &inputChannel, &autoLoad}, [this] { _updateSurface(false); });
     _watcher.watch({&interactiveSteps}, [this] { _removeSurfaces(true, false); });
     _watcher.watch({&staticSteps}, [this] { _removeSurfaces(false, true); });
@@ -211,7 +212,7 @@ void SoGlintIsoSurface::_updateSurface(bool force)
         _setVolumeInfo(SbString().sprintf(
             "(%d/%d) polygons created", int(_high.mesh->numTriangles()), int(_low.mesh->numTriangles())));
     }
-    followExtents(_volume);
+    followExtents(_volume.getSizeX(), _volume.getSizeY(), _volume.getSizeZ());
 }
 
 void SoGlintIsoSurface::_build(Surface& surface, unsigned steps, const char* name)

@@ -99,6 +99,25 @@ TEST_F(SoGlintShapes, LayersComposeAsArithmeticSays)
     EXPECT_EQ(messages, std::vector<std::string>());
 }
 
+TEST_F(SoGlintShapes, APartThatIsChosenAfterTheImageStays)
+{
+    auto* const volume = show<SoGlintVolRen>(whiteOfTenPercent);
+    volume->set("subVolOriginX 3 subVolSizeX 7");
+    render();
+    phantom.fill(edge + 8, twoBoxes);
+    volume->set("subVolOriginZ 21 subVolSizeZ 3");
+    render();
+    const SoSFInt32* const fields[] = {&volume->subVolOriginX, &volume->subVolSizeX,   &volume->subVolOriginY,
+                                       &volume->subVolSizeY,   &volume->subVolOriginZ, &volume->subVolSizeZ};
+    const int expected[] = {0, edge + 8, 0, edge + 8, 21, 3};
+    for (int i = 0; i < 6; ++i) {
+        EXPECT_EQ(fields[i]->getValue(), expected[i]) << i;
+    }
+    phantom.fill(edge, twoBoxes);
+    render();
+    EXPECT_EQ(volume->subVolSizeZ.getValue(), edge);
+}
+
 TEST_F(SoGlintShapes, EveryModeShowsTheNearestBox)
 {
     auto* const volume = show<SoGlintVolRen>("greyWidth 1 alphaCenter 0.1 alphaWidth 0.01 highRes 0");

@@ -1,8 +1,23 @@
 #include "SoGlintSubVolume.h"
 
-void SoGlintSubVolume::followExtents(const SoGlintVolumeWrapper& volume)
+void SoGlintSubVolume::watchChoices(SoGlintFieldWatcher& watcher, const SoSFKXImage& image)
 {
-    const int x = volume.getSizeX(), y = volume.getSizeY(), z = volume.getSizeZ();
+    for (SoSFInt32* field :
+         {&subVolOriginX, &subVolOriginY, &subVolOriginZ, &subVolSizeX, &subVolSizeY, &subVolSizeZ}) {
+        watcher.watch({field}, [this, field, &image] {
+            const int chosen = field->getValue();
+            if (image.isValid()) {
+                int x = 0, y = 0, z = 0;
+                image.getSize(x, y, z);
+                followExtents(x, y, z);
+            }
+            setIfChanged(*field, chosen);
+        });
+    }
+}
+
+void SoGlintSubVolume::followExtents(int x, int y, int z)
+{
     if (sizeOutputX.getValue() == x && sizeOutputY.getValue() == y && sizeOutputZ.getValue() == z) {
         return;
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gnBBox.h"
+#include "SoGlintSupport.h"
 #include "SoGlintVolumeWrapper.h"
 
 #include <Inventor/fields/SoSFInt32.h>
@@ -21,8 +22,10 @@ public:
     SoSFInt32 sizeOutputZ;
 
 protected:
+    /// What is chosen from now on is for the image as it is then, also when that has not been loaded yet.
+    void watchChoices(SoGlintFieldWatcher& watcher, const SoSFKXImage& image);
     /// A volume of other extents than the outputs' is shown whole.
-    void followExtents(const SoGlintVolumeWrapper& volume);
+    void followExtents(int x, int y, int z);
     /// At least one voxel, and within the volume. The maxima lie beyond it.
     gnBBox getSubVolume(const SoGlintVolumeWrapper& volume) const;
 };

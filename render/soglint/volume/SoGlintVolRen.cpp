@@ -117,6 +117,7 @@ SoGlintVolRen::SoGlintVolRen()
     SO_NODE_SET_SF_ENUM_TYPE(selectMode, selectModeType);
 
     _renderer.setLut(&_renderLut);
+    watchChoices(_watcher, image);
     _watcher.watch({&loadVolume}, [this] { _reload(); });
     _watcher.watch({&autoLoad, &inputChannel}, [this] {
         if (autoLoad.getValue()) {
@@ -161,7 +162,7 @@ bool SoGlintVolRen::_updateVolume(bool force)
     const int extents[] = {_volume.getSizeX(), _volume.getSizeY(), _volume.getSizeZ()};
     _renderer.setData(static_cast<unsigned char*>(_volume.getVolumeData()), extents);
     const SoGlintQuiet noSecondFrame(this);
-    followExtents(_volume);
+    followExtents(extents[0], extents[1], extents[2]);
     return true;
 }
 
