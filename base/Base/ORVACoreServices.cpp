@@ -7,6 +7,10 @@ void ORVAIDEServiceDefault::refreshGUI() {}
 void ORVAIDEServiceDefault::sendEventToQuickSearch(QEvent*) {}
 void ORVAIDEServiceDefault::openNetworkWindow(ORVAMacroModule*) {}
 void ORVAIDEServiceDefault::closeNetworkWindow(ORVAMacroModule*) {}
+bool ORVAIDEServiceDefault::mayReload(ORVAModule*)
+{
+    return true;
+}
 void ORVAIDEServiceDefault::showNetworkWindow(ORVANetwork*) {}
 void ORVAIDEServiceDefault::activateNetworkWindowOf(ORVAModule*) {}
 void ORVAIDEServiceDefault::openInTextEditor(const QString&, ORVAModule*) {}

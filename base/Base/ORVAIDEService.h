@@ -31,6 +31,8 @@ public:
     /// Opens a window for the macro module's inner network or brings the one it has to front.
     virtual void openNetworkWindow(ORVAMacroModule* module) = 0;
     virtual void closeNetworkWindow(ORVAMacroModule* module) = 0;
+    /// Asks about changed networks inside the module, which a reload drops. False when the user wants to keep them.
+    virtual bool mayReload(ORVAModule* module) = 0;
     virtual void showNetworkWindow(ORVANetwork* network) = 0;
     /// Restarts the network script of the window that owns this module.
     virtual void activateNetworkWindowOf(ORVAModule* module) = 0;
@@ -58,7 +60,7 @@ public:
     virtual void showFieldContextMenu(ORVAField* field) = 0;
 };
 
-/// Stands in while no IDE is installed: does nothing and returns null or false.
+/// Stands in while no IDE is installed: does nothing and returns null or false, and lets every module reload.
 class ORVABASE_EXPORT ORVAIDEServiceDefault : public ORVAIDEService
 {
 public:
@@ -67,6 +69,7 @@ public:
     void sendEventToQuickSearch(QEvent* event) override;
     void openNetworkWindow(ORVAMacroModule* module) override;
     void closeNetworkWindow(ORVAMacroModule* module) override;
+    bool mayReload(ORVAModule* module) override;
     void showNetworkWindow(ORVANetwork* network) override;
     void activateNetworkWindowOf(ORVAModule* module) override;
     void openInTextEditor(const QString& file, ORVAModule* module) override;

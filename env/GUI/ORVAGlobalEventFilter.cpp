@@ -15,6 +15,7 @@
 #include <QContextMenuEvent>
 #include <QEventLoop>
 #include <QKeyEvent>
+#include <QMessageBox>
 #include <QMetaMethod>
 #include <QMouseEvent>
 #include <QPaintEvent>
@@ -143,8 +144,8 @@ bool isMouseEvent(QEvent::Type type)
 
 bool isUse(QEvent::Type type)
 {
-    return (isMouseEvent(type) && type != QEvent::MouseMove) || type == QEvent::KeyPress ||
-           type == QEvent::KeyRelease || type == QEvent::Wheel || type == QEvent::Drop;
+    return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick || type == QEvent::KeyPress ||
+           type == QEvent::Wheel || type == QEvent::Drop;
 }
 
 /// Only texts that can be edited keep these keys from the menus by themselves.
@@ -154,6 +155,15 @@ bool isKeyOfText(const QObject* watched, const QKeyEvent* key)
         QKeySequence::Copy, QKeySequence::Cut, QKeySequence::Paste, QKeySequence::SelectAll};
     return (qobject_cast<const QTextEdit*>(watched) || qobject_cast<const QPlainTextEdit*>(watched)) &&
            std::any_of(std::begin(keys), std::end(keys), [key](auto standard) { return key->matches(standard); });
+}
+
+/// Message boxes take the letter that is underlined on a button for a click on it, even without Alt. But a box may open
+/// under the hands of somebody who types, and its button may discard work.
+bool isLetterForButton(const QObject* watched, const QKeyEvent* key)
+{
+    const QString text = key->text();
+    return qobject_cast<const QMessageBox*>(watched) && !text.isEmpty() && text[0].isLetterOrNumber() &&
+           !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier));
 }
 
 /// Timers of these fire after the computation: what they run may change the network.
@@ -464,6 +474,9 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
         return true;
     }
 
+    if (type == QEvent::KeyPress && isLetterForButton(watched, static_cast<QKeyEvent*>(event))) {
+        return true;
+    }
     if (type == QEvent::KeyPress && watched->isWidgetType() &&
         static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save) && handleSaveKey(static_cast<QWidget*>(watched))) {
         return true;
@@ -482,17 +495,9 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
         return holdSystemEvent(watched, event);
     }
     if (isUse(type) && watched->isWidgetType()) {
-        reportUse(static_cast<QWidget*>(watched));
+        emit used();
     }
     return false;
-}
-
-void ORVAGlobalEventFilter::reportUse(const QWidget* widget)
-{
-    const ORVAWidgetControl* const control = ORVAWidgetControl::findControlForWidgetUpwards(widget);
-    if (control && control->module()) {
-        emit panelUsed(control->module());
-    }
 }
 
 bool ORVAGlobalEventFilter::handleSaveKey(QWidget* widget)

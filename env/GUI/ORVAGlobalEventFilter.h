@@ -64,8 +64,8 @@ signals:
     void progressed();
     /// The key for saving was pressed in one of the module's windows, and no accelerator of that window has taken it.
     void saveKeyPressed(ORVAModule* module);
-    /// A button, key, wheel turn or drop is about to reach a panel or viewer of the module.
-    void panelUsed(ORVAModule* module);
+    /// A button, key, wheel turn or drop is about to reach a widget.
+    void used();
     void message(const QString& msg);
     void userBecameInactive(int seconds);
     void userBecameActive(int seconds);
@@ -90,7 +90,6 @@ private:
     bool handleDebugClick(QWidget* widget, QEvent* event);
     void checkStopButton(QObject* watched, const QEvent* event);
     bool handleSaveKey(QWidget* widget);
-    void reportUse(const QWidget* widget);
     void hold(QObject* receiver, QEvent* copy);
     void rememberTimerEvent(QObject* object, const QTimerEvent* event);
     void rememberDeferredDelete(QObject* object) { _delayedDeletes.emplace_back(object); }

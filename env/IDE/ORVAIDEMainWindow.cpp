@@ -349,6 +349,9 @@ void ORVAIDEMainWindow::addWindow(ORVANetworkWindow* window)
         showStatus(tr("Saved %1").arg(file), shortMessage);
     });
     connect(window->network(), &ORVANetwork::selectionChanged, this, &ORVAIDEMainWindow::updateActions);
+    if (const ORVAUndoManager* undo = window->network()->undoManager()) {
+        connect(undo, &ORVAUndoManager::undoRedoChanged, this, &ORVAIDEMainWindow::updateActions);
+    }
     connect(
         window->view()->glView(), &ORVAGLNetworkView::showNetworkContextMenuRequest, this,
         &ORVAIDEMainWindow::showNetworkMenu);
@@ -448,13 +451,11 @@ bool ORVAIDEMainWindow::openDocument(const std::function<bool(ORVANetworkWindow*
     return isFilled;
 }
 
-bool ORVAIDEMainWindow::recover(const ORVAAutoSave::LostDocument& lost)
+void ORVAIDEMainWindow::recover(const ORVAAutoSave::LostDocument& lost)
 {
-    const bool isWhole = openDocument([&lost](ORVANetworkWindow* window) { return window->recover(lost); });
-    if (!isWhole) {
+    if (!openDocument([&lost](ORVANetworkWindow* window) { return window->recover(lost); })) {
         showMessages(true);
     }
-    return isWhole;
 }
 
 bool ORVAIDEMainWindow::openNetworkFile(const QString& file)
@@ -470,15 +471,8 @@ bool ORVAIDEMainWindow::openNetworkFile(const QString& file)
         showStatus(tr("Already loaded."), shortMessage);
         return true;
     }
-    if (ORVAAutoSave::isNewer(path)) {
-        const auto answer = QMessageBox::question(
-            this, QStringLiteral("Orvane"),
-            tr("There is an auto-saved copy of \"%1\" with changes that the file doesn't have.\nOpen that copy?")
-                .arg(QFileInfo(path).fileName()),
-            QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
-        if (answer != QMessageBox::No) {
-            return answer == QMessageBox::Yes && recover({ORVAAutoSave::copyOf(path), path});
-        }
+    if (offerLostDocuments(path)) {
+        return true;
     }
     if (!openDocument([&path](ORVANetworkWindow* window) { return window->load(path); })) {
         showStatus(tr("%1 could not be read whole").arg(path));
@@ -489,18 +483,22 @@ bool ORVAIDEMainWindow::openNetworkFile(const QString& file)
     return true;
 }
 
-void ORVAIDEMainWindow::offerLostDocuments()
+bool ORVAIDEMainWindow::offerLostDocuments(const QString& file)
 {
-    const QList<ORVAAutoSave::LostDocument> documents = ORVAAutoSave::lostDocuments();
+    QList<ORVAAutoSave::LostDocument> documents = ORVAAutoSave::lostDocuments();
+    const auto isOther = [&file](const ORVAAutoSave::LostDocument& lost) {
+        return !file.isEmpty() && QFileInfo(lost.networkFile) != QFileInfo(file);
+    };
+    documents.erase(std::remove_if(documents.begin(), documents.end(), isOther), documents.end());
     if (documents.isEmpty()) {
-        return;
+        return false;
     }
     QStringList lines;
     for (const ORVAAutoSave::LostDocument& lost : documents) {
-        lines += tr("%1, from %2")
-                     .arg(
-                         lost.networkFile.isEmpty() ? tr("An unnamed network") : QFileInfo(lost.networkFile).fileName(),
-                         locale().toString(QFileInfo(lost.copy).lastModified(), QLocale::ShortFormat));
+        const QString line = lost.hasFileChanged() ? tr("%1, from %2; the file was saved since") : tr("%1, from %2");
+        lines += line.arg(
+            lost.networkFile.isEmpty() ? tr("An unnamed network") : QFileInfo(lost.networkFile).fileName(),
+            locale().toString(QFileInfo(lost.copy).lastModified(), QLocale::ShortFormat));
     }
     QMessageBox box(
         QMessageBox::Question, QStringLiteral("Orvane"),
@@ -508,6 +506,8 @@ void ORVAIDEMainWindow::offerLostDocuments()
         this);
     box.setTextFormat(Qt::PlainText);
     box.button(QMessageBox::Discard)->setText(tr("&Discard"));
+    // The box may open under the hands of somebody who types.
+    box.button(QMessageBox::Discard)->setFocusPolicy(Qt::NoFocus);
     QPushButton* const restore = box.addButton(tr("Restore"), QMessageBox::AcceptRole);
     box.setDefaultButton(restore);
     box.setEscapeButton(box.addButton(tr("Ask Next Time"), QMessageBox::RejectRole));
@@ -519,6 +519,7 @@ void ORVAIDEMainWindow::offerLostDocuments()
             QFile::remove(lost.copy);
         }
     }
+    return box.clickedButton() == restore;
 }
 
 void ORVAIDEMainWindow::saveNetwork()
@@ -579,6 +580,30 @@ bool ORVAIDEMainWindow::closeAllNetworks(QStringList* files)
             *files += window->network()->filename();
         }
         window->closeNow();
+    }
+    return true;
+}
+
+bool ORVAIDEMainWindow::closeChangedNetworksInside(const ORVAMacroModule* module)
+{
+    const auto isInside = [module](const ORVAMacroModule* macro) {
+        while (macro && macro != module) {
+            macro = macro->parent();
+        }
+        return macro == module;
+    };
+    const auto open = networkWindows();
+    for (const auto& window : QList<QPointer<ORVANetworkWindow>>(open.begin(), open.end())) {
+        if (!window || window->isClosing() || !window->macro() || !isInside(window->macro()) || !window->hasChanged()) {
+            continue;
+        }
+        showNetworkWindow(window);
+        if (!window->askToSave()) {
+            return false;
+        }
+        if (window) {
+            window->closeNow();
+        }
     }
     return true;
 }
@@ -877,19 +902,8 @@ bool ORVAIDEMainWindow::showHelpPage(const QUrl& page)
 
 void ORVAIDEMainWindow::reloadDefinitions()
 {
-    // Macro modules get their inner networks anew.
-    const auto open = networkWindows();
-    for (const auto& window : QList<QPointer<ORVANetworkWindow>>(open.begin(), open.end())) {
-        if (!window || window->isClosing() || !window->macro() || !window->hasChanged()) {
-            continue;
-        }
-        showNetworkWindow(window);
-        if (!window->askToSave()) {
-            return;
-        }
-        if (window) {
-            window->closeNow();
-        }
+    if (!closeChangedNetworksInside(nullptr)) {
+        return;
     }
     orvaPrefs->reloadGlobalTree();
     // The modules reload from the event loop and show their panels again, also those of the documents behind.

@@ -46,10 +46,14 @@ public:
     const QHash<QString, QObject*>& receivers() const { return _receivers; }
     const QHash<QString, QAction*>& actions() const { return _actions; }
 
-    /// Offers what a program that did not end in order left behind.
-    void offerLostDocuments();
+    /// Offers what a program that did not end in order left behind, of all networks or of one file. False unless the
+    /// user takes it.
+    bool offerLostDocuments(const QString& file = QString());
     /// Asks about each changed network, and closes them all unless the user cancels. Names the files they had.
     bool closeAllNetworks(QStringList* files = nullptr);
+    /// Asks about each changed inner network of the macro module, or of all, and closes it. False when the user
+    /// cancels.
+    bool closeChangedNetworksInside(const ORVAMacroModule* module);
     /// Takes the entries that work on the selection out of a module's menu, unless the module is part of that.
     void adaptModuleMenu(QMenu* menu, ORVAModule* module) const;
     /// False, with a message, when there is no such page.
@@ -133,7 +137,7 @@ private:
     ORVANetworkWindow* windowOfFile(const QString& path) const;
     /// Fills an unused window, or a new one, which is shown when something has come of it. Returns what `fill` did.
     bool openDocument(const std::function<bool(ORVANetworkWindow*)>& fill);
-    bool recover(const ORVAAutoSave::LostDocument& lost);
+    void recover(const ORVAAutoSave::LostDocument& lost);
     void addRecentFile(const QString& file);
     /// The innermost open network that the module is part of.
     void saveDocumentOf(ORVAModule* module);

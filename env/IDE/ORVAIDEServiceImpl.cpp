@@ -162,6 +162,18 @@ void ORVAIDEServiceImpl::closeNetworkWindow(ORVAMacroModule* module)
     }
 }
 
+bool ORVAIDEServiceImpl::mayReload(ORVAModule* module)
+{
+    const auto* const macro = qobject_cast<ORVAMacroModule*>(module);
+    if (!window() || (macro && !macro->keepsNetwork() && !window()->closeChangedNetworksInside(macro))) {
+        return !window();
+    }
+    if (ORVANetworkWindow* found = window()->windowOfNetwork(module->owner())) {
+        found->reloadBegins();
+    }
+    return true;
+}
+
 void ORVAIDEServiceImpl::showNetworkWindow(ORVANetwork* network)
 {
     if (ORVANetworkWindow* found = window() ? window()->windowOfNetwork(network) : nullptr) {

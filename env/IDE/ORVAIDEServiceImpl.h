@@ -12,6 +12,7 @@ public:
     void sendEventToQuickSearch(QEvent* event) override;
     void openNetworkWindow(ORVAMacroModule* module) override;
     void closeNetworkWindow(ORVAMacroModule* module) override;
+    bool mayReload(ORVAModule* module) override;
     void showNetworkWindow(ORVANetwork* network) override;
     void activateNetworkWindowOf(ORVAModule* module) override;
     void openInTextEditor(const QString& file, ORVAModule* module) override;

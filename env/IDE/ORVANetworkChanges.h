@@ -1,74 +1,48 @@
 #pragma once
 
 #include "ORVAIDEExport.h"
-
 #include "ORVASecureTimer.h"
 
-#include <QHash>
+#include <QByteArray>
 #include <QObject>
-#include <QPoint>
 #include <QPointer>
 
-#include <cstdint>
-#include <unordered_map>
-#include <vector>
-
-class ORVAField;
-class ORVAFieldOwner;
-class ORVAModule;
 class ORVANetwork;
 
-/// Knows whether a network differs from its file.
+/// Knows whether saving a network would write something else than its file holds, because somebody has worked here.
 ///
-/// The undo manager knows that of the steps it records. Values typed into panels and boxes moved in the view are no
-/// such steps, yet they are work that must not be lost without a question. So is what scripts, scene nodes and modules
-/// write into stored fields when the user works in a panel or viewer: there the values before and after are compared.
+/// The measure is what would have been written at the first click or key after loading: what modules compute before is
+/// no work. After saving it is what was saved. Nothing is watched; the network is asked again and again, and the rarer,
+/// the longer its answer takes.
 class ORVAIDE_EXPORT ORVANetworkChanges : public QObject
 {
     Q_OBJECT
 public:
-    ORVANetworkChanges(ORVANetwork* network, QWidget* view);
-    ~ORVANetworkChanges() override;
+    explicit ORVANetworkChanges(ORVANetwork* network);
 
+    /// Asks the network.
     bool hasChanged();
-    /// A change that no undoing takes back.
-    void setChanged();
-    /// After loading and saving.
-    void clear();
+    /// What it answered last.
+    bool hadChanged() const { return _text != _measure; }
+    void setLoaded();
+    void setSaved();
+    /// For what no file holds: it stays changed until it is saved.
+    void setUnsaved();
+    /// What a module's new definition changes is nobody's work here.
+    void reloadBegins();
 
 signals:
-    /// After each change, and when there is none left.
+    /// The network would be written differently than before.
     void changed();
 
-protected:
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
-private slots:
-    void fieldChanged(ORVAField* field);
-    void panelUsed(ORVAModule* module);
-
 private:
-    /// A module's stored values.
-    struct Values
-    {
-        uint64_t changeId = 0; ///< of the scene node, 0 for none
-        std::vector<QString> texts;
-    };
-
-    bool holds(ORVAFieldOwner* module) const;
-    void compareValues();
-    /// Remembers the stored values, and tells whether one differs from what it was.
-    bool updateValues();
-    static Values valuesOf(ORVAModule* module, const Values& before);
-    void notePlaces();
-    bool haveModulesMoved() const;
+    void workBegins();
+    void askWithin(int milliseconds);
 
     QPointer<ORVANetwork> _network;
-    bool _hasUnrecordedChange = false;
-    /// Where the modules lay when a button or key went down.
-    QHash<const ORVAModule*, QPoint> _places;
-    /// Before the user began to work in a panel.
-    std::unordered_map<const ORVAModule*, Values> _values;
-    /// Runs until the consequences of the last click or key are there.
-    ORVASecureTimer _settling;
+    /// Checksums of what would be written. Both are empty until somebody works here.
+    QByteArray _measure;
+    QByteArray _text;
+    ORVASecureTimer _timer;
+    int _duration = 0; // ms that the last answer took
 };

@@ -3,6 +3,7 @@
 #include "ORVABasics.h"
 #include "ORVAFile.h"
 #include "ORVAGLNetworkView.h"
+#include "ORVAIDEMainWindow.h"
 #include "ORVAMacroModule.h"
 #include "ORVANetwork.h"
 #include "ORVANetworkChanges.h"
@@ -44,7 +45,7 @@ bool isShipped(const QString& file)
 ORVANetworkWindow::ORVANetworkWindow(ORVAMacroModule* macro)
     : _ownNetwork(macro ? nullptr : std::make_unique<ORVANetwork>()),
       _network(macro ? macro->network() : _ownNetwork.get()), _macro(macro), _view(new ORVANetworkView(this)),
-      _changes(std::make_unique<ORVANetworkChanges>(_network, _view->glView())), _autoSave(_network)
+      _changes(std::make_unique<ORVANetworkChanges>(_network)), _autoSave(_network)
 {
     if (macro) {
         connect(macro, &ORVAModule::moduleInstanceNameChanged, this, &ORVANetworkWindow::updateTitle);
@@ -54,6 +55,7 @@ ORVANetworkWindow::ORVANetworkWindow(ORVAMacroModule* macro)
         _untitledNumber = ++lastNumber;
         _script = std::make_unique<ORVAMacroModule>(nullptr);
         _script->setInnerNetwork(_network);
+        _changes->setSaved();
     }
     _view->setNetwork(_network);
     auto* const layout = new QVBoxLayout(this);
@@ -108,8 +110,8 @@ void ORVANetworkWindow::networkChanged()
     if (_isClosing) {
         return;
     }
-    if (hasChanged()) {
-        _autoSave.schedule();
+    if (_changes->hadChanged()) {
+        _autoSave.save();
     } else {
         _autoSave.discard();
     }
@@ -121,16 +123,21 @@ void ORVANetworkWindow::updateTitle()
     if (_isClosing) {
         return;
     }
-    setWindowTitle(hasChanged() ? documentName() + QLatin1Char('*') : documentName());
+    setWindowTitle(_changes->hadChanged() ? documentName() + QLatin1Char('*') : documentName());
     emit changed();
 }
 
-bool ORVANetworkWindow::hasChanged() const
+bool ORVANetworkWindow::hasChanged()
 {
     return _changes->hasChanged();
 }
 
-bool ORVANetworkWindow::isUnused() const
+void ORVANetworkWindow::reloadBegins()
+{
+    _changes->reloadBegins();
+}
+
+bool ORVANetworkWindow::isUnused()
 {
     return _ownNetwork && _network->filename().isEmpty() && _network->modules().isEmpty() && !hasChanged();
 }
@@ -196,24 +203,23 @@ void ORVANetworkWindow::moveSelectionClear()
 
 bool ORVANetworkWindow::load(const QString& file)
 {
-    const bool isWhole = _network->loadFromFile(file, &_metadata);
+    const bool isWhole = _network->loadFromFile(file);
     if (isWhole || _network->modules().isEmpty()) {
-        _changes->clear();
+        _changes->setLoaded();
+    } else {
+        _changes->setUnsaved();
     }
     return isWhole;
 }
 
 bool ORVANetworkWindow::recover(const ORVAAutoSave::LostDocument& lost)
 {
-    if (!load(lost.copy)) {
-        return false;
-    }
-    _network->setFilename(lost.networkFile);
-    _changes->setChanged();
-    if (_autoSave.saveNow() && _autoSave.copy() != lost.copy) {
+    const bool isWhole = _network->loadCopy(lost.copy, lost.networkFile, lost.fileTime);
+    _changes->setUnsaved();
+    if (isWhole && _autoSave.save()) {
         QFile::remove(lost.copy);
     }
-    return true;
+    return isWhole;
 }
 
 bool ORVANetworkWindow::mayReplaceItsFile(const ORVANetwork& network)
@@ -241,7 +247,7 @@ ORVANetworkWindow::Choice ORVANetworkWindow::askAboutSaving(const QString& text,
 
 bool ORVANetworkWindow::saveTo(const QString& file)
 {
-    if (!_network->saveToFile(file, _metadata)) {
+    if (!_network->saveToFile(file)) {
         const QString text = tr("The network could not be saved to\n%1\n\n%2").arg(file, _network->saveError());
         return askAboutSaving(text, false) == Choice::SaveAs && saveAs();
     }
@@ -249,7 +255,7 @@ bool ORVANetworkWindow::saveTo(const QString& file)
     if (_ownNetwork) {
         _network->setFilename(file);
     }
-    _changes->clear();
+    _changes->setSaved();
     emit saved(file);
     return true;
 }
@@ -300,6 +306,7 @@ bool ORVANetworkWindow::askToSave()
     box.setTextFormat(Qt::PlainText);
     box.setDefaultButton(QMessageBox::Save);
     box.button(QMessageBox::Discard)->setText(tr("&Discard"));
+    box.button(QMessageBox::Discard)->setFocusPolicy(Qt::NoFocus);
     const int answer = box.exec();
     if (!alive || _isClosing) {
         return true;
@@ -309,20 +316,23 @@ bool ORVANetworkWindow::askToSave()
 
 void ORVANetworkWindow::closeNow()
 {
-    if (!_isClosing) {
+    if (!std::exchange(_isClosing, true)) {
         _autoSave.discard();
-        abandon();
+        closeFrame();
     }
 }
 
 void ORVANetworkWindow::abandon()
 {
-    if (std::exchange(_isClosing, true)) {
-        return;
+    // The copy gets what came last.
+    hasChanged();
+    if (!std::exchange(_isClosing, true)) {
+        closeFrame();
     }
-    if (_autoSave.isScheduled()) {
-        _autoSave.saveNow();
-    }
+}
+
+void ORVANetworkWindow::closeFrame()
+{
     _view->setNetwork(nullptr);
     // The frame that the workspace has put around it.
     (parentWidget() ? parentWidget() : this)->close();
@@ -330,7 +340,9 @@ void ORVANetworkWindow::abandon()
 
 void ORVANetworkWindow::closeEvent(QCloseEvent* event)
 {
-    if (!askToSave()) {
+    auto* const editor = qobject_cast<ORVAIDEMainWindow*>(window());
+    const bool losesOthers = !_isClosing && _script && editor && !editor->closeChangedNetworksInside(_script.get());
+    if (losesOthers || !askToSave()) {
         event->ignore();
         return;
     }

@@ -2,7 +2,6 @@
 
 #include "ORVAAutoSave.h"
 #include "ORVAIDEExport.h"
-#include "ORVATree.h"
 
 #include <memory>
 #include <QPointer>
@@ -28,8 +27,11 @@ public:
     /// Null for a document of its own.
     ORVAMacroModule* macro() const { return _macro; }
     /// Empty, unnamed and never changed: another document may take its place.
-    bool isUnused() const;
-    bool hasChanged() const;
+    bool isUnused();
+    /// Asks the network, which takes a moment.
+    bool hasChanged();
+    /// A module of the network is about to take over its definition anew. That is no change.
+    void reloadBegins();
 
     // New modules get a place where they cover no others.
     /// Null when it cannot be created.
@@ -79,6 +81,7 @@ private:
     /// To the nearest place where the selected modules touch no others.
     void moveSelectionClear();
     void networkChanged();
+    void closeFrame();
     void updateTitle();
     bool saveTo(const QString& file);
     enum class Choice { SaveAs, Overwrite, Cancel };
@@ -91,8 +94,6 @@ private:
     ORVANetworkView* _view;
     std::unique_ptr<ORVANetworkChanges> _changes;
     ORVAAutoSave _autoSave;
-    /// What the file says beside the network; it is written back as it came.
-    ORVATreePtr _metadata;
     int _untitledNumber = 0;
     bool _isClosing = false;
 };

@@ -5,6 +5,7 @@
 #include <deque>
 #include <memory>
 #include <QObject>
+#include <QPointer>
 
 class ORVACommand;
 
@@ -15,6 +16,29 @@ class ORVABASE_EXPORT ORVAUndoManager : public QObject
     Q_OBJECT
 
 public:
+    /// Nothing is recorded while one exists. The manager may be null.
+    class Pause
+    {
+    public:
+        explicit Pause(ORVAUndoManager* manager) : _manager(manager && manager->isEnabled() ? manager : nullptr)
+        {
+            if (_manager) {
+                _manager->setEnabled(false);
+            }
+        }
+        ~Pause()
+        {
+            if (_manager) {
+                _manager->setEnabled(true);
+            }
+        }
+        Pause(const Pause&) = delete;
+        Pause& operator=(const Pause&) = delete;
+
+    private:
+        QPointer<ORVAUndoManager> _manager;
+    };
+
     /// maxUndoStack: steps (groups count as one) that can be undone; -1 for no limit, 0 for none.
     ORVAUndoManager(QObject* parent, int maxUndoStack);
     ~ORVAUndoManager() override;

@@ -24,6 +24,7 @@
 #include <QFileDialog>
 #include <QMenu>
 #include <QMessageBox>
+#include <QOpenGLWidget>
 #include <QTextBlock>
 #include <QTextBrowser>
 #include <QTranslator>
@@ -113,6 +114,8 @@ private slots:
     void modulesAreFoundAddedSavedAndOpenedAgain();
     void everyKindOfWorkIsAskedFor_data();
     void everyKindOfWorkIsAskedFor();
+    void lookingAroundIsNoWork_data();
+    void lookingAroundIsNoWork();
     void lostWorkStaysUntilItIsDiscarded();
     void aDamagedFileIsShownButNeverOverwritten();
     void someFilesAreNotSavedOverWithoutAQuestion_data();
@@ -137,6 +140,9 @@ private slots:
 private:
     ORVAIDEMainWindow& editor() const { return *ORVAMain::self()->mainWindow(); }
     ORVANetworkWindow& document() const { return *editor().activeNetworkWindow(); }
+    /// Somebody begins to work: what is there now counts as what the file holds.
+    void begin() const { QTest::keyClick(&editor(), Qt::Key_Shift); }
+    bool open(const QString& file) const;
     static void setByHand(ORVAField* field, const QString& value);
 };
 
@@ -146,6 +152,13 @@ void TestMainWindow::cleanup()
         window->closeNow();
     }
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+bool TestMainWindow::open(const QString& file) const
+{
+    const bool isWhole = editor().openNetworkFile(file);
+    begin();
+    return isWhole;
 }
 
 void TestMainWindow::setByHand(ORVAField* field, const QString& value)
@@ -191,7 +204,9 @@ void TestMainWindow::modulesAreFoundAddedSavedAndOpenedAgain()
 void TestMainWindow::everyKindOfWorkIsAskedFor_data()
 {
     QTest::addColumn<QString>("work");
-    for (const char* work : {"module", "value", "move", "a panel's script", "value, and a step that is undone"}) {
+    for (const char* work :
+         {"module", "value", "move", "drag", "connection", "a panel's script", "a panel's script, later",
+          "value, and a step that is undone"}) {
         QTest::newRow(work) << work;
     }
 }
@@ -200,7 +215,7 @@ void TestMainWindow::everyKindOfWorkIsAskedFor()
 {
     QFETCH(QString, work);
     const QString file = write("work.orva", coneNetwork);
-    QVERIFY(editor().openNetworkFile(file));
+    QVERIFY(open(file));
     ORVAModule* const cone = document().network()->lookupModule("cone");
     ORVAGLNetworkView* const view = document().view()->glView();
     QTest::mouseClick(view, Qt::LeftButton, {}, view->mapWorldToView(cone->frame().center()));
@@ -211,12 +226,26 @@ void TestMainWindow::everyKindOfWorkIsAskedFor()
     }
     if (work == "move") {
         QTest::keyClick(view, Qt::Key_Right);
-    } else if (work == "a panel's script") {
-        const char* const panel = "Window { Button { title = Higher command = \"js:ctx.field('height').value = 7\" } }";
+    } else if (work == "drag") {
+        const QPoint from = view->mapWorldToView(cone->frame().center());
+        QTest::mousePress(view, Qt::LeftButton, {}, from);
+        QTest::mouseMove(view, from + QPoint(40, 0));
+        QTest::mouseMove(view, from + QPoint(80, 0));
+        QTest::mouseRelease(view, Qt::LeftButton, {}, from + QPoint(80, 0));
+    } else if (work == "connection") {
+        cone->field("height")->connectFrom(cone->field("bottomRadius"));
+    } else if (work.startsWith("a panel's script")) {
+        const QString panel = "Window { Button { title = Higher command = \"js:ctx.field('height').value = 7\" } }";
         auto* const button = cone->showWindowFromString(panel)->widget()->findChild<QAbstractButton*>();
         QTest::mouseClick(button, Qt::RightButton);
         QVERIFY(!document().hasChanged());
-        QTest::mouseClick(button, Qt::LeftButton);
+        if (work.endsWith("later")) {
+            // The click has started it, and was forgotten when it ends.
+            QTimer::singleShot(0, [cone] { cone->field("height")->setStringValue("7"); });
+            QTRY_COMPARE(cone->field("height")->stringValue(), "7");
+        } else {
+            QTest::mouseClick(button, Qt::LeftButton);
+        }
     } else if (work != "value") {
         editor().addModule("SoCube");
     }
@@ -232,7 +261,45 @@ void TestMainWindow::everyKindOfWorkIsAskedFor()
     QVERIFY(answer.asked);
     QVERIFY(contents(file) != coneNetwork);
     QVERIFY(contents(file).contains("kept"));
-    QVERIFY(!QFile::exists(ORVAAutoSave::copyOf(file)));
+    QVERIFY(QDir(path(".orvaAutoSave")).isEmpty());
+}
+
+void TestMainWindow::lookingAroundIsNoWork_data()
+{
+    QTest::addColumn<QString>("file");
+    const QDir examples(orvaPrefs->variable("ModulePath") + "/std/examples");
+    for (const QFileInfo& file : examples.entryInfoList({"*.orva"})) {
+        QTest::newRow(qPrintable(file.fileName())) << file.filePath();
+    }
+}
+
+void TestMainWindow::lookingAroundIsNoWork()
+{
+    QFETCH(QString, file);
+    QVERIFY(open(file));
+    ORVANetwork* const network = document().network();
+    const QStringList before = network->storeToTree()->writeToString().split('\n');
+    ORVAGLNetworkView* const view = document().view()->glView();
+    for (ORVAModule* module : network->modules()) {
+        QTest::mouseClick(view, Qt::LeftButton, {}, view->mapWorldToView(module->frame().center()));
+        ORVAWindowControl* const panel = module->showWindow();
+        if (!panel || !QTest::qWaitForWindowExposed(panel->widget())) {
+            continue;
+        }
+        for (QWidget* viewer : panel->widget()->findChildren<QOpenGLWidget*>()) {
+            const QPoint middle = viewer->rect().center();
+            QTest::mousePress(viewer, Qt::LeftButton, {}, middle);
+            QTest::mouseMove(viewer, middle + QPoint(20, 10));
+            QTest::mouseMove(viewer, middle + QPoint(40, 10));
+            QTest::mouseRelease(viewer, Qt::LeftButton, {}, middle + QPoint(40, 10));
+        }
+    }
+    QCoreApplication::processEvents();
+    QStringList after = network->storeToTree()->writeToString().split('\n');
+    for (const QString& line : before) {
+        after.removeOne(line);
+    }
+    QVERIFY2(!document().hasChanged(), qPrintable(after.join('\n')));
 }
 
 void TestMainWindow::lostWorkStaysUntilItIsDiscarded()
@@ -265,13 +332,13 @@ void TestMainWindow::lostWorkStaysUntilItIsDiscarded()
 
 void TestMainWindow::aDamagedFileIsShownButNeverOverwritten()
 {
-    QVERIFY(!editor().openNetworkFile(write("half.orva", coneNetwork.left(coneNetwork.indexOf("connections")))));
+    QVERIFY(!open(write("half.orva", coneNetwork.left(coneNetwork.indexOf("connections")))));
     QVERIFY(document().network()->lookupModule("cone"));
     QCOMPARE(document().network()->filename(), QString());
     QVERIFY(ORVACoreServices::IDE()->isActionChecked("showMessages"));
     ORVACoreServices::IDE()->setActionChecked("showMessages", false);
 
-    QVERIFY(!editor().openNetworkFile(write("nothing.orva", "network { {")));
+    QVERIFY(!open(write("nothing.orva", "network { {")));
     QCOMPARE(editor().networkWindows().size(), 1);
 }
 
@@ -296,11 +363,12 @@ void TestMainWindow::someFilesAreNotSavedOverWithoutAQuestion()
         QVERIFY(QDir::home().mkpath("installed/std") && QFile::link(path("folder"), path("installed/std/examples")));
         orvaPrefs->setVariable("ModulePath", path("installed"));
     }
-    QVERIFY(editor().openNetworkFile(file));
+    QVERIFY(open(file));
     if (kind == "damaged inner network") {
         write("folder/Torn.script", "Interface {}");
         file = write("folder/Torn.orva", coneNetwork.left(coneNetwork.indexOf("connections")));
         qobject_cast<ORVAMacroModule*>(document().network()->createModule("Torn"))->showInternalNetwork();
+        begin();
     } else if (kind == "saved by somebody else") {
         ORVAFile::modifyFileDate(file, QDateTime::currentDateTime().addSecs(60));
     } else if (kind == "folder gone") {
@@ -329,7 +397,7 @@ void TestMainWindow::someFilesAreNotSavedOverWithoutAQuestion()
 void TestMainWindow::aPanelSavesItsDocument()
 {
     const QString file = write("panel.orva", coneNetwork);
-    QVERIFY(editor().openNetworkFile(file));
+    QVERIFY(open(file));
     ORVAModule* const cone = document().network()->lookupModule("cone");
     QWidget* const panel = cone->showWindowFromString("Window { Field height {} }")->widget();
     QApplication::setActiveWindow(panel);
@@ -343,18 +411,28 @@ void TestMainWindow::aPanelSavesItsDocument()
 
 void TestMainWindow::placedModulesFollowReloadedDefinitions()
 {
-    write("Growing.script", "scriptOnly = yes Interface {}");
-    QVERIFY(editor().openNetworkFile(
-        write("grown.orva", "network {} module Growing { fields { instanceName = macro } } connections {}")));
-    write("Growing.script", "scriptOnly = yes Interface { Parameters { Field added { type = Int } } }");
+    const QByteArray interface = "Interface { Parameters { Field height { internalName = cone.height } %1 } }";
+    write("Growing.orva", coneNetwork);
+    write("Growing.script", QByteArray(interface).replace("%1", ""));
+    QVERIFY(open(write("grown.orva", "network {} module Growing { fields { instanceName = macro } } connections {}")));
+    editor().addModule("SoCube");
+    editor().undo();
+    write("Growing.script", QByteArray(interface).replace("%1", "Field added { type = Int }"));
     editor().reloadDefinitions();
     QTRY_VERIFY(document().network()->lookupModule("macro")->lookupField("added"));
+    QVERIFY(!document().hasChanged());
+
+    // What was undone before can still be done again.
+    begin();
+    editor().redo();
+    QVERIFY(document().network()->lookupModule("SoCube") && document().hasChanged());
+    editor().undo();
     QVERIFY(!document().hasChanged());
 }
 
 void TestMainWindow::panelsOfDocumentsBehindStayHiddenAfterAReload()
 {
-    QVERIFY(editor().openNetworkFile(write("behind.orva", coneNetwork)));
+    QVERIFY(open(write("behind.orva", coneNetwork)));
     ORVAModule* const cone = document().network()->lookupModule("cone");
     cone->showWindow();
     editor().newNetwork();
@@ -370,21 +448,29 @@ void TestMainWindow::theWindowOfAnInnerNetworkGoesWithItsMacro()
 {
     write("Inner.script", "Interface {}");
     const QString inner = write("Inner.orva", coneNetwork);
-    QVERIFY(editor().openNetworkFile(
-        write("outer.orva", "network {} module Inner { fields { instanceName = macro } } connections {}")));
+    QVERIFY(open(write("outer.orva", "network {} module Inner { fields { instanceName = macro } } connections {}")));
     ORVANetwork* const outer = document().network();
     auto* const macro = qobject_cast<ORVAMacroModule*>(outer->lookupModule("macro"));
     macro->showInternalNetwork();
     macro->showInternalNetwork();
     QCOMPARE(editor().networkWindows().size(), 2);
     QCOMPARE(document().network(), macro->network());
+    begin();
     editor().addModule("SoCube");
 
-    // No question can be asked in the middle of this, and nothing is lost either.
+    {
+        const Answer cancel("Cancel");
+        macro->forceReload();
+        QVERIFY(cancel.asked && document().network() == macro->network());
+        const Answer again("Cancel");
+        editor().networkWindows().first()->parentWidget()->close();
+        QVERIFY(again.asked);
+        QCOMPARE(editor().networkWindows().size(), 2);
+    }
+    const Answer save("Save");
     macro->forceReload();
     QCOMPARE(editor().networkWindows().size(), 1);
-    QVERIFY(contents(ORVAAutoSave::copyOf(inner)).contains("SoCube"));
-    QVERIFY(QFile::remove(ORVAAutoSave::copyOf(inner)));
+    QVERIFY(contents(inner).contains("SoCube") && contents(inner).contains("kept"));
 
     macro->showInternalNetwork();
     outer->removeModule(macro);
@@ -394,7 +480,7 @@ void TestMainWindow::theWindowOfAnInnerNetworkGoesWithItsMacro()
 void TestMainWindow::theScriptBesideANetworkShowsItsWindow()
 {
     write("scripted.script", "Window { title = Beside Category { Field cone.height { name = height } } }");
-    QVERIFY(editor().openNetworkFile(write("scripted.orva", coneNetwork)));
+    QVERIFY(open(write("scripted.orva", coneNetwork)));
     ORVADiagnosis::self()->clearErrorState();
     ORVACoreServices::IDE()->activateNetworkWindowOf(document().networkScript());
     QVERIFY(document().networkScript()->controlDebug("height"));
@@ -414,7 +500,7 @@ void TestMainWindow::theViewMenuSwitchesPreviews()
 
 void TestMainWindow::newModulesCoverNoOthers()
 {
-    QVERIFY(editor().openNetworkFile(write("crowd.orva", coneNetwork)));
+    QVERIFY(open(write("crowd.orva", coneNetwork)));
     QCOMPARE(editor().windowTitle(), "crowd.orva - Orvane");
     for (int round = 0; round < 12; ++round) {
         editor().addModule("SoExaminerViewer");
@@ -428,6 +514,7 @@ void TestMainWindow::newModulesCoverNoOthers()
             QVERIFY(one == other || !one->frame().intersects(other->frame()));
         }
     }
+    QVERIFY(document().hasChanged());
     QCOMPARE(editor().windowTitle(), "crowd.orva* - Orvane");
 }
 
@@ -615,7 +702,7 @@ void TestMainWindow::aNetworkMovesWithItsImages()
     write("moved/scan.pgm", "P5 2 3 255\nabcdef");
     const QString network =
         "network {}\nmodule %1 { fields { instanceName = load filename = \"%2\" } }\nconnections {}\n";
-    QVERIFY(editor().openNetworkFile(write("moved/scan.orva", network.arg(type, name).toUtf8())));
+    QVERIFY(open(write("moved/scan.orva", network.arg(type, name).toUtf8())));
     ORVAModule* const load = document().network()->modules().value(0);
     QCOMPARE(load->field("status")->stringValue(), "2 x 3 unsigned int8");
     QCOMPARE(load->field("filename")->stringValue(), name);

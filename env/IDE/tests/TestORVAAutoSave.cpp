@@ -2,7 +2,6 @@
 #include "ORVAAutoSave.h"
 
 #include <csignal>
-#include <QDateTime>
 #include <QDir>
 #include <sys/resource.h>
 
@@ -16,75 +15,65 @@ private slots:
         _environment = std::make_unique<NetworkEnvironment>();
         orvaPrefs->setVariable(QStringLiteral("UserProjectsPath"), _environment->path(QStringLiteral("projects")));
     }
-    void workIsKeptBesideTheNetwork();
-    void workIsOfferedOnceNobodyTakesCareOfIt_data();
-    void workIsOfferedOnceNobodyTakesCareOfIt();
+    void eachNetworkKeepsItsWorkUntilItIsTaken_data();
+    void eachNetworkKeepsItsWorkUntilItIsTaken();
     void aFailedCopyLeavesTheFormerOneOnOffer();
 
 private:
     std::unique_ptr<NetworkEnvironment> _environment;
 };
 
-void TestORVAAutoSave::workIsKeptBesideTheNetwork()
-{
-    const QString file = _environment->path(QStringLiteral("a.orva"));
-    ORVANetwork network;
-    network.createModule(QStringLiteral("TestFormula"));
-    QVERIFY(network.saveToFile(file));
-    network.setFilename(file);
-    QVERIFY(!ORVAAutoSave::isNewer(file));
-
-    // Somebody else has put a link to one of the user's files there.
-    const QString own = _environment->path(QStringLiteral("own"));
-    QVERIFY(QFile(own).open(QIODevice::WriteOnly));
-    QVERIFY(QFile::link(own, ORVAAutoSave::copyOf(file)));
-
-    ORVAAutoSave autoSave(&network);
-    network.createModule(QStringLiteral("TestScale"));
-    // File systems keep times in steps.
-    QFile saved(file);
-    QVERIFY(saved.open(QIODevice::ReadWrite));
-    QVERIFY(saved.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFileDevice::FileModificationTime));
-    saved.close();
-    autoSave.saveNow();
-    QCOMPARE(QFileInfo(own).size(), 0);
-    QVERIFY(ORVAAutoSave::isNewer(file));
-    QCOMPARE(network.filename(), file);
-    ORVANetwork recovered;
-    QVERIFY(recovered.loadFromFile(ORVAAutoSave::copyOf(file)));
-    QCOMPARE(recovered.modules().size(), 2);
-
-    autoSave.discard();
-    QVERIFY(!ORVAAutoSave::isNewer(file));
-}
-
-void TestORVAAutoSave::workIsOfferedOnceNobodyTakesCareOfIt_data()
+void TestORVAAutoSave::eachNetworkKeepsItsWorkUntilItIsTaken_data()
 {
     QTest::addColumn<QString>("file");
     QTest::newRow("unnamed") << QString();
     QTest::newRow("named") << _environment->path(QStringLiteral("b.orva"));
-    QTest::newRow("no room beside the file") << _environment->path(QStringLiteral("gone/b.orva"));
-    QDir().mkpath(_environment->path(QStringLiteral("c.orva.auto")));
-    QTest::newRow("a folder that takes files, but not this one") << _environment->path(QStringLiteral("c.orva"));
 }
 
-void TestORVAAutoSave::workIsOfferedOnceNobodyTakesCareOfIt()
+void TestORVAAutoSave::eachNetworkKeepsItsWorkUntilItIsTaken()
 {
     QFETCH(QString, file);
+    if (!file.isEmpty()) {
+        QFile writer(file);
+        QVERIFY(writer.open(QIODevice::WriteOnly));
+        writer.write("network {}\nconnections {}\nmetadata { author = Ann }\n");
+    }
+    const auto open = [&file](ORVANetwork& network, const char* module) {
+        network.setFilename(file);
+        QVERIFY(file.isEmpty() || network.loadFromFile(file));
+        network.createModule(QLatin1String(module));
+    };
     ORVANetwork network;
-    network.createModule(QStringLiteral("TestFormula"));
-    network.setFilename(file);
+    ORVANetwork second;
+    open(network, "TestFormula");
+    open(second, "TestScale");
     {
         ORVAAutoSave autoSave(&network);
-        QVERIFY(autoSave.saveNow());
+        ORVAAutoSave other(&second);
+        QVERIFY(autoSave.save() && other.save());
         QVERIFY(ORVAAutoSave::lostDocuments().isEmpty());
+        other.discard();
     }
     const auto lost = ORVAAutoSave::lostDocuments();
     QCOMPARE(lost.size(), 1);
     QCOMPARE(lost[0].networkFile, file);
+    QVERIFY(!lost[0].hasFileChanged());
+    if (!file.isEmpty()) {
+        QVERIFY(second.saveToFile(file));
+        QVERIFY(lost[0].hasFileChanged());
+    }
+
     ORVANetwork recovered;
-    QVERIFY(recovered.loadFromFile(lost[0].copy));
+    QVERIFY(recovered.loadCopy(lost[0].copy, file, lost[0].fileTime));
     QCOMPARE(recovered.modules().size(), 1);
+    QCOMPARE(recovered.modules()[0]->type(), QStringLiteral("TestFormula"));
+    QCOMPARE(recovered.filename(), file);
+    // Saving will ask before it replaces what was saved meanwhile.
+    QCOMPARE(recovered.hasFileChanged(), !file.isEmpty());
+    const QString again = _environment->path(QStringLiteral("again.orva"));
+    ORVATreePtr metadata;
+    QVERIFY(recovered.saveToFile(again) && recovered.loadFromFile(again, &metadata));
+    QCOMPARE(metadata != nullptr, !file.isEmpty());
 
     QVERIFY(QFile::remove(lost[0].copy));
     QVERIFY(ORVAAutoSave::lostDocuments().isEmpty());
@@ -101,13 +90,13 @@ void TestORVAAutoSave::aFailedCopyLeavesTheFormerOneOnOffer()
     network.setFilename(file);
     {
         ORVAAutoSave autoSave(&network);
-        QVERIFY(autoSave.saveNow());
+        QVERIFY(autoSave.save());
         std::signal(SIGXFSZ, SIG_IGN);
         rlimit before{};
         getrlimit(RLIMIT_FSIZE, &before);
         const rlimit small{1000, before.rlim_max};
         setrlimit(RLIMIT_FSIZE, &small);
-        const bool isSaved = autoSave.saveNow();
+        const bool isSaved = autoSave.save();
         setrlimit(RLIMIT_FSIZE, &before);
         QVERIFY(!isSaved);
     }

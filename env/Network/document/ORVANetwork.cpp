@@ -54,28 +54,6 @@ private:
     ORVAUndoManager* _manager;
 };
 
-class RecordingPause
-{
-public:
-    explicit RecordingPause(ORVAUndoManager* manager) : _manager(manager && manager->isEnabled() ? manager : nullptr)
-    {
-        if (_manager) {
-            _manager->setEnabled(false);
-        }
-    }
-    ~RecordingPause()
-    {
-        if (_manager) {
-            _manager->setEnabled(true);
-        }
-    }
-    RecordingPause(const RecordingPause&) = delete;
-    RecordingPause& operator=(const RecordingPause&) = delete;
-
-private:
-    ORVAUndoManager* _manager;
-};
-
 /// Scripts call slots by name and need the types in their signatures.
 void registerScriptTypes()
 {
@@ -326,7 +304,7 @@ void ORVANetwork::internalRemoveModule(ORVAModule* module, bool undoable)
 {
     const bool recorded = undoable && isRecording();
     const UndoGroup group(recorded ? _undoManager : nullptr);
-    const RecordingPause pause(recorded ? nullptr : _undoManager);
+    const ORVAUndoManager::Pause pause(recorded ? nullptr : _undoManager);
     if (!announceRemoval(module)) {
         return;
     }
@@ -340,7 +318,7 @@ void ORVANetwork::removeGroup(RemovedModules kind, bool undoable)
 {
     const bool recorded = undoable && isRecording();
     const UndoGroup group(recorded ? _undoManager : nullptr);
-    const RecordingPause pause(recorded ? nullptr : _undoManager);
+    const ORVAUndoManager::Pause pause(recorded ? nullptr : _undoManager);
     ORVAModuleList removed;
     std::copy_if(_modules.begin(), _modules.end(), std::back_inserter(removed), [kind](ORVAModule* module) {
         return kind == RemovedModules::Selected ? module->isSelected() : !module->isPersistent();

@@ -101,6 +101,9 @@ public:
     const QString& saveError() const { return _saveError; }
     /// Whether somebody else has written its file since the network got that name or was saved under it.
     bool hasFileChanged() const;
+    std::optional<qint64> fileTime() const { return _fileTime; }
+    /// Reads a copy of the file as if it were the file itself, written at that time.
+    bool loadCopy(const QString& copy, const QString& filename, qint64 fileTime);
 
 signals:
     void watchListChanged();
@@ -126,7 +129,8 @@ public slots:
     void addFromTree(ORVATree* tree, bool append = false);
     /// False, with a message, when the file cannot be read whole; the network then has no file name to save under.
     bool loadFromFile(const QString& filename, ORVATreePtr* metadata = nullptr);
-    /// Replaces the file in one step: after a failure (false) it still holds what it held before.
+    /// Replaces the file in one step: after a failure (false) it still holds what it held before. Without other
+    /// metadata, those that were loaded are written back.
     bool saveToFile(const QString& filename, ORVATree* metadata = nullptr);
     QString filename() const { return _filename; }
     void setFilename(const QString& s);
@@ -206,6 +210,7 @@ private:
     /// Reports and refuses a macro module that would contain itself.
     bool isMacroRefused(const QString& type, const QString& file);
     ORVAModule* finishCreation(ORVAModule* module);
+    bool loadText(const QString& file, const QString& filename);
     ORVAModuleNameTable addStoredModules(ORVATree* tree, bool append);
     void removeGroup(RemovedModules kind, bool undoable);
     void followGlobalTree();
@@ -224,6 +229,8 @@ private:
     std::optional<qint64> _fileTime;
     bool _isFragment = false;
     QString _saveError;
+    /// What the file says beside the network.
+    ORVATreePtr _metadata;
     ORVAModuleList _modules;
     ORVAModuleGroupList _moduleGroups;
     ORVAMacroModule* _owner = nullptr;

@@ -51,8 +51,8 @@ bool ORVANetwork::saveToFile(const QString& filename, ORVATree* metadata)
         return false;
     }
     const ORVATreePtr root = storeToTree(false);
-    if (metadata) {
-        root->addTree(QStringLiteral("metadata"))->mergeTree(metadata);
+    if (const ORVATree* stored = metadata ? metadata : _metadata.get()) {
+        root->addTree(QStringLiteral("metadata"))->mergeTree(stored);
     }
     QTextStream stream(&file);
     root->writeToTextStream(ORVATree::Utf8, stream, true);
@@ -76,12 +76,29 @@ bool ORVANetwork::hasFileChanged() const
 
 bool ORVANetwork::loadFromFile(const QString& filename, ORVATreePtr* metadata)
 {
-    if (!ORVAFile::exists(filename)) {
-        orvaError("ORVANetwork").escaped(QStringLiteral("The network file does not exist: ") + filename);
+    const bool complete = loadText(filename, filename);
+    if (metadata && _metadata) {
+        *metadata = _metadata->treeCopy();
+    }
+    return complete;
+}
+
+bool ORVANetwork::loadCopy(const QString& copy, const QString& filename, qint64 fileTime)
+{
+    const bool complete = loadText(copy, filename);
+    _fileTime = fileTime;
+    return complete;
+}
+
+/// The name is that of the network, wherever its text lies: what is beside it is found by that.
+bool ORVANetwork::loadText(const QString& file, const QString& filename)
+{
+    if (!ORVAFile::exists(file)) {
+        orvaError("ORVANetwork").escaped(QStringLiteral("The network file does not exist: ") + file);
         return false;
     }
     ORVAODLParser parser(ORVAODLParser::KeepVariables);
-    bool complete = parser.parseORVAODL(filename);
+    bool complete = parser.parseORVAODL(file);
     const ORVATreePtr root = parser.getTree();
     // What was written whole ends with its connections, so a file cut between two modules shows, too.
     complete =
@@ -90,7 +107,7 @@ bool ORVANetwork::loadFromFile(const QString& filename, ORVATreePtr* metadata)
         orvaError("ORVANetwork")
             .escaped(QStringLiteral("The network file is damaged or incomplete: %1. What could be read was loaded; "
                                     "save it under a new name. ")
-                         .arg(filename))
+                         .arg(file))
             .escaped(parser.getError());
     }
     setFilename(filename);
@@ -103,11 +120,8 @@ bool ORVANetwork::loadFromFile(const QString& filename, ORVATreePtr* metadata)
         // macro modules beside it.
         setFilename(QString());
     }
-    if (metadata) {
-        if (ORVATree* stored = root->findLocal(QStringLiteral("metadata"))) {
-            *metadata = stored->treeCopy();
-        }
-    }
+    const ORVATree* metadata = root->findLocal(QStringLiteral("metadata"));
+    _metadata = metadata ? metadata->treeCopy() : nullptr;
     if (_undoManager) {
         _undoManager->setEnabled(true);
         if (complete) {

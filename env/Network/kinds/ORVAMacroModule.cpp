@@ -19,6 +19,7 @@
 #include <QFileInfo>
 #include <QMenu>
 #include <QScopedValueRollback>
+#include <utility>
 
 namespace {
 
@@ -143,7 +144,7 @@ void ORVAMacroModule::findDefinition()
 
 void ORVAMacroModule::setupInnerNetwork()
 {
-    if (_networkHandedOver || _dontReloadNetwork) {
+    if (keepsNetwork()) {
         return;
     }
     ORVATreePtr savedValues;
@@ -294,7 +295,9 @@ bool ORVAMacroModule::shouldReload()
 
 void ORVAMacroModule::internalReload()
 {
-    closeInternalNetwork();
+    if (!keepsNetwork()) {
+        closeInternalNetwork();
+    }
     setupTree();
     setupInnerNetwork();
     setupInterfaceFields();
@@ -398,13 +401,14 @@ void ORVAMacroModule::emitReloadRequestForActiveX()
 
 // --- values of inner fields that are stored with the module ----------------------------------------------------------
 
-std::vector<std::pair<QString, ORVAField*>> ORVAMacroModule::persistentInnerFields(bool reportsErrors)
+std::vector<std::pair<QString, ORVAField*>> ORVAMacroModule::persistentInnerFields()
 {
     std::vector<std::pair<QString, ORVAField*>> found;
-    const ORVATree* persistence = _tree->findLocal(QStringLiteral("Persistence"));
+    ORVATree* const persistence = _tree->findLocal(QStringLiteral("Persistence"));
     if (!persistence) {
         return found;
     }
+    const bool reportsErrors = std::exchange(_checkedPersistence, persistence) != persistence;
     const auto reportError = [reportsErrors](const ORVATree* entry, const QString& message) {
         if (reportsErrors) {
             orvaSemanticError(entry).escaped(message);
@@ -447,7 +451,7 @@ void ORVAMacroModule::storeMacroModulePersistentFields(ORVATree* tree)
         return;
     }
     ORVATree* stored = tree->addTree(internalFieldsTag);
-    for (const auto& [name, field] : persistentInnerFields(true)) {
+    for (const auto& [name, field] : persistentInnerFields()) {
         stored->addTree(name, field->stringValue());
     }
 }

@@ -34,6 +34,8 @@ public:
     using ORVAModule::lookupField;
 
     bool isIncomplete() override;
+    /// A reload leaves the inner network alone.
+    bool keepsNetwork() const { return _networkHandedOver || _dontReloadNetwork; }
 
     ORVATreePtr findWindowTreeWithName(const QString& name) override;
     QMenu* createContextMenu() override;
@@ -43,7 +45,6 @@ public:
     /// One text for all ways to write the path of a file.
     static QString resolvedFile(const QString& path);
     /// The fields within that are stored with the module, by their names in its definition.
-    std::vector<std::pair<QString, ORVAField*>> persistentInnerFields(bool reportsErrors);
 
 signals:
     void reloadRequestForActiveX();
@@ -82,6 +83,8 @@ protected:
     bool shouldReload() override;
 
 private:
+    /// The fields within that are stored with the module, by their names in its definition.
+    std::vector<std::pair<QString, ORVAField*>> persistentInnerFields();
     /// Sets tree, role and validity.
     void findDefinition();
     void deleteInnerNetwork();
@@ -99,4 +102,6 @@ private:
     bool _isActiveXControl = false;
     QString _localDirectory;
     QString _definitionFile;
+    /// Its errors were reported.
+    ORVATreePtr _checkedPersistence;
 };

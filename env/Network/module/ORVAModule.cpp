@@ -1,6 +1,7 @@
 #include "ORVAModule.h"
 
 #include "ORVABasics.h"
+#include "ORVACoreServices.h"
 #include "ORVAEnumField.h"
 #include "ORVAFieldFactory.h"
 #include "ORVAFieldListener.h"
@@ -316,10 +317,11 @@ void ORVAModule::reload()
     }
     // The module around a document is in no network.
     const auto isRemoved = [this] { return _owner && !_inNetwork; };
-    if (isRemoved()) {
+    if (isRemoved() || !ORVACoreServices::IDE()->mayReload(this)) {
         return;
     }
     const QScopedValueRollback<bool> reloading(_reloading, true);
+    const ORVAUndoManager::Pause pause(_owner ? _owner->undoManager() : nullptr);
     const bool hadVisual = hasVisual();
     _visual.reset();
     forceWindowsClosed();
