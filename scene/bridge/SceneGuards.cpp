@@ -1,16 +1,20 @@
 #include "SceneGuards.h"
 
+#include <Inventor/C/glue/gl.h>
 #include <Inventor/draggers/SoDragger.h>
-#include <Inventor/engines/SoTimeCounter.h>
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/errors/SoReadError.h>
 #include <Inventor/fields/SoMField.h>
 #include <Inventor/manips/SoCenterballManip.h>
 #include <Inventor/nodes/SoFile.h>
+#include <Inventor/nodes/SoSceneTextureCubeMap.h>
 #include <Inventor/nodes/SoVertexAttribute.h>
+#include <Inventor/nodes/SoVertexProperty.h>
 #include <Inventor/sensors/SoFieldSensor.h>
+#include <Inventor/VRMLnodes/SoVRMLBackground.h>
 
 #include <cstdlib>
+#include <initializer_list>
 
 namespace {
 
@@ -26,21 +30,6 @@ protected:
         // Within another file that one's input goes on; a new name comes with a new input.
         SceneInput own;
         return SoFile::readNamedFile(dynamic_cast<SceneInput*>(input) ? input : &own);
-    }
-};
-
-/// It divides by its step.
-class GuardedTimeCounter : public SoTimeCounter
-{
-protected:
-    void inputChanged(SoField* which) override
-    {
-        if (step.getValue() == 0) {
-            SoDebugError::postWarning("SceneBridge", "A TimeCounter can't have the step 0; it takes 1.");
-            step = 1;
-            return;
-        }
-        SoTimeCounter::inputChanged(which);
     }
 };
 
@@ -77,6 +66,52 @@ private:
         const SbBool reports = dragger->enableValueChangedCallbacks(FALSE);
         fieldSensorCB(self, sensor);
         dragger->enableValueChangedCallbacks(reports);
+    }
+};
+
+/// Its texture coordinates belong to the first of its units.
+class GuardedVertexProperty : public SoVertexProperty
+{
+public:
+    void notify(SoNotList* changes) override
+    {
+        if (textureUnit.getNum() == 0) {
+            SoDebugError::postWarning("SceneBridge", "A VertexProperty can't do without a textureUnit; it takes 0.");
+            textureUnit = 0;
+            return;
+        }
+        SoVertexProperty::notify(changes);
+    }
+};
+
+/// It follows new pictures through pointers that it never set, so they count from the start or not at all.
+class GuardedBackground : public SoVRMLBackground
+{
+public:
+    GuardedBackground()
+    {
+        for (SoMFString* picture : {&backUrl, &bottomUrl, &frontUrl, &leftUrl, &rightUrl, &topUrl}) {
+            picture->enableNotify(FALSE);
+        }
+    }
+};
+
+/// It draws into memory, which not every display can do.
+class GuardedCubeMap : public SoSceneTextureCubeMap
+{
+public:
+    void GLRender(SoGLRenderAction* action) override
+    {
+        static const bool canDrawIntoMemory = [] {
+            void* context = cc_glglue_context_create_offscreen(1, 1);
+            if (context) {
+                cc_glglue_context_destruct(context);
+            }
+            return context != nullptr;
+        }();
+        if (canDrawIntoMemory) {
+            SoSceneTextureCubeMap::GLRender(action);
+        }
     }
 };
 
@@ -117,9 +152,13 @@ void guardScenes()
 {
     guardShapes();
     replaceType<GuardedCenterballManip>(SoCenterballManip::getClassTypeId());
+    guardEngines();
+    guardKits();
     replaceType<GuardedFile>(SoFile::getClassTypeId());
-    replaceType<GuardedTimeCounter>(SoTimeCounter::getClassTypeId());
     replaceType<GuardedVertexAttribute>(SoVertexAttribute::getClassTypeId());
+    replaceType<GuardedVertexProperty>(SoVertexProperty::getClassTypeId());
+    replaceType<GuardedCubeMap>(SoSceneTextureCubeMap::getClassTypeId());
+    replaceType<GuardedBackground>(SoVRMLBackground::getClassTypeId());
 }
 
 bool isVertexAttributeType(const SbName& name)

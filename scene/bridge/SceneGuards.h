@@ -23,6 +23,10 @@ private:
 /// beyond the points, or without end.
 void guardShapes();
 
+/// Engines compute nothing while one of their lists is empty; the scene graph would read ahead of it.
+void guardEngines();
+void guardKits();
+
 /// The types of the values that an SoVertexAttribute can hold.
 bool isVertexAttributeType(const SbName& name);
 

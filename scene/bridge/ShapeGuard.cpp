@@ -13,6 +13,8 @@
 #include <Inventor/elements/SoNormalElement.h>
 #include <Inventor/elements/SoOverrideElement.h>
 #include <Inventor/elements/SoTextureCoordinateBindingElement.h>
+#include <Inventor/errors/SoDebugError.h>
+#include <Inventor/lists/SoFieldList.h>
 #include <Inventor/misc/SoState.h>
 #include <Inventor/nodes/SoFaceSet.h>
 #include <Inventor/nodes/SoImage.h>
@@ -33,15 +35,20 @@
 #include <Inventor/nodes/SoVertexProperty.h>
 #include <Inventor/VRMLnodes/SoVRMLColor.h>
 #include <Inventor/VRMLnodes/SoVRMLCoordinate.h>
+#include <Inventor/VRMLnodes/SoVRMLElevationGrid.h>
+#include <Inventor/VRMLnodes/SoVRMLFontStyle.h>
 #include <Inventor/VRMLnodes/SoVRMLIndexedFaceSet.h>
 #include <Inventor/VRMLnodes/SoVRMLIndexedLineSet.h>
 #include <Inventor/VRMLnodes/SoVRMLNormal.h>
+#include <Inventor/VRMLnodes/SoVRMLPointSet.h>
+#include <Inventor/VRMLnodes/SoVRMLText.h>
 #include <Inventor/VRMLnodes/SoVRMLTextureCoordinate.h>
 
 #include <algorithm>
 #include <cstdint>
 #include <limits>
 #include <numeric>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -90,8 +97,91 @@ bool areBelow(const SoMFInt32& indices, int end)
 /// A marker for each point, the last one for all that follow.
 bool areMarkers(const SoMFInt32& indices)
 {
-    return indices.getNum() > 0 && areBelow(indices, SoMarkerSet::getNumDefinedMarkers());
+    const int32_t* first = indices.getValues(0);
+    const bool isAnyNegative =
+        std::any_of(first, first + indices.getNum(), [](int32_t index) { return index < SoMarkerSet::NONE; });
+    return indices.getNum() > 0 && !isAnyNegative && areBelow(indices, SoMarkerSet::getNumDefinedMarkers());
 }
+
+/// Where a shape's indices lead ahead of the points: markers have no ends, and a line has two points.
+bool isStray(const int32_t* indices, int count, int place, bool isLine)
+{
+    const bool isStart = place == 0 || indices[place - 1] < 0;
+    const bool isEnd = place + 1 == count || indices[place + 1] < 0;
+    return isLine ? isStart && (isEnd || indices[place] < 0) : indices[place] < 0;
+}
+
+/// The places of those that can be followed. A single point becomes a line to itself.
+std::vector<int> orderOf(const int32_t* indices, int count, bool areLines)
+{
+    std::vector<int> order;
+    for (int i = 0; i < count; ++i) {
+        const int times = !isStray(indices, count, i, areLines) ? 1 : areLines && indices[i] >= 0 ? 2 : 0;
+        order.insert(order.end(), size_t(times), i);
+    }
+    return order;
+}
+
+void reorder(SoMFInt32& values, const std::vector<int>& order)
+{
+    std::vector<int32_t> ordered;
+    for (const int place : order) {
+        ordered.push_back(values[std::min(place, values.getNum() - 1)]);
+    }
+    values.setNum(0);
+    values.setValues(0, int(ordered.size()), ordered.data());
+}
+
+/// What the scene graph draws of a shape: the shape itself, or a copy whose indices it can follow.
+template <class Shape> class Drawable
+{
+public:
+    explicit Drawable(Shape* shape) : _shape(shape)
+    {
+        constexpr bool areMarkers = std::is_same_v<Shape, SoIndexedMarkerSet>;
+        constexpr bool areLines =
+            std::is_same_v<Shape, SoIndexedLineSet> || std::is_same_v<Shape, SoVRMLIndexedLineSet>;
+        if constexpr (areMarkers || areLines) {
+            const int count = shape->coordIndex.getNum();
+            const int32_t* indices = shape->coordIndex.getValues(0);
+            bool isFine = true;
+            for (int i = 0; i < count && isFine; ++i) {
+                isFine = !isStray(indices, count, i, areLines);
+            }
+            if constexpr (areMarkers) {
+                isFine = isFine && shape->markerIndex.getNum() >= count;
+            }
+            if (!isFine) {
+                const std::vector<int> order = orderOf(indices, count, areLines);
+                _shape = new Shape;
+                _shape->copyFieldValues(shape);
+                SoFieldList fields;
+                _shape->getFields(fields);
+                for (int i = 0; i < fields.getLength(); ++i) {
+                    // Other lists of that length go along with the indices.
+                    auto* list = dynamic_cast<SoMFInt32*>(fields[i]);
+                    if (list && list->getNum() == count) {
+                        reorder(*list, order);
+                    }
+                }
+                if constexpr (areMarkers) {
+                    std::vector<int> each(order.size());
+                    std::iota(each.begin(), each.end(), 0);
+                    reorder(_shape->markerIndex, each);
+                }
+            }
+        }
+        _shape->ref();
+    }
+    ~Drawable() { _shape->unref(); }
+    Drawable(const Drawable&) = delete;
+    Drawable& operator=(const Drawable&) = delete;
+
+    Shape* operator->() const { return _shape; }
+
+private:
+    Shape* _shape;
+};
 
 /// Runs of points one after the other, each at least so long.
 bool runsFit(const SoMFInt32& counts, int64_t points, int shortest)
@@ -108,7 +198,7 @@ bool runsFit(const SoMFInt32& counts, int64_t points, int shortest)
     return true;
 }
 
-bool fits(SoState* state, const SoNonIndexedShape* shape)
+bool countsFit(SoState* state, const SoNonIndexedShape* shape)
 {
     const int64_t start = shape->startIndex.getValue();
     const int64_t points = pointsOf(state, shape) - start;
@@ -138,7 +228,7 @@ bool fits(SoState* state, const SoNonIndexedShape* shape)
     return true;
 }
 
-bool fits(SoState* state, const SoIndexedShape* shape)
+bool indicesFit(SoState* state, const SoIndexedShape* shape)
 {
     if (const auto* markers = as<SoIndexedMarkerSet>(shape); markers && !areMarkers(markers->markerIndex)) {
         return false;
@@ -381,25 +471,73 @@ bool vrmlFacesFit(const SoVRMLIndexedShape* shape)
                shape->texCoord, &SoVRMLTextureCoordinate::point, true, shape, places, shape->texCoordIndex);
 }
 
+bool vrmlPointsFit(const SoVRMLPointSet* shape)
+{
+    const SoNode* own = shape->coord.getValue();
+    const SoNode* color = shape->color.getValue();
+    const auto* coordinates = own ? as<SoVRMLCoordinate>(own) : nullptr;
+    const auto* colors = color ? as<SoVRMLColor>(color) : nullptr;
+    return coordinates && (!color || (colors && colors->color.getNum() >= coordinates->point.getNum()));
+}
+
 /// -1 stands for that of the picture itself.
 bool isImageSide(int size)
 {
     return size == -1 || (size > 0 && size <= std::numeric_limits<short>::max());
 }
 
+/// A value for each point or each field between them.
+template <class Node, class Field>
+bool gridValuesFit(const SoSFNode& node, Field values, bool isPerVertex, int64_t columns, int64_t rows)
+{
+    const auto* holder = node.getValue() ? as<Node>(node.getValue()) : nullptr;
+    return holder ? (holder->*values).getNum() >= (isPerVertex ? columns * rows : (columns - 1) * (rows - 1))
+                  : !node.getValue();
+}
+
+bool gridFits(const SoVRMLElevationGrid* grid)
+{
+    const int64_t columns = grid->xDimension.getValue();
+    const int64_t rows = grid->zDimension.getValue();
+    return columns > 1 && rows > 1 && columns * rows <= grid->height.getNum() &&
+           gridValuesFit<SoVRMLColor>(
+               grid->color, &SoVRMLColor::color, grid->colorPerVertex.getValue(), columns, rows) &&
+           gridValuesFit<SoVRMLNormal>(
+               grid->normal, &SoVRMLNormal::vector, grid->normalPerVertex.getValue(), columns, rows) &&
+           gridValuesFit<SoVRMLTextureCoordinate>(grid->texCoord, &SoVRMLTextureCoordinate::point, true, columns, rows);
+}
+
+/// The scene graph takes a node for what belongs there.
+template <class Expected> bool isNoneOr(const SoSFNode& node)
+{
+    return !node.getValue() || as<Expected>(node.getValue());
+}
+
 bool fits(SoState* state, const SoNode* node)
 {
+    if (const auto* shape = as<SoVertexShape>(node); shape && !isNoneOr<SoVertexProperty>(shape->vertexProperty)) {
+        return false;
+    }
     if (const auto* shape = as<SoNonIndexedShape>(node)) {
-        return fits(state, shape);
+        return countsFit(state, shape);
     }
     if (const auto* shape = as<SoIndexedShape>(node)) {
-        return fits(state, shape);
+        return indicesFit(state, shape);
     }
     if (const auto* shape = as<SoVRMLIndexedShape>(node)) {
         return vrmlFacesFit(shape);
     }
     if (const auto* shape = as<SoVRMLIndexedLine>(node)) {
         return vrmlFits(shape);
+    }
+    if (const auto* shape = as<SoVRMLPointSet>(node)) {
+        return vrmlPointsFit(shape);
+    }
+    if (const auto* grid = as<SoVRMLElevationGrid>(node)) {
+        return gridFits(grid);
+    }
+    if (const auto* text = as<SoVRMLText>(node)) {
+        return isNoneOr<SoVRMLFontStyle>(text->fontStyle);
     }
     if (const auto* image = as<SoImage>(node)) {
         return isImageSide(image->width.getValue()) && isImageSide(image->height.getValue());
@@ -431,43 +569,58 @@ public:
 
     void GLRender(SoGLRenderAction* action) override
     {
-        if (fits(action->getState(), this)) {
+        if (isFit(action)) {
             const SufficientValues values(action->getState(), this);
-            Shape::GLRender(action);
+            Drawable<Shape>(this)->Shape::GLRender(action);
         }
     }
     void callback(SoCallbackAction* action) override
     {
-        if (fits(action->getState(), this)) {
+        if (isFit(action)) {
             const SufficientValues values(action->getState(), this);
-            Shape::callback(action);
+            Drawable<Shape>(this)->Shape::callback(action);
         }
     }
     void rayPick(SoRayPickAction* action) override
     {
-        if (fits(action->getState(), this)) {
+        if (isFit(action)) {
             const SufficientValues values(action->getState(), this);
-            Shape::rayPick(action);
+            Drawable<Shape>(this)->Shape::rayPick(action);
         }
     }
     void pick(SoPickAction* action) override
     {
-        if (fits(action->getState(), this)) {
-            Shape::pick(action);
+        if (isFit(action)) {
+            Drawable<Shape>(this)->Shape::pick(action);
         }
     }
     void getBoundingBox(SoGetBoundingBoxAction* action) override
     {
-        if (fits(action->getState(), this)) {
-            Shape::getBoundingBox(action);
+        if (isFit(action)) {
+            Drawable<Shape>(this)->Shape::getBoundingBox(action);
         }
     }
     void getPrimitiveCount(SoGetPrimitiveCountAction* action) override
     {
-        if (fits(action->getState(), this)) {
-            Shape::getPrimitiveCount(action);
+        if (isFit(action)) {
+            Drawable<Shape>(this)->Shape::getPrimitiveCount(action);
         }
     }
+
+private:
+    /// Tells once when a shape is left out, unless it only waits for its points.
+    bool isFit(SoAction* action)
+    {
+        const bool wasFit = std::exchange(_isFit, fits(action->getState(), this));
+        if (wasFit && !_isFit && numberIn<SoCoordinateElement>(action->getState()) > 0) {
+            SoDebugError::postWarning(
+                "SceneBridge", "%s is left out, since its points, indices or counts don't fit each other.",
+                this->getTypeId().getName().getString());
+        }
+        return _isFit;
+    }
+
+    bool _isFit = true;
 };
 
 template <class... Shapes> void guard()
@@ -482,6 +635,6 @@ void guardShapes()
     guard<
         SoPointSet, SoMarkerSet, SoLineSet, SoFaceSet, SoTriangleStripSet, SoQuadMesh, SoIndexedPointSet,
         SoIndexedMarkerSet, SoIndexedLineSet, SoIndexedFaceSet, SoIndexedTriangleStripSet, SoNurbsCurve, SoNurbsSurface,
-        SoIndexedNurbsCurve, SoIndexedNurbsSurface, SoVRMLIndexedFaceSet, SoVRMLIndexedLineSet, SoImage,
-        SoTextureUnit>();
+        SoIndexedNurbsCurve, SoIndexedNurbsSurface, SoVRMLIndexedFaceSet, SoVRMLIndexedLineSet, SoVRMLPointSet,
+        SoVRMLElevationGrid, SoVRMLText, SoImage, SoTextureUnit>();
 }

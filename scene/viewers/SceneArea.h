@@ -41,6 +41,9 @@ public:
             this->removeFinishCallback(dragFinishedCB, &_proxy);
         }
         this->unregisterDevice(&_spacemouse);
+        if (_grabber) {
+            _grabber->unref();
+        }
     }
 
     /// For an SoCallback node ahead of the scene, with the area as user data.
@@ -82,7 +85,11 @@ protected:
         position[1] = short(this->getGLSize()[1] - position[1] - 1);
         const_cast<SoEvent*>(event)->setPosition(position);
         _hasTraversed = false;
+        if (_grabber && _grabber->getRefCount() == 1) {
+            this->getSceneManager()->getHandleEventAction()->releaseGrabber();
+        }
         const SbBool isHandled = Area::processSoEvent(event);
+        holdGrabber();
         // While a node has grabbed the events, the cursor stays as it was.
         if (_hasTraversed && !isNavigating()) {
             SoQtViewerProxy::evaluateCursorCB(&_proxy, this->getSceneManager()->getHandleEventAction());
@@ -106,6 +113,18 @@ protected:
     }
 
 private:
+    /// A node that gets all events may leave the scene before it lets them go, and the scene graph would look for it.
+    void holdGrabber()
+    {
+        SoNode* grabber = this->getSceneManager()->getHandleEventAction()->getGrabber();
+        if (grabber) {
+            grabber->ref();
+        }
+        if (SoNode* former = std::exchange(_grabber, grabber)) {
+            former->unref();
+        }
+    }
+
     /// On a scaled screen SoQt rounds the scale down, and makes the view larger by it than its window.
     void fitToScreenPixels()
     {
@@ -184,6 +203,7 @@ private:
     SoQtSpacemouse _spacemouse;
     QPointF _pointer;
     bool _hasTraversed = false;
+    SoNode* _grabber = nullptr;
     SbVec2s _drawnSize{0, 0};
     QObject _lifetime;
 };

@@ -8,9 +8,12 @@
 
 #include <Inventor/actions/SoCallbackAction.h>
 #include <Inventor/actions/SoGetBoundingBoxAction.h>
+#include <Inventor/engines/SoEngine.h>
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/errors/SoReadError.h>
 #include <Inventor/fields/SoMFString.h>
+#include <Inventor/lists/SoFieldList.h>
+#include <Inventor/lists/SoTypeList.h>
 #include <Inventor/SbTime.h>
 #include <Inventor/SoDB.h>
 #include <Inventor/SoPrimitiveVertex.h>
@@ -612,6 +615,12 @@ TEST_F(SceneBridge, ShapesThatDontFitTheirPointsDrawNothing)
         {"NurbsCurve { numControlPoints 3 }", 0},
         {"TextureUnit { unit -5 } Texture2 { image 1 1 1 0 } Cube {}", 12},
         {"NurbsSurface { numUControlPoints 100 numVControlPoints 2 uKnotVector 0 }", 0},
+        {"FaceSet { vertexProperty Font {} }", 0},
+        {"VertexProperty { texCoord [ 0 0 ] textureUnit [] } Cube {}", 12},
+        {"VRMLText { string \"a\" fontStyle Font {} }", 0},
+        {"VRMLElevationGrid { xDimension 30000 zDimension 30000 height 1 }", 0},
+        {"ShapeKit { shape Font {} }", 12},
+        {"Translate1Dragger { translatorSwitch Cube {} translator Separator { Cube {} } feedback Separator {} }", 12},
     };
     for (const auto& [shape, triangles] : cases) {
         const std::string text = "#Inventor V2.1 ascii\nSeparator { Coordinate3 { point [ 0 0 0, 1 0 0, 1 1 0, 0 1 0, "
@@ -629,6 +638,75 @@ TEST_F(SceneBridge, ShapesThatDontFitTheirPointsDrawNothing)
         SoGetBoundingBoxAction(SbViewportRegion(100, 100)).apply(scene);
         EXPECT_EQ(count, triangles) << shape;
     }
+}
+
+TEST_F(SceneBridge, LinesAndMarkersLeaveOutIndicesWithoutPoints)
+{
+    struct Case
+    {
+        const char* shape;
+        int lines;
+        int points;
+    };
+    const Case cases[] = {
+        {"IndexedLineSet { coordIndex [ -1, 1, 2, -1, -1, 0, 1 ] }", 2, 0},
+        {"IndexedLineSet { coordIndex [ 0, 1, 2, -1, 1, -2000000000 ] }", 3, 0},
+        {"IndexedMarkerSet { coordIndex [ 0, 1, 2, -1 ] }", 0, 3},
+        {"IndexedMarkerSet { coordIndex [ 2, -2000000000, 1 ] markerIndex 5 }", 0, 2},
+    };
+    for (const Case& wanted : cases) {
+        const std::string text = "#Inventor V2.1 ascii\nSeparator { Coordinate3 { point [ 1 0 0, 1 1 0, 1 0 1 ] } " +
+                                 std::string(wanted.shape) + " }";
+        struct Count
+        {
+            int lines = 0;
+            int points = 0;
+            bool areFromTheList = true;
+            void check(const SoPrimitiveVertex* vertex) { areFromTheList &= vertex->getPoint()[0] == 1; }
+        } count;
+        SoCallbackAction action;
+        action.addLineSegmentCallback(
+            SoNode::getClassTypeId(),
+            [](void* result, SoCallbackAction*, const SoPrimitiveVertex* first, const SoPrimitiveVertex* second) {
+                auto* sum = static_cast<Count*>(result);
+                ++sum->lines;
+                sum->check(first);
+                sum->check(second);
+            },
+            &count);
+        action.addPointCallback(
+            SoNode::getClassTypeId(),
+            [](void* result, SoCallbackAction*, const SoPrimitiveVertex* point) {
+                ++static_cast<Count*>(result)->points;
+                static_cast<Count*>(result)->check(point);
+            },
+            &count);
+        action.apply(static_cast<SoNode*>(keep(InvCreateSceneFromString(text.c_str()))));
+        EXPECT_EQ(count.lines, wanted.lines) << wanted.shape;
+        EXPECT_EQ(count.points, wanted.points) << wanted.shape;
+        EXPECT_TRUE(count.areFromTheList) << wanted.shape;
+    }
+}
+
+TEST_F(SceneBridge, EnginesLiveWithoutValues)
+{
+    SoTypeList types;
+    SoType::getAllDerivedFrom(SoEngine::getClassTypeId(), types);
+    for (int i = 0; i < types.getLength(); ++i) {
+        if (!types[i].canCreateInstance()) {
+            continue;
+        }
+        auto* engine = static_cast<SoEngine*>(make(types[i].getName().getString()));
+        SoFieldList inputs;
+        engine->getFields(inputs);
+        for (int input = 0; input < inputs.getLength(); ++input) {
+            if (inputs[input]->isOfType(SoMField::getClassTypeId())) {
+                InvMFieldSetNum(inputs[input], 0);
+                engine->evaluateWrapper();
+            }
+        }
+    }
+    EXPECT_GT(types.getLength(), 20);
 }
 
 TEST_F(SceneBridge, ShapesAreDrawnWithoutValuesForEachVertex)
