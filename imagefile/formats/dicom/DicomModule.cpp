@@ -28,10 +28,18 @@ private:
     const int64_t _size;
 };
 
-/// What the image, its place and its decoders need. Other tags tell of the patient and the acquisition, and scanners
-/// write hundreds of private ones.
+/// What the image, its place, its time and its decoders need. Other tags tell of the patient and the acquisition, and
+/// scanners write hundreds of private ones.
 bool isOfImage(const DicomSpan& span)
 {
+    switch (span.id) {
+    case 0x00180050: // SliceThickness
+    case 0x00180088: // SpacingBetweenSlices
+    case 0x00181060: // TriggerTime
+        return true;
+    default:
+        break;
+    }
     const uint32_t group = span.id >> 16;
     return group % 2 == 0 && (group < 0x0010 || group == 0x0020 || group == 0x0028 || group >= 0x5000);
 }
