@@ -27,7 +27,8 @@ void describeBlock(const sliceBlockList& blocks, int index)
     std::cout << '\n';
 }
 
-/// Slices that don't say where they lie are taken for one stack, in the order of their numbers.
+/// Slices that don't say where they lie are taken for a stack, in the order of their numbers. Series are no even
+/// distance apart, so that they don't become one block.
 slicePositionList stackOf(std::vector<slicefeederInfo*> records, double tolerance)
 {
     const auto numbers = [](const slicefeederInfo* record) {
@@ -38,10 +39,12 @@ slicePositionList stackOf(std::vector<slicefeederInfo*> records, double toleranc
         return numbers(one) < numbers(other);
     });
     slicePositionList positions(tolerance);
+    const double step = 1 + 2 * tolerance;
     double height = 0;
-    for (slicefeederInfo* const record : records) {
-        positions.add(record, height);
-        height += 1 + 2 * tolerance;
+    for (size_t i = 0; i < records.size(); ++i) {
+        const bool isSameSeries = i == 0 || numbers(records[i]).first == numbers(records[i - 1]).first;
+        height += isSameSeries ? step : 1.5 * step;
+        positions.add(records[i], height);
     }
     return positions;
 }

@@ -363,13 +363,15 @@ TEST_F(Slicefeeder, ProjectionsAreKeptTogether)
 
 TEST_F(Slicefeeder, SlicesWithoutPositionsAreAStack)
 {
-    for (const char* number : {"3", "1", "10", "2"}) {
-        slice(0, {{DCM_InstanceNumber, number}, {DCM_SpacingBetweenSlices, "5"}}, [](DcmDataset& data) {
-            data.findAndDeleteElement(DCM_ImagePositionPatient);
-        });
+    for (const char* series : {"1", "2"}) {
+        for (const char* number : {"3", "1", "10", "2"}) {
+            const Tags tags = {
+                {DCM_SeriesNumber, series}, {DCM_InstanceNumber, number}, {DCM_SpacingBetweenSlices, "5"}};
+            slice(0, tags, [](DcmDataset& data) { data.findAndDeleteElement(DCM_ImagePositionPatient); });
+        }
     }
     EXPECT_EQ(feed().status, 0);
-    EXPECT_EQ(volumes(), (Volumes{{2, 4, 1, 3}}));
+    EXPECT_EQ(volumes(), (Volumes{{2, 4, 1, 3}, {6, 8, 5, 7}}));
     TagFile file(firstTagFile());
     EXPECT_EQ(file[DCM_NumberOfTemporalPositions], "1");
     EXPECT_EQ(file[DCM_SpacingBetweenSlices], "5");
