@@ -90,6 +90,11 @@ void ImageFile::open(Use use)
             error = kBasalterrBadImageFormat;
         }
     }
+    for (const int groups : {0x52009229, 0x52009230}) {
+        _hasFunctionalGroups =
+            _hasFunctionalGroups ||
+            (isDicom() && !BasaltgetTagSize(_image, groups, nullptr, nullptr, nullptr, nullptr, nullptr));
+    }
     if (!BasaltisFailure(error) && use != ForTags) {
         error = prepareReading();
     }
@@ -182,18 +187,17 @@ std::vector<float> ImageFile::voxelSize() const
 
 template <class Function> void ImageFile::withItem(const std::vector<int>& path, const Function& function) const
 {
+    if (!isDicom() || path.empty()) {
+        return function(isDicom() && path.empty() ? _image : nullptr);
+    }
     std::vector<Basalthandle> items{_image};
-    const bool isAbsent = !isDicom() || (!path.empty() && _absentSequences.count(path[0]) > 0);
-    int error = isAbsent ? kBasalterrPropertyNotFound : 0;
+    int error = 0;
     for (size_t i = 0; i + 1 < path.size() && !error; i += 2) {
         Basalthandle item = nullptr;
         error = BasaltnewChildImageRead(&item, items.back(), path[i], path[i + 1]);
         if (item) {
             items.push_back(item);
         }
-    }
-    if (items.size() == 1 && path.size() > 1 && path[1] == 0) {
-        _absentSequences.insert(path[0]);
     }
     function(BasaltisFailure(error) ? nullptr : items.back());
     for (; items.size() > 1; items.pop_back()) {

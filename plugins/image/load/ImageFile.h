@@ -3,7 +3,6 @@
 #include "Basalt.h"
 #include "ImageTags.h"
 
-#include <set>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -49,6 +48,7 @@ public:
     /// Along x, y and z; 1 where the file doesn't say.
     std::vector<float> voxelSize() const;
 
+    bool hasFunctionalGroups() const override { return _hasFunctionalGroups; }
     std::vector<float> numbers(int tag, const std::vector<int>& path = {}) const override;
     std::string text(int tag, const std::vector<int>& path = {}) const override;
 
@@ -75,8 +75,7 @@ private:
     int _bitDepth = 8;
     int _voxelType = 1;
     bool _isIncomplete = false;
-    /// Sequences that were looked for in vain, which takes long.
-    mutable std::set<int> _absentSequences;
+    bool _hasFunctionalGroups = false;
     /// Describes one frame that is to be inverted; null otherwise.
     Basalthandle _inverted = nullptr;
 };

@@ -6,6 +6,9 @@ namespace {
 
 std::vector<float> groupNumbers(const ImageTags& file, int frame, DicomTag sequence, DicomTag tag)
 {
+    if (!file.hasFunctionalGroups()) {
+        return {};
+    }
     const std::vector<float> own = file.numbers(tag, {PerFrameFunctionalGroups, frame, sequence, 0});
     return own.empty() ? file.numbers(tag, {SharedFunctionalGroups, 0, sequence, 0}) : own;
 }
@@ -61,7 +64,8 @@ void readFrameTimes(const ImageTags& file, ImageSlice& slice)
         {CardiacSynchronizationSequence, NominalCardiacTriggerDelayTime},
         {FrameContentSequence, FrameAcquisitionDateTime}};
     for (const auto& [sequence, tag] : ofFrames) {
-        slice.times.push_back(SliceGrid::valueOf(file.text(tag, {PerFrameFunctionalGroups, slice.frame, sequence, 0})));
+        slice.times.push_back(SliceGrid::valueOf(
+            file.hasFunctionalGroups() ? file.text(tag, {PerFrameFunctionalGroups, slice.frame, sequence, 0}) : ""));
     }
 }
 

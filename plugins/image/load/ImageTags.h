@@ -18,6 +18,8 @@ public:
     /// Of that file.
     virtual const FileIdentity& identity() const = 0;
     virtual int frames() const = 0;
+    /// False when no tag can be in a sequence that has an item for each frame, or one for all.
+    virtual bool hasFunctionalGroups() const { return true; }
     /// A tag at the top, or in an item of nested sequences: pairs of a sequence and an item. Empty when absent.
     virtual std::vector<float> numbers(int tag, const std::vector<int>& path = {}) const = 0;
     virtual std::string text(int tag, const std::vector<int>& path = {}) const = 0;

@@ -23,7 +23,7 @@ struct Series
 {
     std::string key; ///< what they have in common
     std::vector<ImageSlice> slices;
-    std::set<std::string> instances;
+    std::set<std::pair<std::string, std::vector<SliceGrid::Value>>> instances;
 };
 
 void addToItsSeries(const ImageFile& file, const std::optional<ImageRange>& range, std::vector<Series>& all)
@@ -42,15 +42,11 @@ void addToItsSeries(const ImageFile& file, const std::optional<ImageRange>& rang
     }
     // A copy of a file is no further image. Programs that strip names may give all images one id, so place and time
     // count too.
-    std::string instance = file.text(SOPInstanceUID) + ' ' + file.text(ImagePosition);
-    for (const auto& [number, text] : slices.front().times) {
-        instance += ' ' + std::to_string(number) + text;
-    }
-    if (file.text(SOPInstanceUID).empty()) {
-        instance = std::filesystem::path(file.name()).filename();
-    }
-    if (series->instances.insert(instance).second) {
-        series->slices.insert(series->slices.end(), slices.begin(), slices.end());
+    const std::string id = file.text(SOPInstanceUID);
+    const std::string instance =
+        id.empty() ? std::filesystem::path(file.name()).filename().string() : id + ' ' + file.text(ImagePosition);
+    if (series->instances.emplace(instance, slices.front().times).second) {
+        std::move(slices.begin(), slices.end(), std::back_inserter(series->slices));
     }
 }
 
@@ -287,16 +283,16 @@ void ImageVolume::sortSlices()
 
     const double samePlace = _slices.front().samePlace;
     std::vector<std::vector<ImageSlice>> places;
-    for (const ImageSlice& slice : _slices) {
+    for (ImageSlice& slice : _slices) {
         if (places.empty() || !havePositions || slice.height - places.back().front().height > samePlace) {
             places.emplace_back();
         }
-        places.back().push_back(slice);
+        places.back().push_back(std::move(slice));
     }
     for (std::vector<ImageSlice>& place : places) {
         std::sort(place.begin(), place.end(), isEarlier);
     }
-    if (havePositions && _slices.front().segment > 0) {
+    if (havePositions && places.front().front().segment > 0) {
         arrangeSegments(places);
     } else {
         arrange(std::move(places));
@@ -351,8 +347,10 @@ void ImageVolume::arrange(std::vector<std::vector<ImageSlice>> places)
 void ImageVolume::arrangeSegments(const std::vector<std::vector<ImageSlice>>& places)
 {
     std::map<int, std::string> segments;
-    for (const ImageSlice& slice : _slices) {
-        segments[slice.segment] = slice.segmentLabel;
+    for (const std::vector<ImageSlice>& place : places) {
+        for (const ImageSlice& slice : place) {
+            segments[slice.segment] = slice.segmentLabel;
+        }
     }
     _slices.clear();
     std::string labels;
