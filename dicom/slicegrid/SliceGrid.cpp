@@ -42,7 +42,7 @@ const std::vector<uint32_t> sizeTags = {
 
 double samePlace(const std::vector<double>& sizes)
 {
-    // Scanners round positions, by more than that of no usual image.
+    // As much as scanners round positions.
     double distance = 0.01;
     for (const double size : sizes) {
         distance = size > 0 ? std::min(distance, size / 10) : distance;

@@ -117,6 +117,31 @@ std::string describeLeftOut(const std::map<int, std::vector<std::string>>& names
     return text;
 }
 
+/// Where no segment has a slice, files leave the place out. Each gets the slice below it, which none of them owns.
+std::vector<std::vector<ImageSlice>> withEmptyPlaces(const std::vector<std::vector<ImageSlice>>& places)
+{
+    double distance = INFINITY;
+    for (size_t p = 1; p < places.size(); ++p) {
+        distance = std::min(distance, places[p].front().height - places[p - 1].front().height);
+    }
+    std::vector<std::vector<ImageSlice>> all;
+    for (size_t p = 0; p < places.size(); ++p) {
+        const ImageSlice* const below = p > 0 ? &places[p - 1].front() : nullptr;
+        const double steps = below ? std::round((places[p].front().height - below->height) / distance) : 1;
+        // A place that lies far off is no part of the stack.
+        for (double step = 1; step < steps && steps < 1000; ++step) {
+            ImageSlice& empty = all.emplace_back(1, *below).front();
+            for (size_t i = 0; i < 3; ++i) {
+                empty.position[i] += (places[p].front().position[i] - below->position[i]) * step / steps;
+            }
+            empty.height += (places[p].front().height - below->height) * step / steps;
+            empty.segment = 0;
+        }
+        all.push_back(places[p]);
+    }
+    return all;
+}
+
 std::string describeRescale(double slope, double intercept)
 {
     std::ostringstream text;
@@ -293,7 +318,7 @@ void ImageVolume::sortSlices()
         std::sort(place.begin(), place.end(), isEarlier);
     }
     if (havePositions && places.front().front().segment > 0) {
-        arrangeSegments(places);
+        arrangeSegments(withEmptyPlaces(places));
     } else {
         arrange(std::move(places));
     }
@@ -352,6 +377,7 @@ void ImageVolume::arrangeSegments(const std::vector<std::vector<ImageSlice>>& pl
             segments[slice.segment] = slice.segmentLabel;
         }
     }
+    segments.erase(0);
     _slices.clear();
     std::string labels;
     for (const auto& [number, label] : segments) {

@@ -517,7 +517,7 @@ TEST_F(KXImageLoad, framesOfOneFileFindTheirPlaces)
     }));
     EXPECT_EQ(voxels(), (Values{1, 2, 11, 12}));
 
-    // A liver in the first two of three places, a kidney in the last two.
+    // A liver in the first two places, a kidney in the second and the fourth. Nobody has a slice in the third.
     EXPECT_EQ(
         load(writeDicom(
             "organs", {1, 2, 12, 13}, {},
@@ -526,7 +526,7 @@ TEST_F(KXImageLoad, framesOfOneFileFindTheirPlaces)
                     const auto put = [&](const DcmTagKey& sequence, const Tags& tags) {
                         putGroup(data, DCM_PerFrameFunctionalGroupsSequence, frame, sequence, tags);
                     };
-                    const int place = frame - frame / 2;
+                    const int place = frame - frame / 2 + frame / 3;
                     put(DCM_PlanePositionSequence, {{DCM_ImagePositionPatient, "0\\0\\" + std::to_string(place)}});
                     put(DCM_SegmentIdentificationSequence, {{DCM_ReferencedSegmentNumber, frame < 2 ? "1" : "2"}});
                 }
@@ -534,8 +534,8 @@ TEST_F(KXImageLoad, framesOfOneFileFindTheirPlaces)
                 data.findOrCreateSequenceItem(DCM_SegmentSequence, segment, 0);
                 putTags(*segment, {{DCM_SegmentLabel, "Liver"}});
             })),
-        "2 x 1 x 3 unsigned int16, 2 time points; each time point is a segment: Liver, 2");
-    EXPECT_EQ(voxels(), (Values{1, 2, 0, 0, 12, 13}));
+        "2 x 1 x 4 unsigned int16, 2 time points; each time point is a segment: Liver, 2");
+    EXPECT_EQ(voxels(), (Values{1, 2, 0, 0, 0, 12, 0, 13}));
 
     load(writeDicom("stack", {1, 2}, {{DCM_ImagePositionPatient, "1\\2\\3"}, {DCM_SliceThickness, "2.5"}}));
     expectMiddleAt({0, 0, 1}, {1, 2, 5.5});
