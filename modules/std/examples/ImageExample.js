@@ -4,7 +4,7 @@ function show(center, width)
     const image = ctx.module("load").field("output0");
     const slope = number(image, "RescaleSlope", 1), intercept = number(image, "RescaleIntercept", 0);
     ctx.field("center").value = (center - intercept) / slope;
-    ctx.field("width").value = width / slope;
+    ctx.field("width").value = width / Math.abs(slope);
 }
 
 // A DICOM tag's first number.
@@ -23,7 +23,7 @@ function setLimits()
     ctx.field("slice").setMaxValue(image.sizeZ() - 1);
     ctx.field("timePoint").setMaxValue(image.sizeT() - 1);
     ctx.field("center").setMinMaxValue(image.minValue(), image.maxValue());
-    ctx.field("width").setMinMaxValue(1, Math.max(2, image.maxValue() - image.minValue()));
+    ctx.field("width").setMinMaxValue(0, image.maxValue() - image.minValue() || 1);
 }
 
 // The middle slice, and the window that the scanner recommends, or else all values.
@@ -39,6 +39,6 @@ function imageLoaded()
     const lowest = image.minValue(), highest = image.maxValue();
     const slope = number(image, "RescaleSlope", 1), intercept = number(image, "RescaleIntercept", 0);
     const center = number(image, "WindowCenter", (lowest + highest) / 2 * slope + intercept);
-    const width = number(image, "WindowWidth", (highest - lowest) * slope);
+    const width = number(image, "WindowWidth", (highest - lowest) * Math.abs(slope));
     show(center, width);
 }

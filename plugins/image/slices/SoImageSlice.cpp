@@ -1,6 +1,6 @@
 #include "SoImageSlice.h"
 
-#include "kxDataTypes.h"
+#include "kxDicomTree.h"
 #include "sceneBridge.h"
 
 #include <Inventor/nodes/SoBaseColor.h>
@@ -10,9 +10,63 @@
 #include <Inventor/nodes/SoTextureCoordinate2.h>
 
 #include <algorithm>
+#include <numeric>
 #include <vector>
 
 SO_NODE_SOURCE(SoImageSlice)
+
+namespace {
+
+/// More than a screen shows, and few enough for a frame.
+constexpr int _maxTextureSide = 4096;
+
+struct Shades
+{
+    double lowest;
+    double highest;
+    bool areInverted;
+};
+
+/// DICOM images may have their brightest value lowest, or stored values that fall where the real ones rise. Their tags
+/// come along through filters, but a mask is no such image.
+bool isInverted(const SoSFKXImage& image)
+{
+    const auto tags = kx::getDicomTreeFromImagePropertyExtension(
+        image.getImagePropertyExtensionByType(kx::DicomTreeImagePropertyExtension::getClassTypeId()->getName()));
+    const auto text = [&](const char* keyword) {
+        const auto tag = tags ? tags->getTag(keyword, Tagwood::ALL_TAGS) : nullptr;
+        return tag ? tag->toString() : std::string();
+    };
+    const bool isBrightLow = text("PhotometricInterpretation").compare(0, 11, "MONOCHROME1") == 0;
+    const std::string slope = text("RescaleSlope");
+    const bool isFalling = !slope.empty() && slope.find('-') == slope.find_first_not_of(' ');
+    return isBrightLow != isFalling && image.getMaxValue() > 1;
+}
+
+/// Bytes of colours are shown as they are.
+Shades shadesOf(const SoSFKXImage& image)
+{
+    int type = 0;
+    image.getType(type);
+    const int uint8 = 1;
+    const bool hasColors = image.getChannels() >= 3;
+    if (hasColors && type == uint8) {
+        return {0, 255, false};
+    }
+    const double lowest = image.getMinValue();
+    return {lowest, std::max(image.getMaxValue(), lowest + 1e-9), !hasColors && isInverted(image)};
+}
+
+int meanOf(const unsigned char* first, int64_t rowLength, int64_t width, int64_t height)
+{
+    int64_t sum = width * height / 2;
+    for (int64_t y = 0; y < height; ++y) {
+        sum = std::accumulate(first + y * rowLength, first + y * rowLength + width, sum);
+    }
+    return int(sum / (width * height));
+}
+
+} // namespace
 
 void SoImageSlice::initClass()
 {
@@ -65,42 +119,56 @@ void SoImageSlice::showCB(void* self, SoSensor*)
 
 void SoImageSlice::show()
 {
-    const int uint8 = 1;
     YTImageSize size;
     image.getSize(size);
-    const int width = int(size.x), height = int(size.y), channels = size.c >= 3 ? 3 : 1;
-    std::vector<unsigned char> planes(size_t(width) * size_t(height) * size_t(channels));
     const auto nearest = [](int wanted, auto count) { return std::clamp(wanted, 0, std::max(0, int(count) - 1)); };
     YTImageSize position, extent(1);
     position.z = nearest(slice.getValue(), size.z);
     position.t = nearest(timePoint.getValue(), size.t);
-    extent.x = width;
-    extent.y = height;
-    extent.c = channels;
-    const double highest = std::max(image.getMaxValue(), image.getMinValue() + 1e-9);
-    if (planes.empty() ||
-        !image.getScaledTile6D(planes.data(), uint8, position, extent, image.getMinValue(), highest, 0, 255)) {
+    extent.x = size.x;
+    extent.c = size.c >= 3 ? 3 : 1;
+
+    // Each pixel of the texture is the mean of a square.
+    const int64_t side = (std::max(size.x, size.y) + _maxTextureSide - 1) / _maxTextureSide;
+    const int64_t width = side ? (size.x + side - 1) / side : 0, height = side ? (size.y + side - 1) / side : 0;
+    std::vector<unsigned char> pixels(size_t(width * height * extent.c));
+    const Shades shades = shadesOf(image);
+    // As many rows at once as the image's pages have, so that none is asked for twice.
+    YTImageSize page;
+    image.getPageSize(page);
+    const int64_t rowsAtOnce = side ? std::max<int64_t>(1, page.y / side) * side : 1;
+    std::vector<unsigned char> planes;
+    for (int64_t top = 0; top < size.y; top += rowsAtOnce) {
+        position.y = top;
+        extent.y = std::min(rowsAtOnce, size.y - top);
+        planes.resize(size_t(extent.x * extent.y * extent.c));
+        const int uint8 = 1;
+        if (!image.getScaledTile6D(planes.data(), uint8, position, extent, shades.lowest, shades.highest, 0, 255)) {
+            pixels.clear();
+            break;
+        }
+        // Textures begin below, with the channels of a pixel side by side.
+        for (int64_t y = 0; y < extent.y; y += side) {
+            unsigned char* pixel = &pixels[size_t((height - 1 - (top + y) / side) * width * extent.c)];
+            for (int64_t x = 0; x < size.x; x += side) {
+                for (int64_t c = 0; c < extent.c; ++c) {
+                    const unsigned char* first = &planes[size_t((c * extent.y + y) * extent.x + x)];
+                    const int mean = meanOf(first, extent.x, std::min(side, size.x - x), std::min(side, extent.y - y));
+                    *pixel++ = static_cast<unsigned char>(shades.areInverted ? 255 - mean : mean);
+                }
+            }
+        }
+    }
+    if (pixels.empty()) {
         _texture->image.setValue(SbVec2s(0, 0), 0, nullptr);
         _face->numVertices.setNum(0);
         return;
     }
-
-    // Textures begin below, with the channels of a pixel side by side.
-    const size_t plane = size_t(width) * size_t(height);
-    std::vector<unsigned char> pixels(planes.size());
-    for (int y = 0; y < height; ++y) {
-        for (int x = 0; x < width; ++x) {
-            for (int c = 0; c < channels; ++c) {
-                pixels[(size_t(height - 1 - y) * size_t(width) + size_t(x)) * size_t(channels) + size_t(c)] =
-                    planes[size_t(c) * plane + size_t(y) * size_t(width) + size_t(x)];
-            }
-        }
-    }
-    _texture->image.setValue(SbVec2s(short(width), short(height)), channels, pixels.data());
+    _texture->image.setValue(SbVec2s(short(width), short(height)), int(extent.c), pixels.data());
 
     float voxelWidth = 1, voxelHeight = 1;
     image.getVoxelSize(voxelWidth, voxelHeight);
-    const float right = float(width) * voxelWidth, top = float(height) * voxelHeight;
+    const float right = float(size.x) * voxelWidth, top = float(size.y) * voxelHeight;
     const float x = right / std::max(right, top), y = top / std::max(right, top);
     const SbVec3f corners[] = {{-x, -y, 0}, {x, -y, 0}, {x, y, 0}, {-x, y, 0}};
     _corners->point.setValues(0, 4, corners);

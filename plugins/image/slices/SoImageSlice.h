@@ -13,7 +13,8 @@ class SoFaceSet;
 
 /// One slice of an image, upright in the plane z = 0 around the origin, its longer side 2 units long.
 ///
-/// Shades go from the image's minimum in black to its maximum in white; three channels are red, green and blue.
+/// Shades go from the image's minimum in black to its maximum in white, or the other way where its DICOM tags say so;
+/// three channels are red, green and blue. A very large image is shown with fewer pixels.
 class SoImageSlice : public SoSeparator
 {
     using inherited = SoSeparator;

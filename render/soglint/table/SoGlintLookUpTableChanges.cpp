@@ -10,6 +10,7 @@
 #include <Inventor/SoInput.h>
 
 #include <cfloat>
+#include <cmath>
 #include <iostream>
 #include <utility>
 
@@ -84,7 +85,7 @@ std::optional<RampWindow> dicomWindowOf(const SoSFKXImage& image)
         window = {*center, *width};
         window->center -= number("RescaleIntercept").value_or(0);
         if (const double slope = number("RescaleSlope").value_or(0); slope != 0) {
-            window = {window->center / slope, window->width / slope};
+            window = {window->center / slope, window->width / std::abs(slope)};
         }
     } catch (const Tagwood::Exception& exception) {
         std::cerr << exception.toString() << " (in " << __FILE_NAME__ << ' ' << __LINE__ << ')' << std::endl;

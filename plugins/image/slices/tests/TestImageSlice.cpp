@@ -3,11 +3,19 @@
 #include "SoSFKXImage.h"
 #include "TestFolders.h"
 
+#include "dcmtk/config/osconfig.h"
+#include "dcmtk/dcmdata/dctk.h"
+
 #include <gtest/gtest.h>
 #include <Inventor/actions/SoGetPrimitiveCountAction.h>
-#include <Inventor/nodes/SoNode.h>
+#include <Inventor/nodes/SoGroup.h>
+#include <Inventor/nodes/SoTexture2.h>
 #include <Inventor/sensors/SoSensorManager.h>
 #include <Inventor/SoDB.h>
+
+#include <filesystem>
+#include <string>
+#include <vector>
 
 namespace {
 
@@ -17,6 +25,44 @@ int trianglesOf(SoNode* node)
     SoGetPrimitiveCountAction action;
     action.apply(node);
     return action.getTriangleCount();
+}
+
+struct Texture
+{
+    SbVec2s size{0, 0};
+    std::vector<int> bytes; ///< from the lowest row, with the channels of a pixel side by side
+};
+
+/// What a new node makes of the first image of a kernel module, which is deleted.
+Texture textureOf(void* source)
+{
+    auto* const slice = static_cast<SoGroup*>(InvCreateNodeFromName("SoImageSlice"));
+    slice->ref();
+    auto* const image = static_cast<SoSFKXImage*>(slice->getField("image"));
+    image->connectFromKX(KXModuleGetField(source, "output0"));
+    image->touch();
+    SoDB::getSensorManager()->processDelayQueue(true);
+    Texture texture;
+    for (int i = 0; i < slice->getNumChildren(); ++i) {
+        if (slice->getChild(i)->isOfType(SoTexture2::getClassTypeId())) {
+            int channels = 0;
+            const unsigned char* first =
+                static_cast<SoTexture2*>(slice->getChild(i))->image.getValue(texture.size, channels);
+            texture.bytes.assign(first, first + texture.size[0] * texture.size[1] * channels);
+        }
+    }
+    slice->unref();
+    KXDeleteModule(source);
+    return texture;
+}
+
+Texture textureOf(const char* extent, const char* type, const char* offset)
+{
+    void* const source = KXCreateModuleFromName("TestFormula");
+    KXFieldSetValue(KXModuleGetField(source, "extent"), extent);
+    KXFieldSetValue(KXModuleGetField(source, "dataType"), type);
+    KXFieldSetValue(KXModuleGetField(source, "offset"), offset);
+    return textureOf(source);
 }
 
 } // namespace
@@ -46,4 +92,47 @@ TEST(ImageSlice, HasAFaceOnlyWhileItHasAnImage)
     EXPECT_EQ(trianglesOf(slice), 0);
     slice->unref();
     KXDeleteModule(source);
+}
+
+TEST(ImageSlice, ShowsColoursAsTheyAreAndLargeImagesReduced)
+{
+    EXPECT_EQ(textureOf("2 1 1 3 1 1", "unsigned int8", "100").bytes, (std::vector<int>{100, 111, 122, 101, 112, 123}));
+
+    const Texture wide = textureOf("70000 40 1 1 1 1", "float", "0");
+    EXPECT_LE(wide.size[0], 4096);
+    ASSERT_GT(wide.size[0], 2048);
+    EXPECT_EQ(wide.size[1], 3) << "as long as it is high";
+    for (int x = 0; x < wide.size[0]; ++x) {
+        ASSERT_NEAR(wide.bytes[size_t(x)], 255. * x / wide.size[0], 2) << x;
+    }
+}
+
+TEST(ImageSlice, ShowsBonesWhite)
+{
+    ASSERT_EQ(KXLoadLibrary("KXImageLoad"), 0);
+    const std::pair<const char*, const char*> kinds[] = {
+        {"MONOCHROME2", "1"}, {"MONOCHROME1", "1"}, {"MONOCHROME2", "-1"}, {"MONOCHROME1", "-1"}};
+    for (const auto& [colours, slope] : kinds) {
+        const std::string name = testing::TempDir() + "xray.dcm";
+        DcmFileFormat file;
+        DcmDataset& data = *file.getDataset();
+        data.putAndInsertString(DCM_SOPClassUID, UID_DigitalXRayImageStorageForPresentation);
+        data.putAndInsertString(DCM_SOPInstanceUID, "1.2");
+        data.putAndInsertString(DCM_PhotometricInterpretation, colours);
+        data.putAndInsertString(DCM_RescaleSlope, slope);
+        data.putAndInsertString(DCM_RescaleIntercept, "0");
+        data.putAndInsertUint16(DCM_SamplesPerPixel, 1);
+        data.putAndInsertUint16(DCM_Rows, 1);
+        data.putAndInsertUint16(DCM_Columns, 2);
+        data.putAndInsertUint16(DCM_BitsAllocated, 16);
+        const Uint16 pixels[] = {10, 50};
+        data.putAndInsertUint16Array(DCM_PixelData, pixels, 2);
+        ASSERT_TRUE(file.saveFile(name.c_str(), EXS_LittleEndianExplicit).good());
+        void* const load = KXCreateModuleFromName("ImageLoad");
+        KXFieldSetValue(KXModuleGetField(load, "filename"), name.c_str());
+        const bool isBrightLow = (colours[10] == '1') != (slope[0] == '-');
+        EXPECT_EQ(textureOf(load).bytes, isBrightLow ? (std::vector<int>{255, 0}) : (std::vector<int>{0, 255}))
+            << colours << ' ' << slope;
+        std::filesystem::remove(name);
+    }
 }
