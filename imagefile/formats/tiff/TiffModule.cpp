@@ -1,9 +1,12 @@
 #include "TiffModule.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <map>
+#include <string>
 #include <tuple>
 
 namespace {
@@ -29,35 +32,67 @@ int dataTypeOf(uint16_t sampleFormat)
     }
 }
 
-/// The width and height of a pixel in mm, where the page has a resolution with a unit.
-bool readPixelSize(TIFF* tiff, float size[2])
-{
-    uint16_t unit = RESUNIT_NONE;
-    float x = 0, y = 0;
-    TIFFGetFieldDefaulted(tiff, TIFFTAG_RESOLUTIONUNIT, &unit);
-    TIFFGetField(tiff, TIFFTAG_XRESOLUTION, &x);
-    TIFFGetField(tiff, TIFFTAG_YRESOLUTION, &y);
-    if (unit == RESUNIT_NONE || !(x > 0 && y > 0)) {
-        return false;
-    }
-    const float millimetres = unit == RESUNIT_INCH ? 25.4f : 10.f;
-    size[0] = millimetres / x;
-    size[1] = millimetres / y;
-    return true;
-}
-
-/// Microscopy programs write a line "images=5" into the description of a stack. 0 without one.
-int announcedImages(TIFF* tiff)
+std::string descriptionOf(TIFF* tiff)
 {
     const char* text = nullptr;
-    if (TIFFGetField(tiff, TIFFTAG_IMAGEDESCRIPTION, &text) != 1 || !text) {
-        return 0;
+    return TIFFGetField(tiff, TIFFTAG_IMAGEDESCRIPTION, &text) == 1 && text ? text : "";
+}
+
+/// Microscopy programs describe a stack with lines such as "images=5", or with XML where it is SizeZ="5".
+std::string valueIn(const std::string& description, const std::string& name)
+{
+    const std::string text = '\n' + description;
+    for (const std::string& start : {'\n' + name + '=', ' ' + name + "=\""}) {
+        if (const size_t at = text.find(start); at != text.npos) {
+            return text.substr(at + start.size(), text.find_first_of("\"\r\n", at + start.size()) - at - start.size());
+        }
     }
-    const std::string lines = '\n' + std::string(text), key = "\nimages=";
-    const size_t at = lines.find(key);
-    return at == lines.npos
-               ? 0
-               : int(std::clamp<long long>(std::strtoll(&lines[at + key.size()], nullptr, 10), 0, INT32_MAX));
+    return {};
+}
+
+double numberIn(const std::string& description, const std::string& name)
+{
+    const std::string text = valueIn(description, name);
+    double number = 0;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return number;
+}
+
+double millimetresIn(const std::string& unit, double absent)
+{
+    static const std::map<std::string, double> units = {
+        {"nm", 1e-6},     {"um", 1e-3}, {"\u00b5m", 1e-3}, {"\u03bcm", 1e-3}, {"\\u00B5m", 1e-3}, {"\xb5m", 1e-3},
+        {"micron", 1e-3}, {"mm", 1},    {"cm", 10},        {"inch", 25.4},    {"m", 1000},
+    };
+    const auto known = units.find(unit);
+    return known == units.end() ? absent : known->second;
+}
+
+/// The edges of a voxel in mm as far as they are stated; slices are as far apart as pixels unless they say otherwise.
+bool readVoxelSize(TIFF* tiff, float size[3])
+{
+    const std::string description = descriptionOf(tiff);
+    uint16_t resolutionUnit = RESUNIT_NONE;
+    float resolution[2] = {};
+    TIFFGetFieldDefaulted(tiff, TIFFTAG_RESOLUTIONUNIT, &resolutionUnit);
+    TIFFGetField(tiff, TIFFTAG_XRESOLUTION, &resolution[0]);
+    TIFFGetField(tiff, TIFFTAG_YRESOLUTION, &resolution[1]);
+    const double unit = millimetresIn(valueIn(description, "unit"), 0);
+    const double pageUnit = resolutionUnit == RESUNIT_INCH ? 25.4 : resolutionUnit == RESUNIT_NONE ? unit : 10;
+    const bool hasResolution = pageUnit > 0 && resolution[0] > 0 && resolution[1] > 0;
+    const char* const names[] = {"PhysicalSizeX", "PhysicalSizeY", "PhysicalSizeZ"};
+    for (int i = 0; i < 3; ++i) {
+        const double own =
+            numberIn(description, names[i]) * millimetresIn(valueIn(description, names[i] + std::string("Unit")), 1e-3);
+        const double spacing = i < 2 ? 0 : std::abs(numberIn(description, "spacing")) * (unit > 0 ? unit : 1);
+        size[i] = float(
+            own > 0                  ? own
+            : i < 2 && hasResolution ? pageUnit / double(resolution[i])
+            : spacing > 0            ? spacing
+            : i < 2                  ? 1
+                                     : double(size[0]));
+    }
+    return size[0] != 1 || size[1] != 1 || size[2] != 1;
 }
 
 bool isTiff(BasaltfileHandleBase& file)
@@ -371,12 +406,12 @@ int TiffModule::describe(int colorSpace)
         error = BasaltsetImageBitDepth(set, _format.bits);
     }
     float voxelSize[3] = {1, 1, 1};
-    if (!error && readPixelSize(_file->get(), voxelSize)) {
+    if (!error && readVoxelSize(_file->get(), voxelSize)) {
         error = BasaltsetImageVoxelSizeN(set, _dimensions, voxelSize);
     }
-    const char* comment = nullptr;
-    if (!error && TIFFGetField(_file->get(), TIFFTAG_IMAGEDESCRIPTION, &comment) == 1 && comment) {
-        error = BasaltsetImageComment(set, comment);
+    const std::string comment = descriptionOf(_file->get());
+    if (!error && !comment.empty()) {
+        error = BasaltsetImageComment(set, comment.c_str());
     }
     return error;
 }
@@ -393,6 +428,7 @@ int TiffModule::readFormat(Format& format) const
     TIFFGetFieldDefaulted(tiff, TIFFTAG_SAMPLEFORMAT, &format.sampleFormat);
     TIFFGetFieldDefaulted(tiff, TIFFTAG_PLANARCONFIG, &format.configuration);
     TIFFGetFieldDefaulted(tiff, TIFFTAG_COMPRESSION, &format.compression);
+    TIFFGetFieldDefaulted(tiff, TIFFTAG_ORIENTATION, &format.orientation);
     if (TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &format.photometric) != 1) {
         format.photometric = format.planes < 3 ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB;
     }
@@ -472,8 +508,9 @@ void TiffModule::choosePages(std::vector<Page> pages)
     });
     _numPages = int(_pages.size());
 
-    _isMixed = !std::all_of(
-        _pages.begin(), _pages.end(), [this](const Page& page) { return page.format.hasBlocksOf(_format); });
+    _isMixed = !std::all_of(_pages.begin(), _pages.end(), [this](const Page& page) {
+        return page.format.hasBlocksOf(_format) && !page.format.startsBelow() && !page.format.startsRight();
+    });
     if (_isMixed) {
         _format.tileWidth = 0;
         _format.tileHeight = _format.height;
@@ -503,7 +540,7 @@ int TiffModule::checkSizes(int64_t fileSize) const
 void TiffModule::findStack(int64_t fileSize)
 {
     TIFF* const tiff = _file->get();
-    const int images = announcedImages(tiff);
+    const int images = int(std::clamp(numberIn(descriptionOf(tiff), "images"), 0., double(INT32_MAX)));
     if (images <= _numPages) {
         return;
     }
@@ -556,7 +593,11 @@ int TiffModule::readBlock(void* data, const int* position, const int* size, cons
         return _file->error();
     }
     if (_isMixed) {
-        return assemblePage(page, static_cast<char*>(data), strides[1]) ? 0 : _file->error();
+        if (!assemblePage(page, static_cast<char*>(data), strides[1])) {
+            return _file->error();
+        }
+        turnUpright(_pages[size_t(page)].format, static_cast<char*>(data), strides[1]);
+        return 0;
     }
     for (int plane = 0; plane < (_format.isPlanar() ? size[_dimensions] : 1); ++plane) {
         char* const rows = static_cast<char*>(data) + int64_t(plane) * strides[_dimensions];
@@ -616,6 +657,22 @@ bool TiffModule::assemblePage(int page, char* rows, int64_t stride)
         }
     }
     return isRead;
+}
+
+/// Scanned and some microscopic pages begin with their lowest row, or at the right.
+void TiffModule::turnUpright(const Format& own, char* rows, int64_t stride) const
+{
+    for (int64_t y = 0; own.startsBelow() && y < _format.height / 2; ++y) {
+        char* const upper = rows + y * stride;
+        std::swap_ranges(upper, upper + _format.bytesOf(_format.width), rows + (_format.height - 1 - y) * stride);
+    }
+    const int64_t pixel = _format.bytesOf(1);
+    for (int64_t y = 0; own.startsRight() && y < _format.height; ++y) {
+        char* const row = rows + y * stride;
+        for (int64_t x = 0; x < _format.width / 2; ++x) {
+            std::swap_ranges(row + x * pixel, row + (x + 1) * pixel, row + (_format.width - 1 - x) * pixel);
+        }
+    }
 }
 
 bool TiffModule::readRows(int page, uint32_t block, char* rows, const int* size, int64_t stride)

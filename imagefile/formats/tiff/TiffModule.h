@@ -38,10 +38,17 @@ private:
         uint16_t photometric = PHOTOMETRIC_MINISBLACK;
         uint16_t configuration = PLANARCONFIG_CONTIG;
         uint16_t compression = COMPRESSION_NONE;
+        uint16_t orientation = ORIENTATION_TOPLEFT;
 
         /// The same size, samples and colour: slices of one volume.
         bool isLike(const Format& other) const;
         bool hasBlocksOf(const Format& other) const;
+        bool startsBelow() const { return orientation == ORIENTATION_BOTLEFT || orientation == ORIENTATION_BOTRIGHT; }
+        /// Single bits stay as they are.
+        bool startsRight() const
+        {
+            return bits > 1 && (orientation == ORIENTATION_TOPRIGHT || orientation == ORIENTATION_BOTRIGHT);
+        }
         bool isPlanar() const { return planes > 1 && configuration == PLANARCONFIG_SEPARATE; }
         uint32_t blockWidth() const { return tileWidth ? tileWidth : width; }
         int planesInBlock() const { return isPlanar() ? 1 : planes; }
@@ -70,6 +77,7 @@ private:
     bool decodeBlock(int page, uint32_t block, char* target, tmsize_t bytes);
     bool readRows(int page, uint32_t block, char* rows, const int* size, int64_t stride);
     bool assemblePage(int page, char* rows, int64_t stride);
+    void turnUpright(const Format& own, char* rows, int64_t stride) const;
     bool writeRows(uint32_t block, const char* rows, const int* size, int64_t stride);
     bool openPage(int page);
     void setFields();

@@ -1,6 +1,8 @@
 #include "ImageFile.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <cstring>
 #include <map>
 
 namespace kx {
@@ -176,6 +178,35 @@ bool ImageFile::isDicom() const
 {
     static const Basalthandle dicom = BasaltfindModuleByName("DICOM");
     return dicom && BasaltgetImageModule(_image) == dicom;
+}
+
+std::string ImageFile::stackNotice() const
+{
+    if (isDicom() || frames() < 2) {
+        return {};
+    }
+    char text[1 << 16] = {};
+    int length = 0;
+    BasaltgetImageComment(_imageSet, sizeof text - 1, &length, text);
+    const std::string description = '\n' + std::string(text);
+    const auto has = [&](const char* name) { return description.find(name) != description.npos; };
+    const auto isMany = [&](const char* line, const char* attribute) {
+        for (const char* name : {line, attribute}) {
+            const size_t at = description.find(name);
+            if (at != description.npos && std::atoi(&description[at + std::strlen(name)]) > 1) {
+                return true;
+            }
+        }
+        return false;
+    };
+    std::string notice;
+    if (isMany("\nchannels=", " SizeC=\"") || isMany("\nframes=", " SizeT=\"")) {
+        notice += "; its channels or times lie one after another like slices";
+    }
+    if (!has("\nspacing=") && !has(" PhysicalSizeZ=\"")) {
+        notice += "; the distance of its slices is a guess: that of its pixels";
+    }
+    return notice;
 }
 
 std::vector<float> ImageFile::voxelSize() const

@@ -39,6 +39,8 @@ public:
     bool isDicom() const;
     /// The file has pages that are no part of the image, or fewer than it announces.
     bool isIncomplete() const { return _isIncomplete; }
+    /// What its description says of a stack that its slices don't show. Begins with "; " unless it is empty.
+    std::string stackNotice() const;
     int width() const { return _extents[0]; }
     int height() const { return _extents[1]; }
     int frames() const override { return _extents[2]; }

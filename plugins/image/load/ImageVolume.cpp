@@ -209,6 +209,9 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& p
     if (_open->isIncomplete()) {
         _notice += "; not the whole file: pages of another size or kind are left out, or announced ones are missing";
     }
+    if (!_pair) {
+        _notice += _open->stackNotice();
+    }
     placeSlices(tags);
     if (!isGrid) {
         checkDistances();

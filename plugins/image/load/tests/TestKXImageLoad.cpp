@@ -608,11 +608,56 @@ TEST_F(KXImageLoad, pagesOfATiffFileAreAVolume)
         }
         TIFFClose(tiff);
 
-        EXPECT_EQ(load(name), c.status);
+        EXPECT_EQ(load(name), c.status + std::string("; the distance of its slices is a guess: that of its pixels"));
         EXPECT_TRUE(c.voxels.empty() || voxels(2) == c.voxels) << testing::PrintToString(voxels(2));
         EXPECT_EQ(range(), c.range);
-        expectMiddleAt({1, 0, 1}, {0.75, 1, 1.5});
+        expectMiddleAt({1, 0, 1}, {0.75, 1, 0.75});
         EXPECT_EQ(tag("Modality"), "none");
+    }
+}
+
+TEST_F(KXImageLoad, microscopyStacksHaveTheStatedSizeAndOrientation)
+{
+    const char* const pile = "; its channels or times lie one after another like slices";
+    const struct
+    {
+        const char* description;
+        std::string notice;
+        int orientation;
+        Values firstPage;
+    } cases[] = {
+        {"ImageJ=1.53t\nimages=2\nchannels=2\nunit=mm\nspacing=3.0\n", pile, ORIENTATION_BOTLEFT, {3, 4, 1, 2}},
+        {"<OME><Pixels SizeC=\"1\" SizeT=\"2\" PhysicalSizeX=\"500\" PhysicalSizeY=\"0.5\" PhysicalSizeYUnit=\"mm\" "
+         "PhysicalSizeZ=\"3000\"/></OME>",
+         pile,
+         ORIENTATION_TOPRIGHT,
+         {2, 1, 4, 3}},
+        {"ImageJ=1.53t\nimages=2\nslices=2\nunit=\\u00B5m\nspacing=3000\n", "", ORIENTATION_BOTRIGHT, {4, 3, 2, 1}},
+    };
+    for (const auto& c : cases) {
+        const std::string name = _folder + "microscope.tif";
+        TIFF* const tiff = TIFFOpen(name.c_str(), "w");
+        for (int page = 0; page < 2; ++page) {
+            TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 2);
+            TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 2);
+            TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+            TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+            TIFFSetField(tiff, TIFFTAG_ORIENTATION, c.orientation);
+            TIFFSetField(tiff, TIFFTAG_IMAGEDESCRIPTION, c.description);
+            TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_NONE);
+            const double perUnit = std::strstr(c.description, "u00B5m") ? 0.002 : 2;
+            TIFFSetField(tiff, TIFFTAG_XRESOLUTION, perUnit);
+            TIFFSetField(tiff, TIFFTAG_YRESOLUTION, perUnit);
+            char rows[] = {1, 2, 3, 4};
+            TIFFWriteEncodedStrip(tiff, 0, rows, sizeof rows);
+            TIFFWriteDirectory(tiff);
+        }
+        TIFFClose(tiff);
+        EXPECT_EQ(load(name), "2 x 2 x 2 unsigned int8" + c.notice);
+        const Values all = voxels(2, 2);
+        ASSERT_EQ(all.size(), 8u);
+        EXPECT_EQ(Values(all.begin(), all.begin() + 4), c.firstPage);
+        expectMiddleAt({1, 0, 1}, {0.75, 0.25, 4.5});
     }
 }
 
