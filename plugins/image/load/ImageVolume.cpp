@@ -459,7 +459,8 @@ void ImageVolume::checkDistances()
 
 void ImageVolume::checkUnchanged(const ImageSlice& slice)
 {
-    if (!slice.identity.isAt(slice.file)) {
+    // A file that is gone can still be read while it is open.
+    if (const FileIdentity found(slice.file); found.isFile() && found != slice.identity) {
         throw std::runtime_error(slice.file + ": the file has changed");
     }
 }
