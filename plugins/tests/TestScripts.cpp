@@ -104,6 +104,7 @@ private slots:
     void networksAreCopiedAndBearNothing();
     void timersAreStoppedByTheirNumber_data() { languages(); }
     void timersAreStoppedByTheirNumber();
+    void timersRestWhileTheirModuleIsGone();
     void languagesAreChosenByName();
     void pythonImportsFromArchives();
     void scriptsMayEndTheirModule_data();
@@ -454,6 +455,27 @@ void TestScripts::timersAreStoppedByTheirNumber()
     const int last = ticks();
     QTest::qWait(20);
     QCOMPARE(ticks(), last);
+}
+
+void TestScripts::timersRestWhileTheirModuleIsGone()
+{
+    ORVAModule* const type = _environment->createModule(
+        QStringLiteral("scriptOnly = yes Interface { Parameters { Field ticks { type = int } } } "
+                       "Commands { source = \"%1\" }")
+            .arg(_environment->write(
+                QStringLiteral("tick.js"), QStringLiteral("function tick() { ctx.field('ticks').value += 1; }"))));
+    ORVAModule* const macro = _environment->createModule(QStringLiteral("Interface {}"));
+    ORVAModule* const inner = macro->addModule(type->type());
+    QVERIFY(inner);
+    ORVAField* const ticks = inner->field(QStringLiteral("ticks"));
+    inner->callWithInterval(0, QStringLiteral("tick"));
+    QTRY_VERIFY(ticks->stringValue() != QLatin1String("0"));
+    _environment->network().removeModuleUndoable(macro);
+    const QString before = ticks->stringValue();
+    QTest::qWait(20);
+    QCOMPARE(ticks->stringValue(), before);
+    _environment->network().undo();
+    QTRY_VERIFY(ticks->stringValue() != before);
 }
 
 void TestScripts::languagesAreChosenByName()

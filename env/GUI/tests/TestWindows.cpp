@@ -50,7 +50,7 @@ private slots:
     void windowsAreDragged();
     void windowsStandBesideControls();
     void emptyWindowsSaySo();
-    void timersOutliveTheirWindow();
+    void onlyPendingCallsOutliveTheirWindow();
     void windowsWithoutModuleCanBeClosed();
 
 private:
@@ -385,24 +385,29 @@ void TestWindows::emptyWindowsSaySo()
     QCOMPARE(label->text(), QStringLiteral("No content specified"));
 }
 
-void TestWindows::timersOutliveTheirWindow()
+void TestWindows::onlyPendingCallsOutliveTheirWindow()
 {
     ORVAWindowControl* window = show(
-        QStringLiteral("initCommand = \"js: ctx.callLater(0.05, 'count')\" ") + smallWindow,
+        QStringLiteral("initCommand = \"js: ctx.callLater(0.05, 'count'); ctx.callWithInterval(0, 'tick')\" ") +
+            smallWindow,
         ORVAModule::ParameterWindowFlags,
-        QStringLiteral("Window Other { %1 } Interface { Parameters { Field count { type = Int } } } "
+        QStringLiteral("Window Other { %1 } "
+                       "Interface { Parameters { Field count { type = Int } Field ticks { type = Int } } } "
                        "Commands { source = %2 }")
             .arg(
                 smallWindow,
                 _environment->write(
                     QStringLiteral("count.js"),
-                    QStringLiteral("function count() { ctx.field('count').value = ctx.hasControl('x') ? 2 : 1; }"))));
+                    QStringLiteral("function count() { ctx.field('count').value = ctx.hasControl('x') ? 2 : 1; }\n"
+                                   "function tick() { ctx.field('ticks').value += 1; }"))));
     ORVAModule* module = window->module();
     window->close();
     destroyClosedWindows();
+    const QString ticks = module->field(QStringLiteral("ticks"))->stringValue();
     // The next window is not the one that the timer knew.
     module->showWindow(QStringLiteral("Other"));
     QTRY_COMPARE(module->field(QStringLiteral("count"))->stringValue(), QStringLiteral("1"));
+    QCOMPARE(module->field(QStringLiteral("ticks"))->stringValue(), ticks);
 }
 
 void TestWindows::windowsWithoutModuleCanBeClosed()

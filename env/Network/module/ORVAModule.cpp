@@ -178,12 +178,12 @@ void ORVAModule::willBeRemoved()
     if (lastClicked && lastClicked->owner() == this) {
         ORVANetwork::setLastClickedOutputField(nullptr);
     }
-    removeTimers();
     forceWindowsClosed();
     _parameters.disconnectAllUndoable();
     _inputs.disconnectAllInputsUndoable();
     _outputs.disconnectAllOutputsUndoable();
     emit moduleRemoving();
+    setTimersPaused(true);
 }
 
 void ORVAModule::deleteYourself()

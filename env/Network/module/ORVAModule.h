@@ -30,6 +30,7 @@ class ORVAModuleVisual;
 class ORVAModuleWindowController;
 class ORVANetwork;
 class ORVAScriptContext;
+class ORVAScriptTimer;
 class ORVAWidgetControl;
 class ORVAWindowControl;
 class QAction;
@@ -92,6 +93,8 @@ public:
     /// Reloads when the definition's files changed and automatic reloading is on; true when it did.
     virtual bool reloadIfNeeded();
     virtual void willBeRemoved();
+    /// Timers of this module and those inside rest while it is out of its network.
+    void setTimersPaused(bool isPaused);
     /// Finalizes the module and frees it once control is back in the event loop: the caller may be its own script. A
     /// network that closes takes it along at once.
     void deleteYourself();
@@ -451,6 +454,7 @@ protected:
     void initModuleScriptHandlers(ORVATree* commands);
     void removeModuleScriptHandlers();
 
+    QList<ORVAScriptTimer*> timers() const;
     int startScriptTimer(double seconds, bool repeat, const QString& func, const QVariantList& args);
     void traceScript(const char* step, const ORVATree* command, const ORVATree* scope);
     /// What "$(LOCAL)" and its like stand for in file names of this module.

@@ -4,6 +4,7 @@
 #include "ORVAMessage.h"
 #include "ORVAModule.h"
 #include "ORVAModuleWindowController.h"
+#include "ORVANetwork.h"
 #include "ORVAPrefs.h"
 #include "ORVAScriptContext.h"
 #include "ORVAScriptTimer.h"
@@ -95,9 +96,26 @@ int ORVAModule::callWithInterval(double seconds, const QString& func, const QVar
     return startScriptTimer(seconds, true, func, args);
 }
 
+QList<ORVAScriptTimer*> ORVAModule::timers() const
+{
+    return findChildren<ORVAScriptTimer*>(QString(), Qt::FindDirectChildrenOnly);
+}
+
+void ORVAModule::setTimersPaused(bool isPaused)
+{
+    for (ORVAScriptTimer* timer : timers()) {
+        timer->setPaused(isPaused);
+    }
+    if (const ORVANetwork* inner = network()) {
+        for (ORVAModule* module : inner->modules()) {
+            module->setTimersPaused(isPaused);
+        }
+    }
+}
+
 void ORVAModule::removeTimer(int id)
 {
-    for (ORVAScriptTimer* timer : findChildren<ORVAScriptTimer*>(QString(), Qt::FindDirectChildrenOnly)) {
+    for (ORVAScriptTimer* timer : timers()) {
         if (timer->id() == id) {
             timer->kill();
         }
@@ -106,7 +124,7 @@ void ORVAModule::removeTimer(int id)
 
 void ORVAModule::removeTimers()
 {
-    for (ORVAScriptTimer* timer : findChildren<ORVAScriptTimer*>(QString(), Qt::FindDirectChildrenOnly)) {
+    for (ORVAScriptTimer* timer : timers()) {
         timer->kill();
     }
 }

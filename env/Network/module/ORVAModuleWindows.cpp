@@ -10,6 +10,7 @@
 #include "ORVANetwork.h"
 #include "ORVAODLParser.h"
 #include "ORVAPrefs.h"
+#include "ORVAScriptTimer.h"
 
 #include <QApplication>
 #include <QCursor>
@@ -370,6 +371,9 @@ int ORVAModule::newWindowID()
 
 void ORVAModule::deleteWindowID(int windowId)
 {
+    for (ORVAScriptTimer* timer : timers()) {
+        timer->windowClosed(windowId);
+    }
     if (_windowController) {
         _windowController->deleteWindowID(windowId);
     }

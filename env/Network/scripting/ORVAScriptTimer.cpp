@@ -32,15 +32,15 @@ int newNumber()
 ORVAScriptTimer::ORVAScriptTimer(
     QObject* parent, double seconds, bool repeat, ORVAModule* module, int windowId, const QString& function,
     const QList<QVariant>& arguments)
-    : QObject(parent), _module(module), _windowId(windowId), _number(newNumber()), _function(function),
-      _arguments(arguments), _repeat(repeat)
+    : QObject(parent), _module(module), _windowId(windowId), _number(newNumber()),
+      _interval(static_cast<int>(qBound(0., seconds * 1000, double(std::numeric_limits<int>::max())))),
+      _function(function), _arguments(arguments), _repeat(repeat)
 {
     if (!module->scriptContext()->hasFunction(function)) {
         orvaSemanticError(module->odlTree())
             << "ScriptTimer: Scripting function not found: " << function.toHtmlEscaped();
     }
-    const double longest = std::numeric_limits<int>::max();
-    _timerId = startTimer(static_cast<int>(qBound(0., seconds * 1000, longest)));
+    _timerId = startTimer(_interval);
 }
 
 ORVAScriptTimer::~ORVAScriptTimer()
@@ -74,8 +74,26 @@ void ORVAScriptTimer::trigger()
     }
 }
 
+void ORVAScriptTimer::windowClosed(int windowId)
+{
+    if (_repeat && _windowId == windowId) {
+        kill();
+    }
+}
+
+void ORVAScriptTimer::setPaused(bool isPaused)
+{
+    if (isPaused && _timerId != 0) {
+        killTimer(std::exchange(_timerId, 0));
+        _isPaused = true;
+    } else if (!isPaused && std::exchange(_isPaused, false)) {
+        _timerId = startTimer(_interval);
+    }
+}
+
 void ORVAScriptTimer::kill()
 {
+    _isPaused = false;
     if (_timerId != 0) {
         killTimer(_timerId);
         _timerId = 0;

@@ -9,8 +9,7 @@
 
 class ORVAModule;
 
-/// Calls a script function of a module after a delay, once or again and again. It is a child of the module, and goes on
-/// when the window closes in which it was started.
+/// Calls a script function of a module after a delay, once or again and again. It is a child of the module.
 class ORVANETWORK_EXPORT ORVAScriptTimer : public QObject
 {
     Q_OBJECT
@@ -20,6 +19,11 @@ public:
         QObject* parent, double seconds, bool repeat, ORVAModule* module, int windowId, const QString& function,
         const QList<QVariant>& arguments);
     ~ORVAScriptTimer() override;
+
+    /// A call that is still to come outlives the window in which it was asked for; an interval does not.
+    void windowClosed(int windowId);
+    /// While the module is out of its network. The delay begins anew afterwards.
+    void setPaused(bool isPaused);
 
 public slots:
     /// Stops the timer; the object goes once control is back in the event loop.
@@ -34,7 +38,9 @@ private:
     QPointer<ORVAModule> _module;
     int _windowId;
     int _number;
+    const int _interval;
     int _timerId = 0;
+    bool _isPaused = false;
     QString _function;
     QList<QVariant> _arguments;
     bool _repeat;
