@@ -326,8 +326,11 @@ bool ORVAMain::commonStartup(bool showSplash, bool standalone)
     _globalModules = std::make_unique<ORVAGlobalModules>();
     orvaPrefs->emitSettingsChanged();
     connect(_instance.get(), &ORVASingleInstance::messageReceived, this, &ORVAMain::receivedMessage);
-    // The end may wait for a movie, and what another start opens here would be lost.
-    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { _instance.reset(); });
+    // The end may wait for a movie or a script's thread, and what another start opens here would be lost.
+    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
+        _instance.reset();
+        emit ORVAScriptContextFactory::self()->scriptsEnding();
+    });
     connect(ORVAApplicationManager::self(), &ORVAApplicationManager::failed, this, &ORVAMain::runFailed);
     return true;
 }

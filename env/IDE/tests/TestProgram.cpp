@@ -51,6 +51,9 @@ def run(arguments, directory):
     if "thread" in arguments:
         import threading
         threading.Thread(target=lambda: print("in a thread", arguments[1:]) or int(*arguments[1:])).start()
+    if "linger" in arguments:
+        import threading, time
+        threading.Thread(target=lambda: time.sleep(1) or say("last words")).start()
     if "exit" in arguments:
         ORVA.exit(7)
 
@@ -184,6 +187,7 @@ void TestProgram::optionsDoWhatTheySay_data()
     QTest::newRow("-console -runappbatch Probe thread") << false << 0 << "in a thread []";
     QTest::newRow("-runappbatch Probe thread x") << false << 1 << "ValueError: invalid literal";
     QTest::newRow("-runapp Probe warn") << true << 0 << "closing\n";
+    QTest::newRow("-runapp Probe linger") << true << 0 << "last words\n";
     QTest::newRow("-runapp Probe late") << true << 0 << "in a running application";
     QTest::newRow("-console -runappbatch Broken") << false << 1 << "gone.js :file does not exist";
     QTest::newRow("-console -runappbatch Probe help") << false << 0 << "Return the number of items";
