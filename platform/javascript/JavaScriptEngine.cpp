@@ -4,7 +4,7 @@
 #include "JavaScriptSource.h"
 
 #include <algorithm>
-#include <QQmlEngine>
+#include <QCoreApplication>
 #include <QRegularExpression>
 
 namespace {
@@ -12,51 +12,36 @@ namespace {
 /// An endless recursion has thousands.
 constexpr int mostFrames = 50;
 
-const char* const setupSource = R"js((function (objects) {
-const {caught, ended, print, throwing} = objects;
-const global = this;
-const define = Reflect.defineProperty, Error = this.Error; // scripts may replace them
-const write = function () { print(Array.prototype.map.call(arguments, String).join(' ')); };
-this.print = write;
-this.console = {log: write, info: write, debug: write, warn: write, error: write};
-Object.defineProperty(this, '__thrown', {set: function (value) { throwing(new Error().stack); }});
-Object.defineProperty(this, '__ended', {value: function (declarations) {
-    for (let i = 0; i < declarations.length; ++i) {
-        const entry = declarations[i];
-        define(global, entry[0], {get: entry[1], set: entry[2], configurable: true, enumerable: true});
-    }
-    ended();
-}});
-return caught;
-}))js";
-
-const char* const namesSource = R"js((function (object, kind) {
-const isClass = f => f.prototype && !Object.getOwnPropertyDescriptor(f, 'prototype').writable;
-const kindOf = v => typeof v !== 'function' ? 'variable' : isClass(v) ? 'class' : 'function';
-return Object.getOwnPropertyNames(object).filter(name => !name.startsWith('__') && kindOf(object[name]) === kind);
-}))js";
+/// The function that JavaScriptSource adds to scripts.
+const QString accessName = QStringLiteral("__access");
 
 } // namespace
 
 JavaScriptEngine::Run::Run(const std::shared_ptr<JavaScriptEngine>& engine)
-    : _engine(engine), _run(*engine->_machine, {engine, &engine->_scope})
+    : _engine(engine), _isInDialog(engine->_isInterrupted && engine->_interrupted != ScriptWatch::current())
 {
-    ++_engine->_depth;
+    if (_isInDialog) {
+        _engine->setInterrupted(false);
+    }
+    _engine->_depth.store(_engine->_depth.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
 }
 
 JavaScriptEngine::Run::~Run()
 {
-    --_engine->_depth;
+    const int depth = _engine->_depth.load(std::memory_order_relaxed) - 1;
+    _engine->_depth.store(depth, std::memory_order_relaxed);
+    if (_isInDialog) {
+        _engine->setInterrupted(true);
+    } else if (depth == 0 && _engine->_isInterrupted) {
+        _engine->setInterrupted(false);
+    }
 }
 
-JavaScriptEngine::JavaScriptEngine(JavaScriptInterpreter* owner, const std::shared_ptr<JavaScriptMachine>& machine)
-    : _owner(owner), _machine(machine), _scope(*machine), _objects(this)
-{
-    _caught = callOwn(QLatin1String(setupSource), {engine().newQObject(&_objects)});
-}
+JavaScriptEngine::JavaScriptEngine(JavaScriptInterpreter* owner) : _owner(owner), _objects(this) {}
 
 JavaScriptEngine::~JavaScriptEngine()
 {
+    leave();
     retire();
 }
 
@@ -69,21 +54,78 @@ void JavaScriptEngine::retire()
     }
 }
 
+// --- stopping --------------------------------------------------------------------------------------------------------
+
+void JavaScriptEngine::askSoon()
+{
+    _isAsked = _depth > 0;
+}
+
+void JavaScriptEngine::interrupt()
+{
+    if (_depth > 0) {
+        _interrupted = ScriptWatch::current();
+        setInterrupted(true);
+    }
+}
+
+void JavaScriptEngine::setInterrupted(bool isInterrupted)
+{
+    _isInterrupted = isInterrupted;
+    _engine.setInterrupted(isInterrupted);
+}
+
+void JavaScriptEngine::askUser()
+{
+    _isAsked = false;
+    if (ScriptWatch::isStopAsked()) {
+        interrupt();
+    }
+}
+
 // --- running ---------------------------------------------------------------------------------------------------------
 
 QJSValue JavaScriptEngine::callOwn(const QString& function, const QJSValueList& arguments)
 {
-    const JavaScriptMachine::Run run(*_machine, {std::shared_ptr<void>(), &_scope});
-    return _machine->evaluate(function).call(arguments);
+    return _engine.evaluate(function, QStringLiteral("0")).call(arguments);
+}
+
+QString JavaScriptEngine::codeName(const QString& scriptName)
+{
+    int& number = _scriptNumbers[scriptName];
+    if (number == 0) {
+        number = _scripts.size();
+        _scripts.append(scriptName);
+    }
+    return QString::number(number);
 }
 
 QJSValue JavaScriptEngine::evaluate(const QString& code, const QString& scriptName, int firstLine)
 {
-    const std::shared_ptr<JavaScriptMachine::Code> script = _machine->script(code, scriptName, firstLine);
-    for (const JavaScriptSource::Declaration& declaration : JavaScriptMachine::declarations(*script)) {
-        _declarations.insert(declaration.name, {declaration.name, scriptName, firstLine + declaration.line});
+    const JavaScriptSource source(code);
+    for (auto declared = source.declarations().begin(); declared != source.declarations().end(); ++declared) {
+        _declarations.insert(declared.key(), {declared.key(), scriptName, firstLine + declared.value()});
     }
-    const QJSValue result = _machine->run(*script);
+    // Other code may run in the middle of this.
+    QJSValue global = _engine.globalObject();
+    const QJSValue outerAccess = global.property(accessName);
+    QJSValue result;
+    QJSValue access;
+    for (const QString& text : {source.markedCode(), code}) {
+        global.setProperty(accessName, QJSValue());
+        result = _engine.evaluate(text + source.ending(), codeName(scriptName), firstLine);
+        access = global.property(accessName);
+        if (access.isCallable()) {
+            break;
+        }
+    }
+    global.setProperty(accessName, outerAccess);
+    if (access.isCallable() && !source.words().isEmpty()) {
+        // What a stopped script has declared is there, too.
+        _engine.setInterrupted(false);
+        _objects.own(QStringLiteral("share")).call({access, source.words().join(QLatin1Char(' '))});
+        _engine.setInterrupted(_isInterrupted);
+    }
     if (std::exchange(_hasEnded, false)) {
         return result;
     }
@@ -92,6 +134,9 @@ QJSValue JavaScriptEngine::evaluate(const QString& code, const QString& scriptNa
     if (!_frames.isEmpty() && result.errorType() == QJSValue::SyntaxError && _frames.first().scriptName == scriptName) {
         const int lastLine = firstLine + code.count(QLatin1Char('\n')) - (code.endsWith(QLatin1Char('\n')) ? 1 : 0);
         _frames.first().line = qMin(_frames.first().line, lastLine);
+    }
+    if (_frames.isEmpty()) {
+        _frames.append({QString(), scriptName, firstLine});
     }
     tellOwner(result);
     return {};
@@ -107,7 +152,7 @@ QJSValue JavaScriptEngine::guardedCall(const QString& callee, const QJSValue& fu
         QStringLiteral("(function ($caught, $f) { return function (%1) { try { return %2(%1); } catch ($e) { "
                        "$caught($e, '%2'); } } })")
             .arg(arguments.join(QLatin1Char(',')), callee);
-    return callOwn(source, {_caught, function});
+    return callOwn(source, {_objects.own(QStringLiteral("caught")), function});
 }
 
 JavaScriptEngine::Function* JavaScriptEngine::function(const QString& name)
@@ -155,18 +200,31 @@ JavaScriptEngine::Callable JavaScriptEngine::callable(const QJSValue& function, 
 QJSValue JavaScriptEngine::call(Callable& callable, const QJSValueList& arguments)
 {
     const QJSValue result = callable.function.call(arguments);
-    if (_machine->isInterrupted() && result.isError()) {
+    if (_isInterrupted.load(std::memory_order_relaxed) && result.isError()) {
         report(result, callable.name);
         return {};
     }
     return result;
 }
 
+void JavaScriptEngine::runPromised(const QJSValue& function)
+{
+    const Run engine(shared_from_this());
+    Callable callable{function, {}};
+    call(callable, {});
+    if (!_owner) {
+        // The engine itself has called this: it must not end before that has returned to the event loop.
+        auto* const keeper = new QObject(qApp);
+        QObject::connect(keeper, &QObject::destroyed, [kept = shared_from_this()] {});
+        keeper->deleteLater();
+    }
+}
+
 // --- looking around --------------------------------------------------------------------------------------------------
 
 QJSValue JavaScriptEngine::value(const QString& name)
 {
-    QJSValue value = _scope.global();
+    QJSValue value = _engine.globalObject();
     const QStringList parts = name.split(QLatin1Char('.'));
     for (const QString& part : parts) {
         value = value.property(part);
@@ -176,18 +234,18 @@ QJSValue JavaScriptEngine::value(const QString& name)
 
 void JavaScriptEngine::setValue(const QString& name, const QVariant& value)
 {
-    QJSValue global = _scope.global();
+    QJSValue global = _engine.globalObject();
     global.setProperty(name, _objects.toScript(value));
 }
 
 QStringList JavaScriptEngine::names(const QString& object, const QString& kind)
 {
-    const QJSValue target = object.isEmpty() ? _scope.global() : value(object);
+    const QJSValue target = object.isEmpty() ? _engine.globalObject() : value(object);
     if (!target.isObject()) {
         return {};
     }
-    const QJSValue names = callOwn(QLatin1String(namesSource), {target, QJSValue(kind)});
-    return _objects.fromScript(names).toStringList();
+    const QJSValue names = _objects.own(QStringLiteral("namesIn")).call({target, kind});
+    return _objects.resultFromScript(names).toStringList();
 }
 
 // --- relays ----------------------------------------------------------------------------------------------------------
@@ -216,13 +274,12 @@ QList<JavaScriptInterpreter::Frame> JavaScriptEngine::readFrames(const QString& 
             break;
         }
         const QRegularExpressionMatch match = form.match(line);
+        const QString name = match.captured(1);
         const int script = match.captured(2).toInt();
         // A call for which the stack had no room has no line yet.
-        if (script > 0 && match.captured(3).toInt() > 0) {
-            const QString name = match.captured(1);
+        if (script > 0 && script < _scripts.size() && match.captured(3).toInt() > 0 && name != accessName) {
             frames.append(
-                {name == QLatin1String("%entry") ? QString() : name, _machine->scriptName(script),
-                 match.captured(3).toInt()});
+                {name == QLatin1String("%entry") ? QString() : name, _scripts[script], match.captured(3).toInt()});
         }
     }
     return frames;
@@ -238,9 +295,9 @@ void JavaScriptEngine::findPlace(const QJSValue& thrown, const QString& function
 {
     const QString lastThrow = std::exchange(_lastThrow, {});
     // A stopped script has left its functions before the engine makes the error.
-    const QString stack = _machine->isInterrupted() ? QString()
-                          : thrown.isError()        ? thrown.property(QStringLiteral("stack")).toString()
-                                                    : lastThrow;
+    const QString stack = _isInterrupted     ? QString()
+                          : thrown.isError() ? thrown.property(QStringLiteral("stack")).toString()
+                                             : lastThrow;
     _frames = readFrames(stack);
     if (_frames.isEmpty() && _declarations.contains(function)) {
         _frames.append(_declarations[function]);

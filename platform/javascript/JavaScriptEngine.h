@@ -1,9 +1,10 @@
 #pragma once
 
 #include "JavaScriptInterpreter.h"
-#include "JavaScriptMachine.h"
 #include "JavaScriptObjects.h"
+#include "ScriptWatch.h"
 
+#include <atomic>
 #include <memory>
 #include <QHash>
 #include <QJSEngine>
@@ -13,16 +14,16 @@
 
 class JavaScriptRelay;
 
-/// A global scope with all that belongs to it, behind an interpreter.
+/// The engine of an interpreter with all that belongs to it.
 ///
 /// Everything from outside happens in a Run.
-class JavaScriptEngine : public std::enable_shared_from_this<JavaScriptEngine>
+class JavaScriptEngine : public std::enable_shared_from_this<JavaScriptEngine>, private ScriptWatch::Engine
 {
 public:
-    JavaScriptEngine(JavaScriptInterpreter* owner, const std::shared_ptr<JavaScriptMachine>& machine);
-    ~JavaScriptEngine();
+    explicit JavaScriptEngine(JavaScriptInterpreter* owner);
+    ~JavaScriptEngine() override;
 
-    /// Scripts have this engine's scope meanwhile, and may end their own interpreter.
+    /// Keeps the engine meanwhile, since scripts may end their own interpreter.
     class Run
     {
     public:
@@ -35,15 +36,14 @@ public:
 
     private:
         const std::shared_ptr<JavaScriptEngine> _engine;
-        const JavaScriptMachine::Run _run;
+        const ScriptWatch::Run _watched;
+        /// The scripts around it were stopped, but wait for a dialog that this one belongs to.
+        const bool _isInDialog;
     };
 
-    JavaScriptMachine& machine() { return *_machine; }
-    QJSEngine& engine() { return _machine->engine(); }
+    QJSEngine& engine() { return _engine; }
     JavaScriptObjects& objects() { return _objects; }
     bool isRunning() const { return _depth > 0; }
-    /// Calls a function of our own, given as its text.
-    QJSValue callOwn(const QString& function, const QJSValueList& arguments = {});
 
     QJSValue evaluate(const QString& code, const QString& scriptName, int firstLine);
 
@@ -58,6 +58,8 @@ public:
     Callable callable(const QJSValue& function, int argumentCount);
     /// Errors are reported and give undefined.
     QJSValue call(Callable& callable, const QJSValueList& arguments);
+    /// Calls a function of our own that runs a promise's callback.
+    void runPromised(const QJSValue& function);
 
     bool hasFunction(const QString& name);
     QJSValue value(const QString& name);
@@ -81,6 +83,14 @@ public:
     void print(const QString& text);
     const QList<JavaScriptInterpreter::Frame>& stackTrace() const { return _frames; }
 
+    /// Objects call this whenever a script uses them: the moment to ask the user, if it is time.
+    void letUserStop()
+    {
+        if (_isAsked.load(std::memory_order_relaxed)) {
+            askUser();
+        }
+    }
+
 private:
     /// Ways to a global function by its name; the engine's own code finds it faster than QJSValue::property().
     struct Function
@@ -89,21 +99,34 @@ private:
         std::vector<QJSValue> calls;
     };
 
+    void askSoon() override;
+    void interrupt() override;
+    void askUser();
+    void setInterrupted(bool isInterrupted);
+
+    /// Calls a function of our own, given as its text.
+    QJSValue callOwn(const QString& function, const QJSValueList& arguments = {});
     Function* function(const QString& name);
     QJSValue guardedCall(const QString& callee, const QJSValue& function, int argumentCount);
+    QString codeName(const QString& scriptName);
     QList<JavaScriptInterpreter::Frame> readFrames(const QString& stack) const;
     void findPlace(const QJSValue& thrown, const QString& function);
     void tellOwner(const QJSValue& thrown);
 
     QPointer<JavaScriptInterpreter> _owner;
-    int _depth = 0;
-    const std::shared_ptr<JavaScriptMachine> _machine;
-    const JavaScriptMachine::Scope _scope;
+    std::atomic<int> _depth{0};
+    std::atomic<bool> _isAsked{false};
+    std::atomic<bool> _isInterrupted{false};
+    /// ScriptWatch::current() at that time.
+    std::atomic<quint64> _interrupted{0};
+    QJSEngine _engine;
     JavaScriptObjects _objects;
-    QJSValue _caught;
     QHash<QString, Function> _functions;
-    /// Where global functions were declared.
+    /// Where functions and variables were declared.
     QHash<QString, JavaScriptInterpreter::Frame> _declarations;
+    /// The engine mangles script names, so it gets their numbers here; 0 is code of our own.
+    QStringList _scripts{QString()};
+    QHash<QString, int> _scriptNumbers;
     QSet<JavaScriptRelay*> _relays;
     QList<JavaScriptInterpreter::Frame> _frames;
     QString _lastThrow;

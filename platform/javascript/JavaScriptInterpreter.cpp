@@ -4,7 +4,7 @@
 #include "JavaScriptRelay.h"
 
 JavaScriptInterpreter::JavaScriptInterpreter(QObject* parent)
-    : QObject(parent), _engine(std::make_shared<JavaScriptEngine>(this, JavaScriptMachine::common()))
+    : QObject(parent), _engine(std::make_shared<JavaScriptEngine>(this))
 {
 }
 
@@ -13,37 +13,21 @@ JavaScriptInterpreter::~JavaScriptInterpreter()
     _engine->retire();
 }
 
-void JavaScriptInterpreter::expect(const QString& code)
-{
-    if (!_isUnused || !JavaScriptMachine::isForItself(code)) {
-        return;
-    }
-    _isUnused = false;
-    _engine->retire();
-    _engine = std::make_shared<JavaScriptEngine>(this, std::make_shared<JavaScriptMachine>());
-    const QVariantMap variables = std::exchange(_variables, {});
-    for (auto variable = variables.begin(); variable != variables.end(); ++variable) {
-        setVariable(variable.key(), variable.value());
-    }
-}
-
-void JavaScriptInterpreter::begin(const QString& code)
-{
-    expect(code);
-    _isUnused = false;
-    _variables.clear();
-}
-
 QVariant JavaScriptInterpreter::evaluate(const QString& code, const QString& scriptName, int firstLine)
 {
-    begin(code);
     const JavaScriptEngine::Run engine(_engine);
-    return engine->objects().fromScript(engine->evaluate(code, scriptName, firstLine));
+    const QJSValue value = engine->evaluate(code, scriptName, firstLine);
+    const QVariant result = engine->objects().resultFromScript(value);
+    if (result.userType() == qMetaTypeId<QJSValue>() && !value.isCallable()) {
+        engine->report(
+            engine->engine().newErrorObject(QJSValue::RangeError, QStringLiteral("the value contains itself")), {});
+        return {};
+    }
+    return result;
 }
 
 void JavaScriptInterpreter::run(const QString& code, const QString& scriptName)
 {
-    begin(code);
     const JavaScriptEngine::Run engine(_engine);
     engine->evaluate(code, scriptName, 1);
 }
@@ -56,7 +40,7 @@ QVariant JavaScriptInterpreter::call(const QString& function, const QList<QVaria
         values.append(engine->objects().toScript(argument));
     }
     JavaScriptEngine::Callable callable = engine->callable(function, values.size());
-    return engine->objects().fromScript(engine->call(callable, values));
+    return engine->objects().resultFromScript(engine->call(callable, values));
 }
 
 bool JavaScriptInterpreter::hasFunction(const QString& name)
@@ -79,14 +63,11 @@ bool JavaScriptInterpreter::addSignalHandler(QObject* sender, const char* signal
 QVariant JavaScriptInterpreter::variable(const QString& name)
 {
     const JavaScriptEngine::Run engine(_engine);
-    return engine->objects().fromScript(engine->value(name));
+    return engine->objects().resultFromScript(engine->value(name));
 }
 
 void JavaScriptInterpreter::setVariable(const QString& name, const QVariant& value)
 {
-    if (_isUnused) {
-        _variables.insert(name, value);
-    }
     const JavaScriptEngine::Run engine(_engine);
     engine->setValue(name, value);
 }
@@ -94,9 +75,7 @@ void JavaScriptInterpreter::setVariable(const QString& name, const QVariant& val
 void JavaScriptInterpreter::clear()
 {
     _engine->retire();
-    _engine = std::make_shared<JavaScriptEngine>(this, JavaScriptMachine::common());
-    _variables.clear();
-    _isUnused = true;
+    _engine = std::make_shared<JavaScriptEngine>(this);
 }
 
 bool JavaScriptInterpreter::isRunning() const

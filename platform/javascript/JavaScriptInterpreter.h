@@ -12,7 +12,7 @@
 
 class JavaScriptEngine;
 
-/// Runs JavaScript in a global scope of its own and shows it any QObject as ScriptClass describes it.
+/// Runs JavaScript in an engine of its own and shows it any QObject as ScriptClass describes it.
 ///
 /// Scripts may delete the interpreter that runs them; the engine behind it then goes when they have ended. GUI thread
 /// only.
@@ -32,9 +32,6 @@ public:
     explicit JavaScriptInterpreter(QObject* parent = nullptr);
     ~JavaScriptInterpreter() override;
 
-    /// Tells of code that will run later, before any has: scripts that change classes of the language, such as Array,
-    /// get an engine of their own.
-    void expect(const QString& code);
     /// The value of the last statement. `firstLine` is the number of the code's first line in reports.
     QVariant evaluate(const QString& code, const QString& scriptName, int firstLine = 1);
     /// For files, whose last statement may have any value, such as an object that contains itself.
@@ -64,10 +61,5 @@ signals:
     void printed(const QString& text);
 
 private:
-    void begin(const QString& code);
-
     std::shared_ptr<JavaScriptEngine> _engine;
-    bool _isUnused = true;
-    /// Those of the unused interpreter.
-    QVariantMap _variables;
 };

@@ -6,101 +6,18 @@
 
 #include <cmath>
 #include <limits>
+#include <map>
 #include <QDateTime>
 #include <QJSValueIterator>
 #include <QQmlEngine>
+#include <string_view>
+
+const std::map<std::string_view, std::string_view>& javaScriptTexts();
 
 namespace {
 
 constexpr int deepestValue = 100;
 const QString handleName = QStringLiteral("\u0001handle");
-
-// The traps of the objects' proxies. "members" keeps what find() said, for all objects of a class. The engine is slow
-// with "arguments" and in functions that others are made in, so the functions on the way of every access have neither:
-// an undefined argument at the end counts as left out. Nor are they strict: there "return a = f()" does not assign.
-const char* const wrapSource = R"js((function (objects, handleName) {
-const {find, read, readOther, write, writeOther, call0, call1, call2, callList, connectSignal, disconnectSignal,
-       names, describe, classNumber} = objects;
-const PROPERTY = 1, METHOD = 2, SIGNAL = 3;
-const memberTables = [];
-
-function unwrap(v) {
-    return v !== null && typeof v === 'object' ? v[handleName] || v : v;
-}
-function callMany(handle, index, values) {
-    while (values[values.length - 1] === undefined)
-        values.pop();
-    return callList(handle, index, values);
-}
-function method(handle, index) {
-    return function (a, b, c, d, e, f, g, h, i, j) {
-        if (c !== undefined || d !== undefined || e !== undefined || f !== undefined)
-            return callMany(handle, index, [a, b, c, d, e, f, g, h, i, j]);
-        if (b !== undefined)
-            return call2(handle, index, unwrap(a), unwrap(b));
-        return a !== undefined ? call1(handle, index, unwrap(a)) : call0(handle, index);
-    };
-}
-function signal(handle, index) {
-    const emit = method(handle, index);
-    emit.emit = emit;
-    emit.connect = f => connectSignal(handle, index, f);
-    emit.disconnect = f => disconnectSignal(handle, index, f);
-    return emit;
-}
-function bind(target, name, code) {
-    const make = (code & 7) === METHOD ? method : signal;
-    return target.bound[name] = make(target.handle, code >> 3);
-}
-function other(target, name) {
-    const value = readOther(target.handle, name);
-    if (value !== undefined)
-        return value;
-    return name === 'toString' || name === 'toJSON' ? () => describe(target.handle) : Object.prototype[name];
-}
-function member(target, name) {
-    const known = target.members[name];
-    return known !== undefined ? known : target.members[name] = find(target.handle, name);
-}
-const traps = {
-    get(target, name) {
-        const bound = target.bound[name];
-        if (bound !== undefined)
-            return bound;
-        if (typeof name === 'symbol')
-            return undefined;
-        if (name === handleName)
-            return target.handle;
-        const code = member(target, name), kind = code & 7;
-        if (kind === PROPERTY)
-            return read(target.handle, code >> 3);
-        return kind === METHOD || kind === SIGNAL ? bind(target, name, code) : other(target, name);
-    },
-    set(target, name, value) {
-        const code = member(target, name);
-        if ((code & 7) === PROPERTY)
-            write(target.handle, code >> 3, unwrap(value));
-        else
-            writeOther(target.handle, String(name), unwrap(value));
-        return true;
-    },
-    has: (target, name) => typeof name === 'string' && names(target.handle).indexOf(name) >= 0,
-    ownKeys: target => Array.prototype.slice.call(names(target.handle)),
-    getOwnPropertyDescriptor(target, name) {
-        return traps.has(target, name)
-            ? {value: traps.get(target, name), writable: true, enumerable: true, configurable: true} : undefined;
-    },
-    deleteProperty: () => false,
-    defineProperty: () => false
-};
-return function (handle) {
-    if (handle.proxy)
-        return handle.proxy;
-    const number = classNumber(handle);
-    const members = memberTables[number] || (memberTables[number] = Object.create(null));
-    return handle.proxy = new Proxy({handle: handle, members: members, bound: Object.create(null)}, traps);
-};
-}))js";
 
 /// Numbers classes for the traps' tables.
 int numberOf(const ScriptClass* members)
@@ -150,7 +67,12 @@ void JavaScriptHandle::release()
 JavaScriptObjects::JavaScriptObjects(JavaScriptEngine* engine) : _engine(engine)
 {
     QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
-    _wrap = engine->callOwn(QLatin1String(wrapSource), {engine->engine().newQObject(this), handleName});
+    static const std::string_view text = javaScriptTexts().at("setup.js");
+    static const QString setup = QString::fromUtf8(text.data(), int(text.size()));
+    QJSEngine& js = engine->engine();
+    js.installExtensions(QJSEngine::GarbageCollectionExtension);
+    _own = js.evaluate(setup, QStringLiteral("0")).call({js.newQObject(this), handleName});
+    _wrap = own(QStringLiteral("wrap"));
 }
 
 JavaScriptObjects::~JavaScriptObjects()
@@ -284,9 +206,8 @@ QVariant JavaScriptObjects::objectFromScript(const QJSValue& value, int depth)
         return value.toString();
     }
     // The first way that has no end ends the whole conversion: there may be countless others.
-    _isEndless = depth >= deepestValue;
+    _isEndless |= depth >= deepestValue;
     if (_isEndless) {
-        _engine->engine().throwError(QJSValue::RangeError, QStringLiteral("the value contains itself"));
         return {};
     }
     if (value.isArray()) {
@@ -313,12 +234,19 @@ QVariant JavaScriptObjects::objectFromScript(const QJSValue& value, int depth)
     return map;
 }
 
+QVariant JavaScriptObjects::resultFromScript(const QJSValue& value)
+{
+    const QVariant result = fromScript(value);
+    return std::exchange(_isEndless, false) ? QVariant::fromValue(value) : result;
+}
+
 // --- the traps -------------------------------------------------------------------------------------------------------
 
-JavaScriptHandle* JavaScriptObjects::living(QObject* handle) const
+JavaScriptHandle* JavaScriptObjects::living(QObject* handle)
 {
-    _engine->machine().letUserStop();
-    if (_engine->machine().hasError()) {
+    _engine->letUserStop();
+    if (std::exchange(_isEndless, false)) {
+        _engine->engine().throwError(QJSValue::RangeError, QStringLiteral("the value contains itself"));
         return nullptr;
     }
     auto* const known = static_cast<JavaScriptHandle*>(handle);
@@ -477,6 +405,11 @@ QString JavaScriptObjects::describe(QObject* handle) const
 void JavaScriptObjects::caught(const QJSValue& thrown, const QString& function)
 {
     _engine->report(thrown, function);
+}
+
+void JavaScriptObjects::run(const QJSValue& function)
+{
+    _engine->runPromised(function);
 }
 
 void JavaScriptObjects::throwing(const QString& stack)

@@ -47,9 +47,12 @@ public:
     ~JavaScriptObjects() override;
 
     QJSValue toScript(const QVariant& value);
-    QVariant fromScript(const QJSValue& value, int depth = 0);
+    /// For the application. What contains itself comes as the QJSValue.
+    QVariant resultFromScript(const QJSValue& value);
+    /// Something that setup.js makes for this class and its engine.
+    QJSValue own(const QString& name) const { return _own.property(name); }
 
-    // --- called by the traps; `handle` is a JavaScriptHandle ---
+    // --- called by setup.js; `handle` is a JavaScriptHandle ---
 
     Q_INVOKABLE int classNumber(QObject* handle) const;
     /// Kind and index of a member, in one number.
@@ -67,6 +70,7 @@ public:
     Q_INVOKABLE QStringList names(QObject* handle) const;
     Q_INVOKABLE QString describe(QObject* handle) const;
     Q_INVOKABLE void caught(const QJSValue& thrown, const QString& function);
+    Q_INVOKABLE void run(const QJSValue& function);
     Q_INVOKABLE void throwing(const QString& stack);
     Q_INVOKABLE void ended();
     Q_INVOKABLE void print(const QString& text);
@@ -74,10 +78,12 @@ public:
 private:
     friend class JavaScriptHandle;
 
+    /// For living(), which comes next and refuses a value that contains itself.
+    QVariant fromScript(const QJSValue& value, int depth = 0);
     QJSValue objectToScript(QObject* object);
     QVariant objectFromScript(const QJSValue& value, int depth);
-    /// Null when the object is gone, which is a script error, or when the arguments made one.
-    JavaScriptHandle* living(QObject* handle) const;
+    /// Null, with a script error, when the object is gone or an argument contains itself.
+    JavaScriptHandle* living(QObject* handle);
     QJSValue call(QObject* handle, int index, const QVariant* arguments, int count);
 
     struct Recent
@@ -87,6 +93,7 @@ private:
     };
 
     JavaScriptEngine* _engine;
+    QJSValue _own;
     QJSValue _wrap;
     bool _isEndless = false;
     /// Objects that scripts were given lately, by their addresses: making their values takes longer than most calls.

@@ -1,87 +1,97 @@
 #include "JavaScriptSource.h"
 
-#include <private/qqmljsast_p.h>
-#include <private/qqmljsastvisitor_p.h>
-#include <private/qqmljsengine_p.h>
-#include <private/qqmljslexer_p.h>
-#include <private/qqmljsparser_p.h>
-
-#include <set>
+#include <QRegularExpression>
+#include <QSet>
 
 namespace {
 
-namespace Syntax = QQmlJS::AST;
-using Declarations = QVector<JavaScriptSource::Declaration>;
+const QSet<QString> lexicalKeywords{QStringLiteral("let"), QStringLiteral("const"), QStringLiteral("class")};
+const QSet<QString> declaringKeywords =
+    lexicalKeywords + QSet<QString>{QStringLiteral("function"), QStringLiteral("var")};
 
-/// Finds the positions behind the keyword of every "throw" statement.
-class ThrowFinder : public Syntax::Visitor
+/// Those that can't be assigned to, also in strict code.
+const QSet<QString>& reservedWords()
 {
-public:
-    using Syntax::Visitor::visit;
-    bool visit(Syntax::ThrowStatement* statement) override
-    {
-        positions.insert(int(statement->throwToken.end()));
-        return true;
-    }
-    /// What is thrown that deep has no place.
-    void throwRecursionDepthError() override {}
+    static const QStringList words =
+        QStringLiteral("arguments await break case catch class const continue debugger default delete do else enum "
+                       "eval export extends false finally for function if implements import in instanceof interface "
+                       "let new null package private protected public return static super switch this throw true try "
+                       "typeof var void while with yield __index __isSet __value")
+            .split(QLatin1Char(' '));
+    static const QSet<QString> set(words.begin(), words.end());
+    return set;
+}
 
-    std::set<int> positions;
-};
-
-void addDeclarations(Syntax::Node* statement, Declarations& declarations)
+/// Code for the words from `first` on; there may be thousands.
+void addAccess(const QStringList& words, int first, int count, QString& code)
 {
-    const int line = int(statement->firstSourceLocation().startLine) - 1;
-    if (const auto* function = Syntax::cast<Syntax::FunctionDeclaration*>(statement)) {
-        declarations.append({function->name.toString(), line, false});
-    } else if (const auto* definition = Syntax::cast<Syntax::ClassDeclaration*>(statement)) {
-        declarations.append({definition->name.toString(), line, true});
-    } else if (const auto* variables = Syntax::cast<Syntax::VariableStatement*>(statement)) {
-        Syntax::BoundNames names;
-        for (auto* entry = variables->declarations; entry; entry = entry->next) {
-            if (entry->declaration->isLexicallyScoped()) {
-                entry->declaration->boundNames(&names);
-            }
-        }
-        for (const Syntax::BoundName& name : qAsConst(names)) {
-            declarations.append({name.id, line, true});
-        }
+    if (count == 1) {
+        code += QStringLiteral("return __isSet ? %1 = __value : %1;").arg(words[first]);
+    } else if (count > 1) {
+        const int half = count / 2;
+        code += QStringLiteral("if (__index < %1) {").arg(first + half);
+        addAccess(words, first, half, code);
+        code += QLatin1String("} else {");
+        addAccess(words, first + half, count - half, code);
+        code += QLatin1Char('}');
     }
 }
 
 } // namespace
 
-// Only the engine's own parser knows for sure what is a declaration, a division or a regular expression to the engine.
-JavaScriptSource::JavaScriptSource(const QString& code)
+JavaScriptSource::JavaScriptSource(const QString& code) : _code(code)
 {
-    QQmlJS::Engine memory;
-    QQmlJS::Lexer lexer(&memory);
-    lexer.setCode(code, 1, false);
-    QQmlJS::Parser parser(&memory);
-    if (!parser.parseProgram()) {
-        // The engine is to complain of it as it stands.
-        _preparedCode = code;
-        return;
-    }
-    ThrowFinder throws;
-    if (auto* const program = Syntax::cast<Syntax::Program*>(parser.rootNode())) {
-        program->accept(&throws);
-        for (auto* entry = program->statements; entry; entry = entry->next) {
-            addDeclarations(entry->statement, _declarations);
+    // Not those behind a dot, unless there are three.
+    static const QRegularExpression form(
+        QStringLiteral("(?<![\\w$]|[^.]\\.)[\\p{L}_$][\\p{L}\\p{M}\\p{Nd}_$]*"),
+        QRegularExpression::UseUnicodePropertiesOption);
+    QSet<QString> words;
+    QString previous;
+    bool isLexical = false;
+    int line = 0;
+    int counted = 0;
+    for (auto matches = form.globalMatch(code); matches.hasNext();) {
+        const QRegularExpressionMatch match = matches.next();
+        const QString word = match.captured();
+        if (declaringKeywords.contains(previous) && !_declarations.contains(word)) {
+            line += code.midRef(counted, match.capturedStart() - counted).count(QLatin1Char('\n'));
+            counted = match.capturedStart();
+            _declarations.insert(word, line);
         }
+        isLexical |= lexicalKeywords.contains(word);
+        if (!reservedWords().contains(word)) {
+            words.insert(word);
+        }
+        previous = word;
     }
+    if (isLexical) {
+        _words = words.values();
+    }
+}
 
+QString JavaScriptSource::markedCode() const
+{
+    // Texts, comments and regular expressions are passed over, and members of that name are left alone.
+    static const QRegularExpression form(QStringLiteral(
+        "'(?:\\\\.|[^'\\\\\\n])*+'|\"(?:\\\\.|[^\"\\\\\\n])*+\"|`(?:\\\\(?s:.)|[^`\\\\])*+`|//.*|/\\*(?s:.*?)\\*/"
+        "|(?<=[=(,:;!&|?{}\\[\\n])[ \\t]*+/(?:\\\\.|\\[(?:\\\\.|[^\\]\\\\\\n])*+\\]|[^/\\\\\\[\\n])++/"
+        "|(?<![\\w$.])throw\\b(?!\\s*(?:[:,;=}]|\\([\\w\\s,$]*\\)\\s*\\{))()"));
+    QString result;
     int copied = 0;
-    for (const int position : throws.positions) {
-        _preparedCode += code.midRef(copied, position - copied) + QLatin1String(" __thrown =");
-        copied = position;
-    }
-    // As a declaration, the call leaves the value of the script's last statement alone.
-    _preparedCode += code.midRef(copied) + QLatin1String("\n;let __end = __ended([");
-    for (const Declaration& declaration : qAsConst(_declarations)) {
-        if (declaration.isLexical) {
-            _preparedCode += QStringLiteral("['%1', () => %1, __value => { %1 = __value; }], ").arg(declaration.name);
+    for (auto matches = form.globalMatch(_code); matches.hasNext();) {
+        const int position = matches.next().capturedStart(1);
+        if (position >= 0) {
+            result += _code.midRef(copied, position - copied) + QLatin1String(" __thrown =");
+            copied = position;
         }
     }
-    _preparedCode += QLatin1String("]);");
+    return result + _code.midRef(copied);
+}
+
+QString JavaScriptSource::ending() const
+{
+    // As a declaration, the call leaves the value of the script's last statement alone.
+    QString result = QStringLiteral("\n;let __end = __ended();function __access(__index, __isSet, __value) {");
+    addAccess(_words, 0, _words.size(), result);
+    return result + QLatin1Char('}');
 }

@@ -1,34 +1,29 @@
 #pragma once
 
+#include <QHash>
 #include <QString>
-#include <QVector>
+#include <QStringList>
 
-/// What the engine does not tell, or leaves out, about a script's declarations.
+/// What the engine does not tell, or forgets, about a script.
 class JavaScriptSource
 {
 public:
-    struct Declaration
-    {
-        QString name;
-        /// From 0.
-        int line;
-        /// By "let", "const" or "class": the engine forgets the name when the script has run.
-        bool isLexical;
-    };
-
     explicit JavaScriptSource(const QString& code);
 
-    /// Those outside of functions and blocks.
-    const QVector<Declaration>& declarations() const { return _declarations; }
+    /// The lines, from 0, where keywords declare names for the first time, be it in a function.
+    const QHash<QString, int>& declarations() const { return _declarations; }
+    /// All names that may have been declared by "let", "const" or "class", and many others.
+    const QStringList& words() const { return _words; }
 
-    /// The code as the engine is to run it, with the same lines.
-    ///
-    /// What is thrown passes through the global setter "__thrown", since only errors know their place. At its end the
-    /// code calls "__ended" with the name, a getter and a setter of every lexical declaration, which lets later
-    /// scripts, signals and panels use them.
-    const QString& preparedCode() const { return _preparedCode; }
+    /// The code with its lines, but what is thrown passes through the global setter "__thrown": only errors know their
+    /// place. The code is looked at roughly, so the result may be no JavaScript where the original is.
+    QString markedCode() const;
+    /// To follow the code. It calls "__ended" at the end, and declares the function "__access", which is there also
+    /// when the script fails: it reads, or sets, the variable that the script means by a word with that number.
+    QString ending() const;
 
 private:
-    QVector<Declaration> _declarations;
-    QString _preparedCode;
+    QString _code;
+    QHash<QString, int> _declarations;
+    QStringList _words;
 };

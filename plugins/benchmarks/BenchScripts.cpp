@@ -9,7 +9,7 @@
 
 #include <ctime>
 #include <functional>
-#include <QJSValue>
+#include <QJSEngine>
 
 namespace {
 
@@ -38,6 +38,30 @@ qint64 residentKilobytes()
 {
     QFile file(QStringLiteral("/proc/self/statm"));
     return file.open(QFile::ReadOnly) ? file.readAll().split(' ')[1].toLongLong() * 4 : 0;
+}
+
+constexpr int many = 100;
+
+struct Cost
+{
+    double milliseconds;
+    qint64 kilobytes;
+};
+
+/// Of making what the function returns: the best time, and the memory of the first round.
+template <class Make> Cost measureMany(Make make)
+{
+    Cost cost{1e300, 0};
+    for (int round = 0; round < 7; ++round) {
+        const qint64 before = residentKilobytes();
+        const double start = processorTime();
+        const auto made = make();
+        cost.milliseconds = std::min(cost.milliseconds, (processorTime() - start) / 1e6);
+        if (round == 0) {
+            cost.kilobytes = residentKilobytes() - before;
+        }
+    }
+    return cost;
 }
 
 const QString javaScript = QStringLiteral(R"(
@@ -124,22 +148,30 @@ int main(int argc, char** argv)
             (processorTime() - start) / 1e6, residentKilobytes() - before);
     }
 
-    for (const QString& language : {QStringLiteral("py"), QStringLiteral("js")}) {
-        environment.define(
-            QStringLiteral("Many") + language + QStringLiteral(".def"),
-            QStringLiteral("MacroModule Many%1 { scriptOnly = yes Interface { Parameters { Field a { type = int } } } "
-                           "Commands { source = \"%2\" initCommand = init } }")
-                .arg(language, environment.path(QStringLiteral("bench.") + language)));
-        ORVANetwork network;
-        const qint64 before = residentKilobytes();
-        const double start = processorTime();
-        for (int i = 0; i < 1000; ++i) {
-            network.createModule(QStringLiteral("Many") + language);
+    environment.define(
+        QStringLiteral("Many.def"),
+        QStringLiteral("MacroModule Many { scriptOnly = yes Interface { Parameters { Field a { type = int } } } "
+                       "Commands { source = \"%1\" initCommand = init } }")
+            .arg(environment.path(QStringLiteral("bench.js"))));
+    const Cost modules = measureMany([] {
+        auto network = std::make_unique<ORVANetwork>();
+        for (int i = 0; i < many; ++i) {
+            network->createModule(QStringLiteral("Many"));
         }
-        printf(
-            "1,000 modules with a script in \"%s\": %.0f ms, %lld KB each\n", qPrintable(language),
-            (processorTime() - start) / 1e6, (residentKilobytes() - before) / 1000);
-    }
+        return network;
+    });
+    const Cost engines = measureMany([] {
+        std::vector<std::unique_ptr<QJSEngine>> result(many);
+        for (auto& engine : result) {
+            engine = std::make_unique<QJSEngine>();
+            engine->evaluate(javaScript);
+        }
+        return result;
+    });
+    printf(
+        "%d modules with a JavaScript each: %.0f ms, %lld KB; as many bare engines: %.0f ms, %lld KB; ratio %.2f\n",
+        many, modules.milliseconds, modules.kilobytes, engines.milliseconds, engines.kilobytes,
+        modules.milliseconds / engines.milliseconds);
     // Figures of scripts that failed are worth nothing.
     return NetworkEnvironment::takeMessages().contains(QLatin1String("Error")) ? 1 : 0;
 }

@@ -4,7 +4,6 @@
 #include "ORVABasics.h"
 #include "ORVAFile.h"
 #include "ORVAMessage.h"
-#include "ORVAModule.h"
 #include "ORVAScriptContext.h"
 #include "ORVAScriptContextFactory.h"
 
@@ -63,22 +62,8 @@ bool ORVAQSA::evaluateFile(const QString& file)
     if (script.isEmpty()) {
         return false;
     }
-    if (!std::exchange(_hasRunFiles, true)) {
-        expectFilesAfter(file);
-    }
     _interpreter->run(script, file);
     return true;
-}
-
-void ORVAQSA::expectFilesAfter(const QString& first)
-{
-    auto* const module = qobject_cast<ORVAModule*>(parent());
-    const QStringList files = module ? module->getScriptSourceFiles() : QStringList();
-    for (const QString& file : files) {
-        if (file != first && supports(orvaStringGetFileExtension(file))) {
-            _interpreter->expect(ORVAFile::readScriptAsString(file));
-        }
-    }
 }
 
 QVariant ORVAQSA::call(const QString& function, const QList<QVariant>& arguments)
@@ -94,7 +79,6 @@ bool ORVAQSA::addSignalHandler(QObject* sender, const char* signal, const QStrin
 void ORVAQSA::clear()
 {
     _interpreter->clear();
-    _hasRunFiles = false;
 }
 
 QVariant ORVAQSA::variable(const QString& name)

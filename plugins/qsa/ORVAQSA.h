@@ -32,12 +32,9 @@ public slots:
     void warning(const QString& message, const QString& filename, int linenumber);
 
 private:
-    /// Those of the module that this interpreter belongs to.
-    void expectFilesAfter(const QString& first);
     QStringList everythingIn(const QString& name);
     QStringList membersOf(const QString& name);
     QStringList callSignatures(const QString& name);
 
     JavaScriptInterpreter* _interpreter;
-    bool _hasRunFiles = false;
 };

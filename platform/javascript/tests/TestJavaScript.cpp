@@ -16,6 +16,8 @@ class TestJavaScript : public QObject
 private slots:
     void scriptsShareTheirNames_data();
     void scriptsShareTheirNames();
+    void aFileThatFailsKeepsItsNames();
+    void errorsOfPromisesAreTold();
     void interpretersHaveNamesOfTheirOwn();
     void interpretersMayChangeTheLanguage_data();
     void interpretersMayChangeTheLanguage();
@@ -64,6 +66,18 @@ void TestJavaScript::scriptsShareTheirNames_data()
                                << "a" << QVariant(2);
     QTest::newRow("regular expressions") << "if (true) /[{]/.test('');\n{} /'/.test(''); const a = 1"
                                          << "a" << QVariant(1);
+    QTest::newRow("strict code") << "'use strict'; let a = 1; const b = 2; class C {}"
+                                 << "a += b; a + typeof C" << QVariant("3function");
+    QTest::newRow("names of the language")
+        << "const print = 5, Math = 6; let JSON"
+        << "print + Math + typeof JSON + typeof Array" << QVariant("11undefinedfunction");
+    QTest::newRow("words of comments") << "let \u00fcber = 1 // n\u00b2 and await"
+                                       << "\u00fcber" << QVariant(1);
+    QTest::newRow("JSON revived") << "var o = JSON.parse('{\"a\": 1, \"b\": [2, {\"c\": 3}]}', "
+                                     "(key, value) => key === 'c' ? undefined : value > 0 ? value * 2 : value)"
+                                  << "JSON.stringify(o)" << QVariant("{\"a\":2,\"b\":[4,{}]}");
+    QTest::newRow("JSON chosen") << "var o = {b: 1, a: [{a: 2, c: 3}]}"
+                                 << "JSON.stringify(o, ['a', 'b'])" << QVariant("{\"a\":[{\"a\":2}],\"b\":1}");
     QTest::newRow("keywords as names")
         << "var o = {class: 1, const: 2}; o.class\nvar b = o.const\nvar Reflect = 0; let a = b"
         << "a" << QVariant(2);
@@ -80,6 +94,32 @@ void TestJavaScript::scriptsShareTheirNames()
     js.run(first, QStringLiteral("first.js"));
     QCOMPARE(js.evaluate(second, QStringLiteral("second.js")), result);
     QCOMPARE(errors, QStringList());
+}
+
+void TestJavaScript::aFileThatFailsKeepsItsNames()
+{
+    JavaScriptInterpreter js;
+    js.run(QStringLiteral("let a = 1; const b = 2; class C {}\nnone(); let d = 4"), QStringLiteral("a.js"));
+    QCOMPARE(js.evaluate(QStringLiteral("a++; a + b + typeof C"), QString()), QVariant("4function"));
+    QCOMPARE(js.evaluate(QStringLiteral("typeof d"), QString()), QVariant("undefined"));
+}
+
+void TestJavaScript::errorsOfPromisesAreTold()
+{
+    JavaScriptInterpreter js;
+    QStringList errors;
+    connect(&js, &JavaScriptInterpreter::error, this, [&errors](const QString& text, const QString&, int line) {
+        errors += QString::number(line) + text;
+    });
+    js.run(
+        QStringLiteral("const done = Promise.resolve(1);\ndone.then(() => a());\ndone.then(() => {\n throw 'b'; });\n"
+                       "done.then(() => c()).then(() => 1).catch(() => 2);\nnew Promise(() => d());\n"
+                       "done.then(x => new Promise(r => r(x + 1))).then(x => { done.result = x; });"),
+        QStringLiteral("a.js"));
+    QTRY_COMPARE(js.evaluate(QStringLiteral("done.result"), QString()), QVariant(2));
+    errors.sort();
+    QCOMPARE(
+        errors, QStringList({"2ReferenceError: a is not defined", "4thrown: b", "6ReferenceError: d is not defined"}));
 }
 
 void TestJavaScript::interpretersHaveNamesOfTheirOwn()
@@ -138,16 +178,10 @@ void TestJavaScript::interpretersMayChangeTheLanguage()
     JavaScriptInterpreter first;
     JavaScriptInterpreter second;
     first.setVariable(QStringLiteral("me"), 1);
-    first.expect(change);
-    first.run(QStringLiteral("var isLoaded = true"), QStringLiteral("a.js"));
-    first.run(change, QStringLiteral("b.js"));
+    first.run(change, QStringLiteral("a.js"));
     QVERIFY(first.evaluate(use, QString()) != QVariant("undefined"));
     QCOMPARE(first.evaluate(QStringLiteral("me"), QString()), QVariant(1));
     QCOMPARE(second.evaluate(use, QString()), QVariant("undefined"));
-
-    // Nobody knew that it would come, so it reaches those who are there, but nobody later.
-    second.run(change, QStringLiteral("b.js"));
-    QCOMPARE(JavaScriptInterpreter().evaluate(use, QString()), QVariant("undefined"));
 }
 
 void TestJavaScript::theLastMatchIsTheInterpretersOwn()
@@ -240,6 +274,20 @@ void TestJavaScript::aValueThatContainsItselfIsRefusedAtOnce()
     const QString code = QStringLiteral(
         "var o = {}, said; o.a = o.b = o; try { test.objectName = o; } catch (e) { said = e.message; } said");
     QVERIFY(!js.evaluate(code, QStringLiteral("a.js")).toString().isEmpty());
+
+    // Nobody may want a function's value, and whoever comes next has nothing to do with it.
+    JavaScriptInterpreter other;
+    QStringList errors;
+    for (JavaScriptInterpreter* interpreter : {&js, &other}) {
+        connect(interpreter, &JavaScriptInterpreter::error, this, [&errors](const QString& text) { errors += text; });
+    }
+    js.run(QStringLiteral("function get() { return o; }"), QString());
+    js.call(QStringLiteral("get"), {});
+    QCOMPARE(js.evaluate(QStringLiteral("test.objectName = 'a'; 1"), QString()), QVariant(1));
+    QCOMPARE(other.evaluate(QStringLiteral("2"), QString()), QVariant(2));
+    QCOMPARE(errors, QStringList());
+    js.evaluate(QStringLiteral("o"), QString());
+    QCOMPARE(errors, QStringList("RangeError: the value contains itself"));
 }
 
 QTEST_GUILESS_MAIN(TestJavaScript)
