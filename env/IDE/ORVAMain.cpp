@@ -38,6 +38,7 @@
 #include "ORVASharedTextures.h"
 #include "ORVASingleInstance.h"
 #include "ORVASplashScreen.h"
+#include "ORVAStatusBar.h"
 #include "ORVATextEditor.h"
 #include "ORVATreeValidator.h"
 #include "ORVAUtils.h"
@@ -49,12 +50,14 @@
 #include <algorithm>
 #include <clocale>
 #include <cstdio>
+#include <QMainWindow>
 #include <QOffscreenSurface>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
 #include <QProcess>
 #include <QSurfaceFormat>
 #include <QSysInfo>
+#include <QToolButton>
 #include <xcb/xcb.h>
 
 ORVAMain* ORVAMain::_self = nullptr;
@@ -511,6 +514,9 @@ void ORVAMain::runFromCommandLine()
         isGood = manager->runConsoleCommand(name, _commandLine.runArguments);
     }
 
+    if (window && !_mainWindow) {
+        announceErrors(qobject_cast<QMainWindow*>(window->widget()));
+    }
     if (window && _commandLine.fullScreen) {
         window->showFullscreen();
     } else if (window && _commandLine.maximized) {
@@ -520,7 +526,6 @@ void ORVAMain::runFromCommandLine()
         return;
     }
     if (!isGood) {
-
         _exitCode = _exitCode ? _exitCode : 1;
     }
     if (!window && !_diagnosisConsole) {
@@ -533,7 +538,29 @@ void ORVAMain::runFailed(const QString& reason)
     orvaError(mainClass).escaped(reason);
     if (_mainWindow) {
         _mainWindow->showMessages(true);
+    } else if (_commandLine.run == ORVACommandLine::Run::Application) {
+        showDiagnosisConsole();
     }
+}
+
+/// Whoever started the application by an icon sees no terminal.
+void ORVAMain::announceErrors(QMainWindow* window)
+{
+    if (!window) {
+        return;
+    }
+    connect(ORVADiagnosis::self(), &ORVADiagnosis::message, window, [this, window] {
+        if (!ORVADiagnosis::self()->hadError() || window->findChild<QStatusBar*>()) {
+            return;
+        }
+        QToolButton* const button = ORVAStatusBar::makeErrorButton(window);
+        window->statusBar()->addPermanentWidget(button);
+        connect(button, &QToolButton::clicked, this, [this, window] {
+            window->setStatusBar(nullptr);
+            ORVADiagnosis::self()->clearErrorState();
+            showDiagnosisConsole();
+        });
+    });
 }
 
 void ORVAMain::receivedMessage(const QByteArray& message)

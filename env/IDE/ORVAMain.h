@@ -13,6 +13,7 @@ class ORVAIDEMainWindow;
 class ORVASingleInstance;
 class ORVASplashScreen;
 class QApplication;
+class QMainWindow;
 class QWidget;
 
 /// The application object: brings the environment up in its fixed order, runs it and takes it down again.
@@ -65,6 +66,7 @@ private:
     void openStartNetworks();
     void runFromCommandLine();
     void runFailed(const QString& reason);
+    void announceErrors(QMainWindow* window);
     void receivedMessage(const QByteArray& message);
 
     static ORVAMain* _self;

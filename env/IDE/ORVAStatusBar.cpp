@@ -21,7 +21,7 @@ ORVAField* cacheField()
 } // namespace
 
 ORVAStatusBar::ORVAStatusBar(QWidget* parent)
-    : QStatusBar(parent), _hint(new QLabel(this)), _errors(new QToolButton(this)), _cache(new QLabel(this))
+    : QStatusBar(parent), _hint(new QLabel(this)), _errors(makeErrorButton(this)), _cache(new QLabel(this))
 {
     setStyleSheet(QStringLiteral("QStatusBar::item { border: none }"));
     _hint->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
@@ -30,10 +30,6 @@ ORVAStatusBar::ORVAStatusBar(QWidget* parent)
 
     addStopButton();
 
-    _errors->setText(tr("Show errors"));
-    _errors->setIcon(style()->standardIcon(QStyle::SP_MessageBoxCritical));
-    _errors->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-    _errors->setAutoRaise(true);
     addPermanentWidget(_errors);
     _errors->setVisible(ORVADiagnosis::self()->hadError());
     connect(_errors, &QToolButton::clicked, this, &ORVAStatusBar::messagesWanted);
@@ -47,6 +43,16 @@ ORVAStatusBar::ORVAStatusBar(QWidget* parent)
     addPermanentWidget(_cache);
     _observer.observe(cacheField(), [this] { updateCache(); });
     updateCache();
+}
+
+QToolButton* ORVAStatusBar::makeErrorButton(QWidget* parent)
+{
+    auto* const button = new QToolButton(parent);
+    button->setText(tr("Show errors"));
+    button->setIcon(button->style()->standardIcon(QStyle::SP_MessageBoxCritical));
+    button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    button->setAutoRaise(true);
+    return button;
 }
 
 void ORVAStatusBar::addStopButton()

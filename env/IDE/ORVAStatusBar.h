@@ -15,6 +15,7 @@ class ORVAStatusBar : public QStatusBar
     Q_OBJECT
 public:
     explicit ORVAStatusBar(QWidget* parent);
+    static QToolButton* makeErrorButton(QWidget* parent);
 
     /// Null when no network is shown.
     void showHintFor(const ORVANetwork* network);

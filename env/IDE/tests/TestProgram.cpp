@@ -86,12 +86,14 @@ class TestProgram : public QObject
 
 private slots:
     void initTestCase();
+    void cleanupTestCase();
     void optionsDoWhatTheySay_data();
     void optionsDoWhatTheySay();
     void theCacheIsTrustedUnlessAScanIsAskedFor();
     void parametersOfTheExampleAreRemembered();
     void aSecondInstanceHandsItsNetworkToTheFirst();
     void theTitleBarEndsTheEditorInOrder();
+    void anApplicationShowsItsErrors();
 
 private:
     void write(const QString& name, const QByteArray& text) const;
@@ -99,7 +101,11 @@ private:
     /// Both channels; the exit code is -1 after a crash.
     QString run(const QString& arguments, bool hasDisplay = false, int* exitCode = nullptr) const;
 
+    /// As by the title bar. Waits until there is a window of that title.
+    static void closeWindow(const char* title);
+
     QTemporaryDir _home;
+    QProcess _windowManager;
 };
 
 void TestProgram::write(const QString& name, const QByteArray& text) const
@@ -126,6 +132,20 @@ void TestProgram::initTestCase()
     write("venv/pyvenv.cfg", "home = /usr/bin\ninclude-system-site-packages = false\n");
     QVERIFY(QFile::link("/usr/bin/python3", _home.filePath("venv/bin/python3")));
     write("bare.prefs", "Settings { " + modules + " }");
+    _windowManager.start("openbox", QStringList());
+}
+
+void TestProgram::cleanupTestCase()
+{
+    _windowManager.terminate();
+    _windowManager.waitForFinished();
+}
+
+void TestProgram::closeWindow(const char* title)
+{
+    // The window manager takes a moment until it knows a new window.
+    const QString command = "xdotool search --sync --onlyvisible --name '%1' sleep 1 windowactivate --sync key alt+F4";
+    QProcess::execute("timeout", {"30", "bash", "-c", command.arg(title)});
 }
 
 void TestProgram::start(QProcess& program, const QString& arguments, bool hasDisplay) const
@@ -181,7 +201,6 @@ void TestProgram::optionsDoWhatTheySay_data()
     QTest::newRow("-noide -runmacro Probe x y") << false << 0 << "console x|y\n";
     QTest::newRow("-noide -runmacro ContrastDose") << false << 1 << "ContrastDose has no consoleCommand";
     QTest::newRow("-style Fusion -runapp Probe") << true << 0 << "closing\n";
-    QTest::newRow("-runapp Probe raise") << true << 1 << "ValueError: as wanted";
     QTest::newRow("-runappbatch Probe churn") << false << 0 << "\n1 alive";
     QTest::newRow("-runappbatch Probe warn") << false << 0 << "UserWarning: mind the gap";
     QTest::newRow("-console -runappbatch Probe thread") << false << 0 << "in a thread []";
@@ -262,21 +281,40 @@ def finalize():
     print("finalized")
 )");
     write("watched.orva", "network {} module Watched {} connections {}");
-    QProcess manager;
-    manager.start("openbox", QStringList());
     QProcess program;
     start(program, "-console watched.orva", true);
     QByteArray said;
     QTRY_VERIFY_WITH_TIMEOUT((said += program.readAll()).contains("shown"), 60000);
 
-    QProcess::execute(
-        "xdotool", {"search", "--onlyvisible", "--name", "watched.orva", "windowactivate", "--sync", "key", "alt+F4"});
+    closeWindow("watched.orva");
     QVERIFY(program.waitForFinished());
     said += program.readAll();
     QVERIFY2(program.exitStatus() == QProcess::NormalExit && program.exitCode() == 0, said);
     QVERIFY2(said.contains("finalized"), said);
-    manager.kill();
-    manager.waitForFinished();
+}
+
+void TestProgram::anApplicationShowsItsErrors()
+{
+    QProcess failing;
+    start(failing, "-runapp Probe raise", true);
+    closeWindow("Diagnosis Console");
+    QVERIFY(failing.waitForFinished());
+    QVERIFY(failing.exitCode() == 1 && failing.readAll().contains("ValueError: as wanted"));
+
+    write(
+        "modules/Watched.script", "scriptOnly = yes Interface {} Window { Button { title = x command = \"py:1/0\" } }");
+    QProcess running;
+    start(running, "-runapp Watched", true);
+    const char* const place =
+        "eval $(xdotool search --sync --onlyvisible --name Watched sleep 1 getwindowgeometry --shell)\n";
+    const QString clicks = QString("%1 xdotool mousemove --window $WINDOW 20 10 click 1 sleep 1\n"
+                                   "%1 xdotool mousemove --window $WINDOW $((WIDTH - 40)) $((HEIGHT - 15)) click 1")
+                               .arg(place);
+    QProcess::execute("timeout", {"30", "bash", "-c", clicks});
+    closeWindow("Diagnosis Console");
+    closeWindow("Watched");
+    QVERIFY(running.waitForFinished());
+    QVERIFY(running.exitCode() == 0 && running.readAll().contains("ZeroDivisionError"));
 }
 
 QTEST_GUILESS_MAIN(TestProgram)
