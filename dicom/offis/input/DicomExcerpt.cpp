@@ -139,7 +139,7 @@ std::vector<DicomSpan> spansOf(DicomInput& file)
     Walk walk(file);
     bool hasUsualSyntax = false;
     for (int64_t at = preambleSize; at < file.size();) {
-        if (file.isPadding(at)) {
+        if (file.skipPadding(at) == file.size()) {
             break;
         }
         if (!walk.read(at, 8)) {

@@ -107,8 +107,13 @@ public:
     }
     void notePadding()
     {
-        if (_endOfElements < 0 && _producer.input()->isPadding(_producer.position())) {
-            _endOfElements = _producer.position();
+        const int64_t position = _producer.position();
+        if (position < _endOfPadding || _producer.eos()) {
+            return;
+        }
+        _endOfPadding = _producer.input()->skipPadding(position);
+        if (_endOfPadding == _producer.input()->size()) {
+            _endOfElements = position;
         }
     }
     /// In the input, when padding follows; else -1.
@@ -120,6 +125,7 @@ private:
     const char* const _stackStart = stackPosition();
     bool _isTooDeep = false;
     int64_t _endOfElements = -1;
+    int64_t _endOfPadding = 0; ///< of what was looked at last, since a long gap counts as many elements
 };
 
 class StreamFactory : public DcmInputStreamFactory
@@ -199,20 +205,18 @@ int64_t DicomInput::read(char* buffer, int64_t length, int64_t position)
     return length;
 }
 
-bool DicomInput::isPadding(int64_t position)
+int64_t DicomInput::skipPadding(int64_t position)
 {
-    const int64_t start = position;
     char bytes[64];
-    while (position < size()) {
-        const int64_t count =
-            read(bytes, std::min<int64_t>(position == start ? 4 : sizeof bytes, size() - position), position);
-        if (count <= 0 ||
-            std::any_of(bytes, bytes + count, [](char byte) { return byte && byte != '\r' && byte != '\n'; })) {
-            return false;
+    while (const int64_t count = read(bytes, std::min<int64_t>(sizeof bytes, size() - position), position)) {
+        const char* const content =
+            std::find_if(bytes, bytes + count, [](char byte) { return byte && byte != '\r' && byte != '\n'; });
+        position += content - bytes;
+        if (content != bytes + count) {
+            break;
         }
-        position += count;
     }
-    return position > start;
+    return position;
 }
 
 OFCondition parseDicom(const std::shared_ptr<DicomInput>& input, DcmFileFormat& file, int64_t size)

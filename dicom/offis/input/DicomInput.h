@@ -21,8 +21,8 @@ public:
     /// Reads the first bytes at once and keeps them: nobody who writes to the file meanwhile changes them any more.
     const std::string& holdStart(int64_t length);
 
-    /// Whether nothing but zeros and line ends follows, as after copying from tapes or through text channels.
-    bool isPadding(int64_t position);
+    /// Past zeros and line ends. Copying from tapes or through text channels may leave some at the end of a file.
+    int64_t skipPadding(int64_t position);
 
 protected:
     virtual int64_t readFile(char* buffer, int64_t length, int64_t position) = 0;
