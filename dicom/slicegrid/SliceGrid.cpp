@@ -65,6 +65,8 @@ const std::vector<uint32_t> timeTags = {
 const std::vector<uint32_t> groupTags = {
     0x00200100, // TemporalPositionIdentifier
     0x00181060, // TriggerTime
+    0x00180081, // EchoTime
+    0x00180060, // KVP
 };
 
 Value valueOf(const std::string& text)

@@ -18,7 +18,7 @@ double samePlace(const std::vector<double>& sizes);
 
 /// The first of these tags that differs decides which image is the earlier one. The last is the instance number.
 extern const std::vector<uint32_t> timeTags;
-/// They say nothing of the order, but which images belong to one time point.
+/// Those that decide between images which agree in all of these, such as two echoes or tube voltages.
 extern const std::vector<uint32_t> groupTags;
 
 /// The value of a tag, ordered as a number where it is one. An absent tag comes first.

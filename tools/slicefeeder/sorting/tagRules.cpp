@@ -67,6 +67,7 @@ tagRules::tagRules(const ruleChanges& changes, bool separateSeries)
 
     sortList = without(SliceGrid::timeTags, changes.leftOut);
     sortList.insert(sortList.end(), changes.sort.begin(), changes.sort.end());
+    sortList.insert(sortList.end(), SliceGrid::groupTags.begin(), SliceGrid::groupTags.end());
     sortList.push_back(SOPInstanceUID);
 
     for (const TagList& keys : {sortList, partitionList, furtherKeys}) {

@@ -392,6 +392,17 @@ TEST_F(Slicefeeder, ContrastsThatLookLikeATimeSeriesAreNoticed)
     EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4, 5, 6}}));
 }
 
+TEST_F(Slicefeeder, VoltagesOfOneMomentAreNotMixed)
+{
+    for (const int z : {0, 1, 2}) {
+        for (const char* voltage : {z == 1 ? "140" : "80", z == 1 ? "80" : "140"}) {
+            slice(z, {{DCM_KVP, voltage}, {DCM_InstanceNumber, std::to_string(z)}});
+        }
+    }
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 4, 5, 2, 3, 6}}));
+}
+
 TEST_F(Slicefeeder, CopiesAndStrayFilesChangeNothing)
 {
     const Words names = stack({0, 1, 2}, {{DCM_SOPInstanceUID, "1.2"}, {DCM_InstanceNumber, ""}});

@@ -334,8 +334,12 @@ TEST_F(KXImageLoad, everyVoxelStandsAtItsPlaceAndTime)
         tags[DCM_SOPInstanceUID] = "1.2";
         return tags;
     };
+    const auto ofVoltage = [](int z, int t) {
+        return Tags{{DCM_KVP, std::to_string(80 + 20 * t)}, {DCM_InstanceNumber, std::to_string(z)}};
+    };
     const Row rows[] = {
         {"numbers start anew", 1, ofPhase, {}, {2, 1, 0}},
+        {"voltages of one moment", 1, ofVoltage, {}, {0, 1, 2}},
         {"one id", 1, withOneId, {}, {2, 1, 0}},
         {"a file is missing", 1, ofPhase, {{2, 1}}, {2, 0}},
         {"the first file is missing", 1, numbered, {{0, 0}}, {1, 2}},
