@@ -32,8 +32,11 @@ JavaScriptEngine::Run::~Run()
     _engine->_depth.store(depth, std::memory_order_relaxed);
     if (_isInDialog) {
         _engine->setInterrupted(true);
-    } else if (depth == 0 && _engine->_isInterrupted) {
-        _engine->setInterrupted(false);
+    } else if (depth == 0) {
+        _engine->_isAsked.store(false, std::memory_order_relaxed);
+        if (_engine->_isInterrupted) {
+            _engine->setInterrupted(false);
+        }
     }
 }
 
@@ -207,11 +210,15 @@ QJSValue JavaScriptEngine::call(Callable& callable, const QJSValueList& argument
     return result;
 }
 
-void JavaScriptEngine::runPromised(const QJSValue& function)
+void JavaScriptEngine::runPromised(const QJSValue& function, const QString& stack)
 {
     const Run engine(shared_from_this());
-    Callable callable{function, {}};
+    // Only here does a function without a name have a place.
+    const QString name;
+    _declarations.insert(name, readFrames(stack).value(0));
+    Callable callable{function, name};
     call(callable, {});
+    _declarations.remove(name);
     if (!_owner) {
         // The engine itself has called this: it must not end before that has returned to the event loop.
         auto* const keeper = new QObject(qApp);

@@ -58,8 +58,8 @@ public:
     Callable callable(const QJSValue& function, int argumentCount);
     /// Errors are reported and give undefined.
     QJSValue call(Callable& callable, const QJSValueList& arguments);
-    /// Calls a function of our own that runs a promise's callback.
-    void runPromised(const QJSValue& function);
+    /// Calls a function of our own that runs a promise's callback. The stack is that of the script that gave it.
+    void runPromised(const QJSValue& function, const QString& stack);
 
     bool hasFunction(const QString& name);
     QJSValue value(const QString& name);

@@ -407,9 +407,9 @@ void JavaScriptObjects::caught(const QJSValue& thrown, const QString& function)
     _engine->report(thrown, function);
 }
 
-void JavaScriptObjects::run(const QJSValue& function)
+void JavaScriptObjects::run(const QJSValue& function, const QString& stack)
 {
-    _engine->runPromised(function);
+    _engine->runPromised(function, stack);
 }
 
 void JavaScriptObjects::throwing(const QString& stack)

@@ -70,7 +70,7 @@ public:
     Q_INVOKABLE QStringList names(QObject* handle) const;
     Q_INVOKABLE QString describe(QObject* handle) const;
     Q_INVOKABLE void caught(const QJSValue& thrown, const QString& function);
-    Q_INVOKABLE void run(const QJSValue& function);
+    Q_INVOKABLE void run(const QJSValue& function, const QString& stack);
     Q_INVOKABLE void throwing(const QString& stack);
     Q_INVOKABLE void ended();
     Q_INVOKABLE void print(const QString& text);

@@ -70,19 +70,20 @@ function guard(callback, failure) {
     return typeof callback !== 'function' ? callback : value => {
         let end = () => new Promise(() => {}); // for one that the user stops
         objects.run(() => {
+            thrownAt = undefined;
             try {
                 const result = callback(value);
                 end = () => result;
             } catch (error) {
-                failure.place = thrownAt;
+                failure.place = thrownAt || failure.place;
                 end = () => { throw error; };
             }
-        });
+        }, failure.place);
         return end();
     };
 }
 Promise.prototype.then = function (done, failed) {
-    const failure = {};
+    const failure = {place: new Error().stack};
     heard.add(this);
     return watch(unwatched(() => then.call(this, guard(done, failure), guard(failed, failure))), failure);
 };
