@@ -57,10 +57,8 @@ std::vector<std::string> subFolders(const runOptions& options, const std::string
 /// Old overlays lie in bits of the pixels that hold no sample. They are not in the volume.
 bool hasOverlayInPixels(const slicefeederInfo* record)
 {
-    const uint32_t nextGroup = 0x00020000;
-    for (uint32_t rows = OverlayRows, data = OverlayData; rows < OverlayRows + 16 * nextGroup;
-         rows += nextGroup, data += nextGroup) {
-        if (findTag(record->tags(), rows) && !findTag(record->tags(), data)) {
+    for (uint32_t group = 0; group <= 0x001e0000; group += 0x00020000) {
+        if (findTag(record->tags(), OverlayRows + group) && !findTag(record->tags(), OverlayData + group)) {
             return true;
         }
     }
@@ -151,7 +149,6 @@ void slicefeederMain::writeFiles(const blockInfo& block)
     const auto writeTags = [&] {
         if (tags) {
             tags->write(files.baseName(), uid, _identity);
-            _unflushed.insert(files.baseName() + ".dcm");
         }
     };
     const bool isComposed = isPrepared && image.composeTiff(files.baseName(), _options.tiffCompression, writeTags);
@@ -163,6 +160,9 @@ void slicefeederMain::writeFiles(const blockInfo& block)
         return;
     }
     _unflushed.insert({files.baseName() + ".tif", directory});
+    if (tags) {
+        _unflushed.insert(files.baseName() + ".dcm");
+    }
     files.keep();
     const bool isMeaningful = !_options.tiffOnly || !image.hasOwnRescales();
     if (!isMeaningful) {
