@@ -50,6 +50,7 @@
 #include <algorithm>
 #include <clocale>
 #include <cstdio>
+#include <cstdlib>
 #include <QMainWindow>
 #include <QOffscreenSurface>
 #include <QOpenGLContext>
@@ -69,6 +70,7 @@ const QByteArray activateMessage = QByteArrayLiteral("activateMainWidgetMessage"
 const QByteArray openMessage = QByteArrayLiteral("open:");
 const char* const platformVariable = "QT_QPA_PLATFORM";
 const char* const openGLVariable = "QT_XCB_GL_INTEGRATION";
+const char* const resolutionVariable = "QT_FONT_DPI";
 constexpr int messageTimeout = 5000; // ms
 constexpr int runLaterDelay = 10;    // ms
 
@@ -133,12 +135,59 @@ public:
         _connection.reset(xcb_connect(nullptr, nullptr));
         if (!xcb_connection_has_error(_connection.get())) {
             qputenv(platformVariable, "xcb");
+            chooseScale();
             return true;
         }
         return platform.isEmpty() && !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
     }
 
 private:
+    /// The toolkit would measure the screen, whose millimetres are whole numbers, and come to 1.0008 where 1 is meant.
+    /// Edges would lie between the pixels.
+    void chooseScale()
+    {
+        const xcb_screen_t* const screen = xcb_setup_roots_iterator(xcb_get_setup(_connection.get())).data;
+        const auto manager =
+            take(xcb_get_selection_owner_reply, xcb_get_selection_owner(_connection.get(), atom("_XSETTINGS_S0")));
+        if (qEnvironmentVariableIsSet(resolutionVariable) || screen->width_in_millimeters == 0 ||
+            property(screen->root, "RESOURCE_MANAGER").contains("Xft.dpi") ||
+            (manager && manager->owner && property(manager->owner, "_XSETTINGS_SETTINGS").contains("Xft/DPI"))) {
+            return;
+        }
+        constexpr int step = 24; // a quarter of the common 96 dots per inch
+        const double measured = screen->width_in_pixels * 25.4 / screen->width_in_millimeters;
+        const int meant = qRound(measured / step) * step;
+        if (qAbs(measured - meant) < 1) {
+            qputenv(resolutionVariable, QByteArray::number(meant));
+        }
+    }
+
+    template <class Reply, class Cookie>
+    std::unique_ptr<Reply, decltype(&std::free)>
+    take(Reply* (*reply)(xcb_connection_t*, Cookie, xcb_generic_error_t**), Cookie cookie) const
+    {
+        return {reply(_connection.get(), cookie, nullptr), std::free};
+    }
+
+    xcb_atom_t atom(const char* name) const
+    {
+        const auto reply =
+            take(xcb_intern_atom_reply, xcb_intern_atom(_connection.get(), 0, uint16_t(qstrlen(name)), name));
+        return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
+    }
+
+    QByteArray property(xcb_window_t window, const char* name) const
+    {
+        constexpr uint32_t most = 1 << 16;
+        const auto reply = take(
+            xcb_get_property_reply,
+            xcb_get_property(_connection.get(), 0, window, atom(name), XCB_GET_PROPERTY_TYPE_ANY, 0, most));
+        return reply ? QByteArray(
+                           static_cast<const char*>(xcb_get_property_value(reply.get())),
+                           xcb_get_property_value_length(reply.get()))
+                     : QByteArray();
+    }
+
     std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> _connection{nullptr, xcb_disconnect};
 };
 
@@ -204,6 +253,7 @@ ORVAMain* ORVAMain::create(int& argc, char** argv, bool& goOn)
     const QStringList arguments = argumentList(argc, argv);
     DisplayProbe probe;
     const QByteArray chosenPlatform = qgetenv(platformVariable);
+    const bool hasResolution = qEnvironmentVariableIsSet(resolutionVariable);
     const bool hasDisplay = qApp || probe.findsDisplay();
     std::unique_ptr<QApplication> application;
     if (!qApp) {
@@ -219,6 +269,9 @@ ORVAMain* ORVAMain::create(int& argc, char** argv, bool& goOn)
         if (hasDisplay && chosenPlatform.isEmpty()) {
             // Programs that this one starts choose for themselves.
             qunsetenv(platformVariable);
+        }
+        if (!hasResolution) {
+            qunsetenv(resolutionVariable);
         }
     }
     // The toolkit switches to the user's locale, in which numbers in files would lose their decimal point.
