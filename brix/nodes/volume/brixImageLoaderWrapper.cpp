@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iomanip>
 #include <sstream>
 #include <utility>
 
@@ -103,8 +104,8 @@ void brixImageLoaderWrapper::prepare(bool force8bit, bool isInterruptible)
     const double lastLabel = getValueRange().second;
     if (_holdsLabels && _image->getMaxValue() > lastLabel) {
         std::ostringstream message;
-        message << "SoBrixTagVolume: tags have 256 different labels. Those from " << lastLabel + 1 << " to "
-                << _image->getMaxValue() << " are drawn as " << lastLabel;
+        message << std::fixed << std::setprecision(0) << "SoBrixTagVolume: tags have 256 different labels. Those from "
+                << lastLabel + 1 << " to " << _image->getMaxValue() << " are drawn as " << lastLabel;
         brixReportError(message.str());
     }
 }
