@@ -7,7 +7,7 @@ import unittest
 from pathlib import Path
 
 from installation import BUILD, InstallationTest
-from pages import DOCS
+from pages import DOCS, assert_no_complaint, blocks
 
 
 def files_below(top):
@@ -53,6 +53,21 @@ class TestInstalledTree(InstallationTest):
         output = self.run_probe("ExamplesProbe")
         self.assertIn("converted slices: 14", output)
         self.assertIn("the volume is drawn", output)
+
+    def test_own_modules_are_handed_on(self):
+        commands = "".join(block.text for block in blocks(DOCS / "own-module.md") if "handed" in block.marks)
+        self.shell("tree=$HOME/opt/orvane; HOME=$HOME/author\n"
+                   "mkdir -p ~/opt ~/modules && cp -r \"$tree\" ~/opt && chmod -R u+w ~/opt\n"
+                   "cd ~/opt/orvane/docs/examples\n"
+                   "cp own-module/* ~/modules\n"
+                   "grep -v filename first-network/first.orva > ~/modules/SliceViewer.orva\n" + commands)
+        # Whoever gets it has a module path, too.
+        output = self.shell("mv author/opt/orvane received && chmod -R a-w received && rm -r author\n"
+                            "mkdir -p modules; echo 'Settings { UserModulePath = $(HOME)/modules }' > orvane.prefs\n"
+                            "received/bin/orvane -console -runappbatch SliceViewer "
+                            "received/OrvaModules/std/examples/HeadCT")
+        assert_no_complaint(output)
+        self.assertIn("measures 250 x 250 x 103 mm", output)
 
 
 if __name__ == "__main__":
