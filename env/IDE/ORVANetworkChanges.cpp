@@ -12,8 +12,9 @@ namespace {
 
 constexpr int delayAfterUse = 1000; // ms
 constexpr int delayAtRest = 3000;   // ms; computations may still write their results
-/// So many times as long as the answer takes, the network is left in peace.
-constexpr int patience = 20;
+/// The network is left in peace for so many times as long as the answer and its copy took, but not for ever.
+constexpr int patience = 50;
+constexpr int longestDelay = 5000; // ms
 
 void addText(QCryptographicHash& sum, const QString& text)
 {
@@ -70,7 +71,7 @@ void ORVANetworkChanges::workBegins()
 
 void ORVANetworkChanges::askWithin(int milliseconds)
 {
-    const int delay = qMax(milliseconds, patience * _duration);
+    const int delay = qMax(milliseconds, qMin(patience * _duration, longestDelay));
     if (!_timer.isActive() || _timer.remainingTime() > delay) {
         _timer.start(delay);
     }
@@ -82,11 +83,11 @@ bool ORVANetworkChanges::hasChanged()
         QElapsedTimer watch;
         watch.start();
         const QByteArray text = textOf(*_network);
-        _duration = int(watch.elapsed());
-        askWithin(delayAtRest);
         if (std::exchange(_text, text) != text) {
             emit changed();
         }
+        _duration = int(watch.elapsed());
+        askWithin(delayAtRest);
     }
     return hadChanged();
 }

@@ -44,5 +44,5 @@ private:
     QByteArray _measure;
     QByteArray _text;
     ORVASecureTimer _timer;
-    int _duration = 0; // ms that the last answer took
+    int _duration = 0; // ms that the last answer took, with what followed from it
 };

@@ -24,7 +24,6 @@
 #include <QFileDialog>
 #include <QMenu>
 #include <QMessageBox>
-#include <QOpenGLWidget>
 #include <QTextBlock>
 #include <QTextBrowser>
 #include <QTranslator>
@@ -97,6 +96,21 @@ public:
 
     mutable QSet<QString> asked;
 };
+
+/// Drags with the left button, as somebody does who looks at a scene from another side.
+void turn(QWidget* viewer)
+{
+    const QPoint from = viewer->rect().center();
+    QTest::mousePress(viewer, Qt::LeftButton, {}, from);
+    for (int step = 1; step <= 5; ++step) {
+        const QPoint place = from + QPoint(10, 4) * step;
+        QMouseEvent event(
+            QEvent::MouseMove, place, viewer->mapToGlobal(place), Qt::NoButton, Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(viewer, &event);
+        QCoreApplication::processEvents();
+    }
+    QTest::mouseRelease(viewer, Qt::LeftButton, {}, from + QPoint(50, 20));
+}
 
 const QByteArray coneNetwork =
     "network {}\nmodule SoCone { internal { frame = \"0 0 80 56\" } fields { instanceName = cone } }\n"
@@ -269,7 +283,10 @@ void TestMainWindow::lookingAroundIsNoWork_data()
     QTest::addColumn<QString>("file");
     const QDir examples(orvaPrefs->variable("ModulePath") + "/std/examples");
     for (const QFileInfo& file : examples.entryInfoList({"*.orva"})) {
-        QTest::newRow(qPrintable(file.fileName())) << file.filePath();
+        const QString name = file.baseName();
+        QTest::newRow(qPrintable("inside " + name)) << file.filePath();
+        const QString around = "network {}\nmodule %1 { fields { instanceName = example } }\nconnections {}\n";
+        QTest::newRow(qPrintable(name)) << write(name + "Around.orva", around.arg(name).toUtf8());
     }
 }
 
@@ -286,12 +303,10 @@ void TestMainWindow::lookingAroundIsNoWork()
         if (!panel || !QTest::qWaitForWindowExposed(panel->widget())) {
             continue;
         }
-        for (QWidget* viewer : panel->widget()->findChildren<QOpenGLWidget*>()) {
-            const QPoint middle = viewer->rect().center();
-            QTest::mousePress(viewer, Qt::LeftButton, {}, middle);
-            QTest::mouseMove(viewer, middle + QPoint(20, 10));
-            QTest::mouseMove(viewer, middle + QPoint(40, 10));
-            QTest::mouseRelease(viewer, Qt::LeftButton, {}, middle + QPoint(40, 10));
+        for (QWidget* viewer : panel->widget()->findChildren<QWidget*>()) {
+            if (viewer->inherits("QGLWidget") || viewer->inherits("QOpenGLWidget")) {
+                turn(viewer);
+            }
         }
     }
     QCoreApplication::processEvents();

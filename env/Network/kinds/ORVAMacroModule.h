@@ -44,7 +44,6 @@ public:
     QString definitionFile() const { return _definitionFile; }
     /// One text for all ways to write the path of a file.
     static QString resolvedFile(const QString& path);
-    /// The fields within that are stored with the module, by their names in its definition.
 
 signals:
     void reloadRequestForActiveX();
