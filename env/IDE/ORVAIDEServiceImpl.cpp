@@ -164,9 +164,12 @@ void ORVAIDEServiceImpl::closeNetworkWindow(ORVAMacroModule* module)
 
 bool ORVAIDEServiceImpl::mayReload(ORVAModule* module)
 {
+    if (!window()) {
+        return true;
+    }
     const auto* const macro = qobject_cast<ORVAMacroModule*>(module);
-    if (!window() || (macro && !macro->keepsNetwork() && !window()->closeChangedNetworksInside(macro))) {
-        return !window();
+    if (macro && !macro->keepsNetwork() && !window()->closeChangedNetworksInside(macro)) {
+        return false;
     }
     if (ORVANetworkWindow* found = window()->windowOfNetwork(module->owner())) {
         found->reloadBegins();

@@ -332,7 +332,12 @@ void TestMainWindow::lostWorkStaysUntilItIsDiscarded()
         return answer.asked;
     };
     crash();
-    QTimer::singleShot(0, [] { QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Escape); });
+    QTimer::singleShot(0, [] {
+        // The first was meant for the name of a module.
+        for (const Qt::Key key : {Qt::Key_D, Qt::Key_Escape}) {
+            QTest::keyClick(QApplication::activeModalWidget(), key);
+        }
+    });
     editor().offerLostDocuments();
     QVERIFY(offer("Ask Next Time"));
     QVERIFY(offer("Restore"));
