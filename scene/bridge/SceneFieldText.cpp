@@ -9,6 +9,8 @@
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/errors/SoReadError.h>
 #include <Inventor/fields/SoFields.h>
+#include <Inventor/nodekits/SoBaseKit.h>
+#include <Inventor/nodekits/SoNodekitCatalog.h>
 #include <Inventor/nodes/SoVertexAttribute.h>
 #include <Inventor/SoInput.h>
 
@@ -39,6 +41,18 @@ bool isFatalValue(const SoField* field, const char* text)
     if (container->getTypeId() == SoVertexAttribute::getClassTypeId()) {
         return field == &static_cast<const SoVertexAttribute*>(container)->typeName &&
                !isVertexAttributeType(SbName(text));
+    }
+    if (container->isOfType(SoBaseKit::getClassTypeId()) && field->isOfType(SoSFNode::getClassTypeId())) {
+        SbName name;
+        container->getFieldName(field, name);
+        const SoNodekitCatalog* catalog = static_cast<const SoBaseKit*>(container)->getNodekitCatalog();
+        const int part = catalog->getPartNumber(name);
+        SoSFNode node;
+        if (part < 0 || !node.set(text)) {
+            return false;
+        }
+        return node.getValue() ? !node.getValue()->isOfType(catalog->getType(part))
+                               : static_cast<const SoSFNode*>(field)->getValue() && !catalog->isNullByDefault(part);
     }
     return false;
 }

@@ -7,12 +7,17 @@
 #include <Inventor/fields/SoMField.h>
 #include <Inventor/manips/SoCenterballManip.h>
 #include <Inventor/nodes/SoFile.h>
+#include <Inventor/nodes/SoGeoCoordinate.h>
+#include <Inventor/nodes/SoGeoLocation.h>
+#include <Inventor/nodes/SoGeoOrigin.h>
+#include <Inventor/nodes/SoGeoSeparator.h>
 #include <Inventor/nodes/SoSceneTextureCubeMap.h>
 #include <Inventor/nodes/SoVertexAttribute.h>
 #include <Inventor/nodes/SoVertexProperty.h>
 #include <Inventor/sensors/SoFieldSensor.h>
 #include <Inventor/VRMLnodes/SoVRMLBackground.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <initializer_list>
 
@@ -75,12 +80,29 @@ class GuardedVertexProperty : public SoVertexProperty
 public:
     void notify(SoNotList* changes) override
     {
-        if (textureUnit.getNum() == 0) {
-            SoDebugError::postWarning("SceneBridge", "A VertexProperty can't do without a textureUnit; it takes 0.");
+        const int32_t* units = textureUnit.getValues(0);
+        if (textureUnit.getNum() == 0 || !std::all_of(units, units + textureUnit.getNum(), isTextureUnit)) {
+            SoDebugError::postWarning("SceneBridge", "A VertexProperty needs a possible textureUnit; it takes 0.");
             textureUnit = 0;
             return;
         }
         SoVertexProperty::notify(changes);
+    }
+};
+
+/// It asks for a system of coordinates without looking whether it has one.
+template <class Node> class GuardedPlace : public Node
+{
+public:
+    void notify(SoNotList* changes) override
+    {
+        if (this->geoSystem.getNum() == 0) {
+            SoDebugError::postWarning("SceneBridge", "A place on earth needs a geoSystem; it takes the usual one.");
+            const char* usual[] = {"GD", "WE"};
+            this->geoSystem.setValues(0, 2, usual);
+            return;
+        }
+        Node::notify(changes);
     }
 };
 
@@ -158,6 +180,10 @@ void guardScenes()
     replaceType<GuardedVertexAttribute>(SoVertexAttribute::getClassTypeId());
     replaceType<GuardedVertexProperty>(SoVertexProperty::getClassTypeId());
     replaceType<GuardedCubeMap>(SoSceneTextureCubeMap::getClassTypeId());
+    replaceType<GuardedPlace<SoGeoCoordinate>>(SoGeoCoordinate::getClassTypeId());
+    replaceType<GuardedPlace<SoGeoLocation>>(SoGeoLocation::getClassTypeId());
+    replaceType<GuardedPlace<SoGeoOrigin>>(SoGeoOrigin::getClassTypeId());
+    replaceType<GuardedPlace<SoGeoSeparator>>(SoGeoSeparator::getClassTypeId());
     replaceType<GuardedBackground>(SoVRMLBackground::getClassTypeId());
 }
 

@@ -27,6 +27,12 @@ void guardShapes();
 void guardEngines();
 void guardKits();
 
+/// OpenGL has no more of them anywhere.
+inline bool isTextureUnit(int unit)
+{
+    return unit >= 0 && unit < 192;
+}
+
 /// The types of the values that an SoVertexAttribute can hold.
 bool isVertexAttributeType(const SbName& name);
 

@@ -228,12 +228,28 @@ bool countsFit(SoState* state, const SoNonIndexedShape* shape)
     return true;
 }
 
+/// Whether so many points lie between the indices that end a run.
+bool areRunsAtLeast(const SoMFInt32& indices, int shortest)
+{
+    const int32_t* first = indices.getValues(0);
+    int length = 0;
+    for (int i = 0; i < indices.getNum(); ++i) {
+        if (first[i] >= 0) {
+            ++length;
+        } else if (std::exchange(length, 0) < shortest) {
+            return false;
+        }
+    }
+    return length == 0 || length >= shortest;
+}
+
 bool indicesFit(SoState* state, const SoIndexedShape* shape)
 {
     if (const auto* markers = as<SoIndexedMarkerSet>(shape); markers && !areMarkers(markers->markerIndex)) {
         return false;
     }
-    return areBelow(shape->coordIndex, pointsOf(state, shape));
+    return areBelow(shape->coordIndex, pointsOf(state, shape)) &&
+           (!as<SoIndexedTriangleStripSet>(shape) || areRunsAtLeast(shape->coordIndex, 3));
 }
 
 /// The numbers of values that a shape takes when each part, face or vertex has one of its own.
@@ -543,7 +559,7 @@ bool fits(SoState* state, const SoNode* node)
         return isImageSide(image->width.getValue()) && isImageSide(image->height.getValue());
     }
     if (const auto* texture = as<SoTextureUnit>(node)) {
-        return texture->unit.getValue() >= 0;
+        return isTextureUnit(texture->unit.getValue());
     }
     const int points = numberIn<SoCoordinateElement>(state);
     if (const auto* curve = as<SoNurbsCurve>(node)) {

@@ -15,6 +15,9 @@
 #include <utility>
 
 #include <Inventor/actions/SoHandleEventAction.h>
+#include <Inventor/actions/SoSearchAction.h>
+#include <Inventor/lists/SoNodeList.h>
+#include <Inventor/nodekits/SoBaseKit.h>
 #include <Inventor/Qt/viewers/SoQtViewer.h>
 #include <Inventor/SoSceneManager.h>
 
@@ -41,9 +44,6 @@ public:
             this->removeFinishCallback(dragFinishedCB, &_proxy);
         }
         this->unregisterDevice(&_spacemouse);
-        if (_grabber) {
-            _grabber->unref();
-        }
     }
 
     /// For an SoCallback node ahead of the scene, with the area as user data.
@@ -85,7 +85,7 @@ protected:
         position[1] = short(this->getGLSize()[1] - position[1] - 1);
         const_cast<SoEvent*>(event)->setPosition(position);
         _hasTraversed = false;
-        if (_grabber && _grabber->getRefCount() == 1) {
+        if (hasGrabberLeft()) {
             this->getSceneManager()->getHandleEventAction()->releaseGrabber();
         }
         const SbBool isHandled = Area::processSoEvent(event);
@@ -113,16 +113,39 @@ protected:
     }
 
 private:
-    /// A node that gets all events may leave the scene before it lets them go, and the scene graph would look for it.
+    /// A node that gets all events may leave the scene before it lets them go. The scene graph would still look for it,
+    /// and the node for those above it.
     void holdGrabber()
     {
-        SoNode* grabber = this->getSceneManager()->getHandleEventAction()->getGrabber();
+        SoNode* const grabber = this->getSceneManager()->getHandleEventAction()->getGrabber();
+        if (std::exchange(_grabber, grabber) == grabber) {
+            return;
+        }
+        _held.truncate(0);
         if (grabber) {
-            grabber->ref();
+            SoSearchAction search;
+            search.setNode(grabber);
+            search.setSearchingAll(TRUE);
+            const SbBool areKitsOpen = SoBaseKit::isSearchingChildren();
+            SoBaseKit::setSearchingChildren(TRUE);
+            search.apply(this->getSceneManager()->getSceneGraph());
+            SoBaseKit::setSearchingChildren(areKitsOpen);
+            const auto* path = static_cast<const SoFullPath*>(search.getPath());
+            for (int i = 0; path && i + 1 < path->getLength(); ++i) {
+                _held.append(path->getNode(i));
+            }
+            _held.append(grabber);
         }
-        if (SoNode* former = std::exchange(_grabber, grabber)) {
-            former->unref();
+    }
+
+    bool hasGrabberLeft() const
+    {
+        for (int i = 0; i < _held.getLength(); ++i) {
+            if (_held[i]->getRefCount() == 1) {
+                return true;
+            }
         }
+        return false;
     }
 
     /// On a scaled screen SoQt rounds the scale down, and makes the view larger by it than its window.
@@ -203,7 +226,8 @@ private:
     SoQtSpacemouse _spacemouse;
     QPointF _pointer;
     bool _hasTraversed = false;
-    SoNode* _grabber = nullptr;
+    const SoNode* _grabber = nullptr;
+    SoNodeList _held; ///< the grabber and all above it
     SbVec2s _drawnSize{0, 0};
     QObject _lifetime;
 };

@@ -175,11 +175,6 @@ void SoExaminerViewer::applyField(SoQtRenderArea* area, const SoField* field)
 
 void SoExaminerViewer::showScene(SoQtRenderArea* area, SoNode* scene)
 {
-    // The camera that follows a VRML viewpoint has work to do even after it was given up.
-    _formerCamera.truncate(0);
-    if (SoCamera* camera = getCamera(area)) {
-        _formerCamera.append(camera);
-    }
     // It looks for a camera only in a scene that it does not know yet.
     area->setSceneGraph(nullptr);
     area->setSceneGraph(scene);

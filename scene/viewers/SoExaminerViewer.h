@@ -3,7 +3,6 @@
 #include "SoQtViewerNode.h"
 
 #include <Inventor/fields/SoSFBool.h>
-#include <Inventor/lists/SoNodeList.h>
 
 /// Shows its children to somebody who can turn, move and zoom them with the mouse.
 class SOVIEWERS_EXPORT SoExaminerViewer : public SoQtViewerNode
@@ -27,7 +26,4 @@ protected:
     void showScene(SoQtRenderArea* area, SoNode* scene) override;
     void viewAll(SoQtRenderArea* area) override;
     SoCamera* getCamera(SoQtRenderArea* area) const override;
-
-private:
-    SoNodeList _formerCamera;
 };
