@@ -365,9 +365,9 @@ TEST_F(KXImageLoad, everyVoxelStandsAtItsPlaceAndTime)
             const int shuffled = i * 5 % (places * times), z = shuffled % places, t = shuffled / places;
             if (!row.missing.count({z, t})) {
                 Tags tags = row.tags(z, t);
-                const std::string distance = std::to_string(row.distance);
+                const std::string distance = (std::ostringstream() << row.distance).str();
                 tags[DCM_PixelSpacing] = distance + '\\' + distance;
-                tags[DCM_ImagePositionPatient] = "0\\0\\" + std::to_string(z * row.distance);
+                tags[DCM_ImagePositionPatient] = (std::ostringstream() << "0\\0\\" << z * row.distance).str();
                 ofFile = 10 * t + z;
                 file = writeDicom(std::to_string(i), {Uint16(ofFile)}, tags);
             }
