@@ -22,6 +22,19 @@ const QSet<QString>& reservedWords()
     return set;
 }
 
+// As the engine's own lexer decides; letters beyond the first 65536 are left out.
+bool isNameStart(QChar character)
+{
+    return character.isLetter() || character.category() == QChar::Number_Letter || character == QLatin1Char('_') ||
+           character == QLatin1Char('$');
+}
+bool isNamePart(QChar character)
+{
+    const QChar::Category category = character.category();
+    return isNameStart(character) || category == QChar::Number_DecimalDigit || category == QChar::Mark_NonSpacing ||
+           category == QChar::Mark_SpacingCombining || category == QChar::Punctuation_Connector;
+}
+
 /// Code for the words from `first` on; there may be thousands.
 void addAccess(const QStringList& words, int first, int count, QString& code)
 {
@@ -41,21 +54,23 @@ void addAccess(const QStringList& words, int first, int count, QString& code)
 
 JavaScriptSource::JavaScriptSource(const QString& code) : _code(code)
 {
-    // Not those behind a dot, unless there are three.
-    static const QRegularExpression form(
-        QStringLiteral("(?<![\\w$]|[^.]\\.)[\\p{L}_$][\\p{L}\\p{M}\\p{Nd}_$]*"),
-        QRegularExpression::UseUnicodePropertiesOption);
     QSet<QString> words;
     QString previous;
     bool isLexical = false;
     int line = 0;
     int counted = 0;
-    for (auto matches = form.globalMatch(code); matches.hasNext();) {
-        const QRegularExpressionMatch match = matches.next();
-        const QString word = match.captured();
+    for (int start = 0, end = 0; start < code.size(); start = end + 1) {
+        for (end = start; end < code.size() && isNamePart(code[end]); ++end) {
+        }
+        // Members stand behind a dot, other names behind three.
+        const bool isMember = start > 1 && code[start - 1] == QLatin1Char('.') && code[start - 2] != QLatin1Char('.');
+        if (start == end || isMember || !isNameStart(code[start])) {
+            continue;
+        }
+        const QString word = code.mid(start, end - start);
         if (declaringKeywords.contains(previous) && !_declarations.contains(word)) {
-            line += code.midRef(counted, match.capturedStart() - counted).count(QLatin1Char('\n'));
-            counted = match.capturedStart();
+            line += code.midRef(counted, start - counted).count(QLatin1Char('\n'));
+            counted = start;
             _declarations.insert(word, line);
         }
         isLexical |= lexicalKeywords.contains(word);
@@ -71,17 +86,18 @@ JavaScriptSource::JavaScriptSource(const QString& code) : _code(code)
 
 QString JavaScriptSource::markedCode() const
 {
-    // Texts, comments and regular expressions are passed over, and members of that name are left alone.
+    // Texts and comments are passed over as far as a pattern can know them. Where it is wrong, the mark is no
+    // JavaScript: it ends every kind of text, and a regular expression, right before something that can't follow.
     static const QRegularExpression form(QStringLiteral(
         "'(?:\\\\.|[^'\\\\\\n])*+'|\"(?:\\\\.|[^\"\\\\\\n])*+\"|`(?:\\\\(?s:.)|[^`\\\\])*+`|//.*|/\\*(?s:.*?)\\*/"
-        "|(?<=[=(,:;!&|?{}\\[\\n])[ \\t]*+/(?:\\\\.|\\[(?:\\\\.|[^\\]\\\\\\n])*+\\]|[^/\\\\\\[\\n])++/"
-        "|(?<![\\w$.])throw\\b(?!\\s*(?:[:,;=}]|\\([\\w\\s,$]*\\)\\s*\\{))()"));
+        "|(?<![\\w$.])throw\\b()"));
+    static const QString mark = QStringLiteral(R"("]/'\'`'", __thrown =)");
     QString result;
     int copied = 0;
     for (auto matches = form.globalMatch(_code); matches.hasNext();) {
         const int position = matches.next().capturedStart(1);
         if (position >= 0) {
-            result += _code.midRef(copied, position - copied) + QLatin1String(" __thrown =");
+            result += _code.midRef(copied, position - copied) + mark;
             copied = position;
         }
     }

@@ -16,7 +16,7 @@ public:
     const QStringList& words() const { return _words; }
 
     /// The code with its lines, but what is thrown passes through the global setter "__thrown": only errors know their
-    /// place. The code is looked at roughly, so the result may be no JavaScript where the original is.
+    /// place. The result means the same or is no JavaScript, even where the original is.
     QString markedCode() const;
     /// To follow the code. It calls "__ended" at the end, and declares the function "__access", which is there also
     /// when the script fails: it reads, or sets, the variable that the script means by a word with that number.

@@ -56,6 +56,9 @@ void TestJavaScript::scriptsShareTheirNames_data()
                                    << "r" << QVariant("a1");
     QTest::newRow("members named throw") << "var o = {throw(x) { return x; }, p: {throw: ' throw up'}}"
                                          << "o.throw (1) + o.p.throw" << QVariant("1 throw up");
+    QTest::newRow("texts that seem to be code") << "function f() { return /'/.test('') ? 'throw a' : `${1 ? `throw b` "
+                                                   ": ''}`; } function g() { return /[throw]/; }"
+                                                << "f() + g().test('s')" << QVariant("throw bfalse");
     QTest::newRow("behind texts") << "var x = '{', y = `${`{`}{`, z = /[/]{/; const a = 1 / 2 / 1;"
                                   << "a" << QVariant(0.5);
     QTest::newRow("class expressions") << "class Base {}; var A = class extends Base {}, B = class C {}; let a = 3"
@@ -71,7 +74,7 @@ void TestJavaScript::scriptsShareTheirNames_data()
     QTest::newRow("names of the language")
         << "const print = 5, Math = 6; let JSON"
         << "print + Math + typeof JSON + typeof Array" << QVariant("11undefinedfunction");
-    QTest::newRow("words of comments") << "let \u00fcber = 1 // n\u00b2 and await"
+    QTest::newRow("words of comments") << "let \u00fcber = 1 // n\u00b2 and await a\u20dd \u1c8a \u203f"
                                        << "\u00fcber" << QVariant(1);
     QTest::newRow("JSON revived") << "var o = JSON.parse('{\"a\": 1, \"b\": [2, {\"c\": 3}]}', "
                                      "(key, value) => key === 'c' ? undefined : value > 0 ? value * 2 : value)"
