@@ -42,10 +42,10 @@ const std::vector<uint32_t> sizeTags = {
 
 double samePlace(const std::vector<double>& sizes)
 {
-    // As much as scanners round positions.
-    double distance = 0.01;
+    // Positions are often rounded to 0.01 mm, so that even distances differ by that much, and by the last bits.
+    double distance = 0.010001;
     for (const double size : sizes) {
-        distance = size > 0 ? std::min(distance, size / 10) : distance;
+        distance = size > 0 ? std::min(distance, size / 4) : distance;
     }
     return distance;
 }

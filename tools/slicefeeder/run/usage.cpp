@@ -80,7 +80,7 @@ Image Geometry/Sorting Options:
  -m          do not assess image min and max grey level (use 0...4095
              instead), for speedup, does not change image contents)
  -gt x       set geometry tolerance to <x> micron
-             (default: a tenth of a voxel, at most x=10, i.e. 0.01 mm), e.g.: "-gt 10"
+             (default: a quarter of a voxel, at most x=10, i.e. 0.01 mm), e.g.: "-gt 10"
  -bm n       set maximum missing slices per gap that shall be bridged
              to <n> (default: n=5), e.g.: "-bm 10"
  -g          ignore geometry check (no right-handed

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 #include <tiffio.h>
 
+#include <cmath>
 #include <functional>
 #include <map>
 #include <regex>
@@ -286,6 +287,21 @@ TEST_F(Slicefeeder, VoxelsOfMicrometresAreNoOnePlace)
         stack({0, size, 2 * size, 4 * size, 5 * size}, {{DCM_PixelSpacing, text + '\\' + text}});
         EXPECT_TRUE(feed().says("Missing slices (n=1)"));
         EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 0, 4, 5}}));
+    }
+}
+
+TEST_F(Slicefeeder, PositionsRoundedToHundredthsStayEven)
+{
+    for (const double size : {0.075, 0.3333}) {
+        startAnew();
+        std::vector<double> heights;
+        for (int slice = 0; slice < 30; ++slice) {
+            heights.push_back(std::round(100 * (slice * size - 123.45)) / 100);
+        }
+        const std::string text = std::to_string(size);
+        stack(heights, {{DCM_PixelSpacing, text + '\\' + text}});
+        EXPECT_EQ(feed().status, 0);
+        EXPECT_EQ(volumes().size(), 1u) << size;
     }
 }
 
