@@ -602,7 +602,7 @@ void ORVAMain::announceErrors(QMainWindow* window)
     if (!window) {
         return;
     }
-    connect(ORVADiagnosis::self(), &ORVADiagnosis::message, window, [this, window] {
+    const auto announce = [this, window] {
         if (!ORVADiagnosis::self()->hadError() || window->findChild<QStatusBar*>()) {
             return;
         }
@@ -613,7 +613,9 @@ void ORVAMain::announceErrors(QMainWindow* window)
             ORVADiagnosis::self()->clearErrorState();
             showDiagnosisConsole();
         });
-    });
+    };
+    connect(ORVADiagnosis::self(), &ORVADiagnosis::message, window, announce);
+    announce();
 }
 
 void ORVAMain::receivedMessage(const QByteArray& message)

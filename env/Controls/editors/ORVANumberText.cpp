@@ -61,8 +61,8 @@ QValidator::State ORVANumberValidator::validate(QString& input, int&) const
         return Acceptable;
     }
     // What numbers are made of is let in, also where it leaves the text unreadable: without a refused key, "1,5" would
-    // be 15, and "1e400" would be 1e40.
-    static const QRegularExpression partsOfNumbers(QStringLiteral("^[-+0-9.,eE]*$"));
+    // be 15, "1e400" would be 1e40, and "1 000" would be 1.
+    static const QRegularExpression partsOfNumbers(QStringLiteral("^[-+0-9.,eE ]*$"));
     return partsOfNumbers.match(numberIn(input)).hasMatch() ? Intermediate : Invalid;
 }
 
@@ -70,24 +70,25 @@ bool ORVANumberValidator::read(const QString& text, double* number) const
 {
     bool isNumber = false;
     const double value = numberIn(text).toDouble(&isNumber);
-    if (isNumber && qAbs(value) <= largest() && (!_integral || value == std::trunc(value))) {
+    if (isNumber && isInRange(value) && (!_integral || value == std::trunc(value))) {
         *number = value;
         return true;
     }
     return false;
 }
 
-double ORVANumberValidator::largest() const
+bool ORVANumberValidator::isInRange(double number) const
 {
-    return _integral ? std::numeric_limits<int>::max() : std::numeric_limits<double>::max();
+    using Whole = std::numeric_limits<int>;
+    return _integral ? number >= Whole::min() && number <= Whole::max() : qIsFinite(number);
 }
 
 void ORVANumberValidator::explainRefusal(QWidget* edit, const QString& text) const
 {
-    const QString reason = text.trimmed().isEmpty()                      ? tr("A number belongs here.")
-                           : qAbs(numberIn(text).toDouble()) > largest() ? tr("\"%1\" is too large.")
-                           : _integral                                   ? tr("\"%1\" is no whole number.")
-                                                                         : tr("\"%1\" is no number.");
+    const QString reason = text.trimmed().isEmpty()                ? tr("A number belongs here.")
+                           : !isInRange(numberIn(text).toDouble()) ? tr("\"%1\" is too large.")
+                           : _integral                             ? tr("\"%1\" is no whole number.")
+                                                                   : tr("\"%1\" is no number.");
     ORVARemark::show(edit, reason.contains(QLatin1String("%1")) ? reason.arg(text) : reason);
 }
 

@@ -26,7 +26,7 @@ public:
 private:
     /// Without the texts around it.
     QString numberIn(const QString& text) const;
-    double largest() const;
+    bool isInRange(double number) const;
 
     bool _integral;
     QString _prefix;

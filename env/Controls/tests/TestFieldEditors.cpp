@@ -253,7 +253,7 @@ void TestFieldEditors::unreadableTextIsTakenBack()
     QTest::keyClick(edit, Qt::Key_Return);
     QCOMPARE(arrivals.text(), QStringLiteral("user 123456.789"));
 
-    for (const char* typed : {"-", "1,500.5", "1.2.3", "1e400"}) {
+    for (const char* typed : {"-", "1,500.5", "1 000", "1.2.3", "1e400"}) {
         for (const bool byReturn : {true, false}) {
             edit->setFocus();
             QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
