@@ -89,9 +89,10 @@ Promise.prototype.then = function (done, failed) {
 };
 global.Promise = class extends Promise {
     constructor(executor) {
+        thrownAt = undefined;
         super(executor);
         if (!isWatching)
-            watch(this, {place: thrownAt});
+            watch(this, {place: thrownAt || new Error().stack});
     }
 };
 

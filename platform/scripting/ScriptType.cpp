@@ -523,7 +523,9 @@ QVariant ScriptType::toScript(const QVariant& value)
     if (QMetaType::typeFlags(type) & QMetaType::IsEnumeration) {
         return value.toInt();
     }
-    if (type >= QMetaType::User && value.canConvert<QVariantList>()) {
+    // What has a conversion of its own, like a script's function, is no container.
+    if (type >= QMetaType::User && value.canConvert<QVariantList>() &&
+        !QMetaType::hasRegisteredConverterFunction(type, QMetaType::QVariantList)) {
         QVariantList list;
         for (const QVariant& item : value.value<QSequentialIterable>()) {
             list.append(toScript(item));

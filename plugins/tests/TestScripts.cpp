@@ -482,12 +482,14 @@ void TestScripts::languagesAreChosenByName()
 {
     const QString javaScript = _environment->write(
         QStringLiteral("both.js"),
-        QStringLiteral("function who() { return 'js'; } function ask() { return ctx.call('py:who'); }"));
+        QStringLiteral("function who() { return 'js'; } function ask() { return ctx.call('py:who'); }\n"
+                       "function make() { return () => 'made'; } function use() { return ctx.call('make')(); }"));
     const QString python = _environment->write(QStringLiteral("both.py"), QStringLiteral("def who(): return 'py'\n"));
     ORVAModule* const module = _environment->createModule(
         QStringLiteral("scriptOnly = yes Commands { source = \"%1\" source = \"%2\" }").arg(javaScript, python));
     QCOMPARE(module->call(QStringLiteral("js:who")).toString(), QStringLiteral("js"));
     QCOMPARE(module->call(QStringLiteral("ask")).toString(), QStringLiteral("py"));
+    QCOMPARE(module->call(QStringLiteral("use")).toString(), QStringLiteral("made"));
     QVERIFY(!NetworkEnvironment::takeMessages().contains(QStringLiteral("Error")));
     QCOMPARE(module->call(QStringLiteral("who")).toString(), QStringLiteral("py"));
     QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("defined in multiple script languages")));

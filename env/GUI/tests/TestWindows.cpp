@@ -395,11 +395,11 @@ void TestWindows::onlyPendingCallsOutliveTheirWindow()
                        "Interface { Parameters { Field count { type = Int } Field ticks { type = Int } } } "
                        "Commands { source = %2 }")
             .arg(
-                smallWindow,
-                _environment->write(
-                    QStringLiteral("count.js"),
-                    QStringLiteral("function count() { ctx.field('count').value = ctx.hasControl('x') ? 2 : 1; }\n"
-                                   "function tick() { ctx.field('ticks').value += 1; }"))));
+                smallWindow, _environment->write(
+                                 QStringLiteral("count.js"),
+                                 QStringLiteral("function count() { ctx.callWithInterval(0, 'tick');"
+                                                " ctx.field('count').value = ctx.hasControl('x') ? 2 : 1; }\n"
+                                                "function tick() { ctx.field('ticks').value += 1; }"))));
     ORVAModule* module = window->module();
     window->close();
     destroyClosedWindows();
@@ -407,6 +407,7 @@ void TestWindows::onlyPendingCallsOutliveTheirWindow()
     // The next window is not the one that the timer knew.
     module->showWindow(QStringLiteral("Other"));
     QTRY_COMPARE(module->field(QStringLiteral("count"))->stringValue(), QStringLiteral("1"));
+    QCoreApplication::processEvents();
     QCOMPARE(module->field(QStringLiteral("ticks"))->stringValue(), ticks);
 }
 

@@ -79,6 +79,11 @@ int ORVAModuleWindowControllerImpl::setCurrentWindowID(int windowId)
     return std::exchange(_currentWindowID, windowId);
 }
 
+bool ORVAModuleWindowControllerImpl::isOpen(int windowId)
+{
+    return dictionary(windowId) != nullptr;
+}
+
 int ORVAModuleWindowControllerImpl::newWindowID()
 {
     // Never that of a closed window, whose timers may still run.

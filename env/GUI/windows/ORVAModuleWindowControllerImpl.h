@@ -24,6 +24,7 @@ public:
     void deregisterControl(const QString& name, ORVAWidgetControl* control, int windowId) override;
     int currentWindowID() override;
     int setCurrentWindowID(int windowId) override;
+    bool isOpen(int windowId) override;
     int newWindowID() override;
     void deleteWindowID(int windowId) override;
     void closeAllWindows() override;

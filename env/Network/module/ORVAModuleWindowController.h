@@ -24,6 +24,7 @@ public:
     virtual int currentWindowID() = 0;
     /// Returns the previous id.
     virtual int setCurrentWindowID(int windowId) = 0;
+    virtual bool isOpen(int windowId) = 0;
     virtual int newWindowID() = 0;
     virtual void deleteWindowID(int windowId) = 0;
     virtual void closeAllWindows() = 0;

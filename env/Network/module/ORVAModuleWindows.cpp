@@ -10,7 +10,6 @@
 #include "ORVANetwork.h"
 #include "ORVAODLParser.h"
 #include "ORVAPrefs.h"
-#include "ORVAScriptTimer.h"
 
 #include <QApplication>
 #include <QCursor>
@@ -371,9 +370,6 @@ int ORVAModule::newWindowID()
 
 void ORVAModule::deleteWindowID(int windowId)
 {
-    for (ORVAScriptTimer* timer : timers()) {
-        timer->windowClosed(windowId);
-    }
     if (_windowController) {
         _windowController->deleteWindowID(windowId);
     }

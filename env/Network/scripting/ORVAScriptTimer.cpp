@@ -2,6 +2,7 @@
 
 #include "ORVAMessage.h"
 #include "ORVAModule.h"
+#include "ORVAModuleWindowController.h"
 #include "ORVAScriptContext.h"
 
 #include <limits>
@@ -53,6 +54,9 @@ void ORVAScriptTimer::timerEvent(QTimerEvent*)
     if (!_repeat) {
         killTimer(_timerId);
         _timerId = 0;
+    } else if (_module && _windowId > 0 && !_module->windowController()->isOpen(_windowId)) {
+        kill();
+        return;
     }
     trigger();
 }
@@ -71,13 +75,6 @@ void ORVAScriptTimer::trigger()
     module->scriptContext()->call(QString(_function), QList<QVariant>(_arguments));
     if (module) {
         module->setCurrentWindowID(previousWindow);
-    }
-}
-
-void ORVAScriptTimer::windowClosed(int windowId)
-{
-    if (_repeat && _windowId == windowId) {
-        kill();
     }
 }
 

@@ -10,6 +10,8 @@
 class ORVAModule;
 
 /// Calls a script function of a module after a delay, once or again and again. It is a child of the module.
+///
+/// A call that is still to come outlives the window in which it was asked for; an interval does not.
 class ORVANETWORK_EXPORT ORVAScriptTimer : public QObject
 {
     Q_OBJECT
@@ -20,8 +22,6 @@ public:
         const QList<QVariant>& arguments);
     ~ORVAScriptTimer() override;
 
-    /// A call that is still to come outlives the window in which it was asked for; an interval does not.
-    void windowClosed(int windowId);
     /// While the module is out of its network. The delay begins anew afterwards.
     void setPaused(bool isPaused);
 

@@ -24,6 +24,7 @@ public:
     int currentWindowID() override { return _current; }
     int setCurrentWindowID(int windowId) override { return std::exchange(_current, windowId); }
     int newWindowID() override { return 1; }
+    bool isOpen(int) override { return true; }
     void deleteWindowID(int) override {}
     void closeAllWindows() override {}
     void reshowClosedWindows() override {}

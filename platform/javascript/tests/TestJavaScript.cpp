@@ -117,12 +117,15 @@ void TestJavaScript::errorsOfPromisesAreTold()
     js.run(
         QStringLiteral("const done = Promise.resolve(1);\ndone.then(() => a());\ndone.then(() => {\n throw 'b'; });\n"
                        "done.then(() => c()).then(() => 1).catch(() => 2);\nnew Promise(() => d());\n"
-                       "done.then(x => new Promise(r => r(x + 1))).then(x => { done.result = x; });"),
+                       "done.then(x => new Promise(r => r(x + 1))).then(x => { done.result = x; });\n"
+                       "try { throw 'e'; } catch (e) {}\nPromise.reject('f');"),
         QStringLiteral("a.js"));
     QTRY_COMPARE(js.evaluate(QStringLiteral("done.result"), QString()), QVariant(2));
     errors.sort();
     QCOMPARE(
-        errors, QStringList({"2ReferenceError: a is not defined", "4thrown: b", "6ReferenceError: d is not defined"}));
+        errors,
+        QStringList(
+            {"2ReferenceError: a is not defined", "4thrown: b", "6ReferenceError: d is not defined", "9thrown: f"}));
 }
 
 void TestJavaScript::interpretersHaveNamesOfTheirOwn()
