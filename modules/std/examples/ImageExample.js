@@ -42,3 +42,10 @@ function imageLoaded()
     const width = number(image, "WindowWidth", (highest - lowest) * Math.abs(slope));
     show(center, width);
 }
+
+// Whoever takes over the name finds the file, too.
+function start()
+{
+    ctx.field("filename").value = ctx.expandFilename(ctx.field("filename").value);
+    setLimits();
+}

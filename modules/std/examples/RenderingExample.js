@@ -76,3 +76,10 @@ function cut()
         [half[0], 0, 0, 0, 0, half[1], 0, 0, 0, 0, half[2], 0, center[0], center[1], center[2], 1].join(" "));
     mask.field("draw").touch();
 }
+
+// Whoever takes over the name finds the file, too.
+function start()
+{
+    ctx.field("filename").value = ctx.expandFilename(ctx.field("filename").value);
+    followImage();
+}
