@@ -264,8 +264,12 @@ void TestBrowsers::anotherPatientsFilesStay()
     auto* const paths = qobject_cast<ORVAPathBrowserControl*>(_panel->control("paths"));
     _browser->setPathBrowser(paths);
     paths->setRootDir(_folder->path("in/a"));
-    click(tree()->firstChild());
-    _folder->addImage("in/a/IM1", "<b>Bob", 1, 10);
+    auto* const other = qobject_cast<ORVADicomBrowserControl*>(_panel->control("other"));
+    drag(tree()->firstChild(), other->widget(), Qt::LeftButton, [this] {
+        _folder->addImage("in/a/IM1", "<b>Bob", 1, 10);
+    });
+    QTRY_COMPARE(_folder->files("out"), "IM2");
+    QVERIFY(other->widget()->findChild<QMessageBox*>()->close());
     QCOMPARE(pressDelete(tree(), "Delete"), "Really delete 2 DICOM files from the disk?\n<b>Ann");
     QCOMPARE(_folder->files("in/a"), "IM1");
     QVERIFY(tree()->firstChild()->text(0).contains("Bob"));
