@@ -1,5 +1,8 @@
 #include "ImageSlice.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace kx {
 
 namespace {
@@ -55,6 +58,19 @@ std::vector<SliceGrid::Value> timesOf(const ImageTags& file)
     return times;
 }
 
+/// The order that the maker of the file gives to its frames, such as that of echoes. They may be stored in any other.
+/// Each number has as many digits, so that texts compare like numbers.
+std::string dimensionIndices(const ImageTags& file, int frame)
+{
+    std::string indices;
+    for (const float index :
+         file.numbers(DimensionIndexValues, {PerFrameFunctionalGroups, frame, FrameContentSequence, 0})) {
+        const std::string digits = std::to_string(std::llround(index));
+        indices += std::string(10 - std::min<size_t>(digits.size(), 10), '0') + digits;
+    }
+    return indices;
+}
+
 void readFrameTimes(const ImageTags& file, ImageSlice& slice)
 {
     const std::pair<DicomTag, DicomTag> ofFrames[] = {
@@ -67,6 +83,7 @@ void readFrameTimes(const ImageTags& file, ImageSlice& slice)
         slice.times.push_back(SliceGrid::valueOf(
             file.hasFunctionalGroups() ? file.text(tag, {PerFrameFunctionalGroups, slice.frame, sequence, 0}) : ""));
     }
+    slice.times.emplace_back(0, file.hasFunctionalGroups() ? dimensionIndices(file, slice.frame) : "");
 }
 
 double samePlaceOf(const ImageTags& file, int frame)

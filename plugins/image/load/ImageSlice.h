@@ -27,6 +27,7 @@ enum DicomTag {
     TemporalPositionIndex = 0x00209128,
     NominalCardiacTriggerDelayTime = 0x00209153,
     FrameAcquisitionNumber = 0x00209156,
+    DimensionIndexValues = 0x00209157,
     TemporalPositionTimeOffset = 0x0020930d,
     TemporalPositionSequence = 0x00209310,
     NumberOfFrames = 0x00280008,

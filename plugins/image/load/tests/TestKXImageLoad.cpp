@@ -508,18 +508,24 @@ TEST_F(KXImageLoad, framesOfOneFileFindTheirPlaces)
     EXPECT_EQ(voxels(), Values(frames.rbegin(), frames.rend()));
     expectMiddleAt({0, 0, 0}, {1, 2, -11});
 
-    // Two phases, not in their order.
-    load(writeDicom("phases", {12, 1, 11, 2}, {}, [](DcmItem& data) {
-        for (int frame = 0; frame < 4; ++frame) {
-            const auto put = [&](const DcmTagKey& sequence, const Tags& tags) {
-                putGroup(data, DCM_PerFrameFunctionalGroupsSequence, frame, sequence, tags);
-            };
-            put(DCM_PlanePositionSequence,
-                {{DCM_ImagePositionPatient, frame == 0 || frame == 3 ? "0\\0\\2" : "0\\0\\1"}});
-            put(DCM_TemporalPositionSequence, {{DCM_TemporalPositionTimeOffset, frame % 2 ? "0" : "5"}});
-        }
-    }));
-    EXPECT_EQ(voxels(), (Values{1, 2, 11, 12}));
+    // Two phases, or two echoes, not in their order.
+    for (const bool isOfTime : {true, false}) {
+        load(writeDicom("phases", {12, 1, 11, 2}, {}, [&](DcmItem& data) {
+            for (int frame = 0; frame < 4; ++frame) {
+                const auto put = [&](const DcmTagKey& sequence, const Tags& tags) {
+                    putGroup(data, DCM_PerFrameFunctionalGroupsSequence, frame, sequence, tags);
+                };
+                put(DCM_PlanePositionSequence,
+                    {{DCM_ImagePositionPatient, frame == 0 || frame == 3 ? "0\\0\\2" : "0\\0\\1"}});
+                if (isOfTime) {
+                    put(DCM_TemporalPositionSequence, {{DCM_TemporalPositionTimeOffset, frame % 2 ? "0" : "5"}});
+                } else {
+                    put(DCM_FrameContentSequence, {{DCM_DimensionIndexValues, frame % 2 ? "1\\9" : "1\\10"}});
+                }
+            }
+        }));
+        EXPECT_EQ(voxels(), (Values{1, 2, 11, 12}));
+    }
 
     // A liver in the first two places, a kidney in the second and the fourth. Nobody has a slice in the third.
     EXPECT_EQ(
