@@ -47,9 +47,10 @@ bool hasFractions(const bxVolumeData& volume)
 {
     double minValue = 0, maxValue = 0;
     volume.getOriginalMinMaxValues(minValue, maxValue);
-    const double storedRange = double(volume.getMaxValue()) - volume.getMinValue();
-    const bool isScaled = maxValue - minValue != storedRange && storedRange != 255 && storedRange != 65535;
-    return isScaled || std::trunc(minValue) != minValue || std::trunc(maxValue) != maxValue;
+    const double range = maxValue - minValue, storedRange = double(volume.getMaxValue()) - volume.getMinValue();
+    const bool isCompressed = range > storedRange && (storedRange == 255 || storedRange == 65535);
+    return (range != storedRange && !isCompressed) || std::trunc(minValue) != minValue ||
+           std::trunc(maxValue) != maxValue;
 }
 
 /// The range's ends come back exactly. What lay beyond it, such as infinity, may be stored above the largest value.
