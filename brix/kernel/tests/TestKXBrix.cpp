@@ -241,13 +241,8 @@ TEST_F(KXBrix, fractionsComeBackWithinTheStepsOfTheVolume)
         int minValue, maxValue;
         double unit;
         const char* force8Bit;
-    } rows[] = {
-        {0, 3000, 1e-6, "FALSE"},
-        {-20000, 20000, 0.01, "FALSE"},
-        {0, 100000, 1, "FALSE"},
-        {-400000, 1, 1, "FALSE"},
-        {0, 9999, 0.05, "TRUE"},
-        {0, 1024, 1.0 / 1024, "TRUE"}};
+    } rows[] = {{0, 3000, 1e-6, "FALSE"}, {-20000, 20000, 0.01, "FALSE"}, {0, 100000, 1, "FALSE"},
+                {-400000, 1, 1, "FALSE"}, {0, 9999, 0.05, "TRUE"},        {0, 1024, 1.0 / 1024, "TRUE"}};
     for (const auto& row : rows) {
         for (const char* readerType : {"BrixVolumeToImage", "BrixVolumeToOrthoImages"}) {
             Chain chain({13, 14, 15, 1, 1, 1}, bxImage::Float, row.minValue, row.maxValue, readerType);

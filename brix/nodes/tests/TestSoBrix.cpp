@@ -530,6 +530,17 @@ TEST(SoBrix, EachLabelKeepsItsRowOfTheTable)
             EXPECT_LE(shareOfDifferences(stage.draw(), castReferenceRays(stage.scene)), 0.01) << lastLabel << isFloat;
             ASSERT_EQ(stage.messages.size(), size_t(lastLabel > 255));
             EXPECT_TRUE(lastLabel < 256 || stage.messages[0].find("from 256 to 300") != std::string::npos);
+
+            void* const builder = KXCreateModuleFromName("BrixImageToVolume");
+            KXFieldConnectFrom(KXModuleGetField(builder, "input0"), image.getOutput());
+            static_cast<kx::Field*>(KXModuleGetField(builder, "update"))->notifyAttachments();
+            auto* const built = static_cast<kx::BaseField*>(KXModuleGetField(builder, "outVolume"));
+            auto& inVolume = stage.field<SoSFKXBase>("tags", "inVolume");
+            inVolume.setValue(built->getBaseValue());
+            EXPECT_LE(shareOfDifferences(stage.draw(), castReferenceRays(stage.scene)), 0.01) << lastLabel << isFloat;
+            EXPECT_EQ(stage.messages.size(), size_t(2 * (lastLabel > 255)));
+            inVolume.setValue(nullptr);
+            KXDeleteModule(builder);
         }
     }
 }

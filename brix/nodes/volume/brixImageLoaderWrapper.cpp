@@ -39,6 +39,16 @@ void brixImageLoaderWrapper::setHoldsLabels(bool on)
     }
 }
 
+void brixImageLoaderWrapper::checkLabels(double lowest, double highest)
+{
+    if (highest > lowest + 255) {
+        std::ostringstream message;
+        message << std::fixed << std::setprecision(0) << "SoBrixTagVolume: tags have 256 different labels. Those from "
+                << lowest + 256 << " to " << highest << " are drawn as " << lowest + 255;
+        brixReportError(message.str());
+    }
+}
+
 std::string brixImageLoaderWrapper::getKindName() const
 {
     static const char* const names[] = {"intensity", "tag", "gradient", "", "secondary"};
@@ -101,12 +111,8 @@ void brixImageLoaderWrapper::prepare(bool force8bit, bool isInterruptible)
     }
     _serial = _image->getSerialNumber();
     _didReadFail = false;
-    const double lastLabel = getValueRange().second;
-    if (_holdsLabels && _image->getMaxValue() > lastLabel) {
-        std::ostringstream message;
-        message << std::fixed << std::setprecision(0) << "SoBrixTagVolume: tags have 256 different labels. Those from "
-                << lastLabel + 1 << " to " << _image->getMaxValue() << " are drawn as " << lastLabel;
-        brixReportError(message.str());
+    if (_holdsLabels) {
+        checkLabels(_image->getMinValue(), _image->getMaxValue());
     }
 }
 

@@ -41,6 +41,9 @@ public:
     /// Labels are stored by their number less the lowest; those above 255 become 255. Otherwise 8 bits hold the whole
     /// range. A change makes it another loader, with voxels of its own.
     void setHoldsLabels(bool on);
+    bool holdsLabels() const { return _holdsLabels; }
+    /// Says which labels of that range don't fit into a byte.
+    static void checkLabels(double lowest, double highest);
 
     /// Unique in the process, never 0.
     unsigned getId() const { return _id; }

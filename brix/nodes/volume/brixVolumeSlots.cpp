@@ -5,8 +5,76 @@
 #include "YTStatus.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iostream>
 #include <utility>
+
+namespace {
+
+/// The labels of a volume that holds them scaled or in two bytes, as brixImageLoaderWrapper gives those of an image.
+class LabelReader : public bxImageLoader
+{
+public:
+    explicit LabelReader(const bxVolumeDataInterface& volume) : _volume(volume)
+    {
+        double highest = 0;
+        _volume.getOriginalMinMaxValue(_lowest, highest);
+        brixImageLoaderWrapper::checkLabels(_lowest, highest);
+    }
+
+    static bool isNeeded(const bxVolumeDataInterface& volume)
+    {
+        double lowest = 0, highest = 0;
+        int first = 0, last = 0;
+        volume.getOriginalMinMaxValue(lowest, highest);
+        volume.getMinMaxValue(first, last);
+        return volume.getNumBytesPerChannel() == 2 || highest - lowest != last - first;
+    }
+
+    bool getImageAttributes(ImageAttributes& attributes) override
+    {
+        int* const size = attributes.size;
+        _volume.getVolumeSize(size[0], size[1], size[2], size[3]);
+        size[4] = _volume.getVolumeSizeT();
+        size[5] = _volume.getVolumeSizeU();
+        float toWorld[16];
+        _volume.getVoxelToWorldMatrix(toWorld);
+        for (int axis = 0; axis < 3; ++axis) {
+            attributes.voxelSize[axis] = std::hypot(toWorld[axis], toWorld[4 + axis], toWorld[8 + axis]);
+        }
+        _volume.getWorldToVoxelMatrix(attributes.worldToVoxelMatrix);
+        attributes.originalMinValue = _lowest;
+        attributes.originalMaxValue = _lowest + 255;
+        return true;
+    }
+
+    bool loadBox(int x, int y, int z, int sizeX, int sizeY, int sizeZ, int t, int u, void* buffer) override
+    {
+        std::vector<char> values(size_t(sizeX) * sizeY * sizeZ * _volume.getNumBytesPerSubImageChannel());
+        if (!_volume.getSubImage(values.data(), _volume.getMaxDepth(), x, y, z, sizeX, sizeY, sizeZ, t, u)) {
+            return false;
+        }
+        const int type = _volume.getSubImageDataType();
+        (type == bxImage::Float   ? copyLabels<float>
+         : type == bxImage::Int16 ? copyLabels<int16_t>
+                                  : copyLabels<uint16_t>)(values, _lowest, static_cast<uint8_t*>(buffer));
+        return true;
+    }
+
+private:
+    template <class Value> static void copyLabels(const std::vector<char>& values, double lowest, uint8_t* to)
+    {
+        const auto* const first = reinterpret_cast<const Value*>(values.data());
+        std::transform(first, first + values.size() / sizeof(Value), to, [lowest](Value value) {
+            return uint8_t(std::fmin(std::fmax(value - lowest + 0.5, 0), 255));
+        });
+    }
+
+    const bxVolumeDataInterface& _volume;
+    double _lowest = 0;
+};
+
+} // namespace
 
 void brixVolumeSlots::beginClaims()
 {
@@ -115,7 +183,13 @@ brixVolumeSlots::read(const Slot& slot, brixImageLoaderWrapper& loader, const bx
     brixErrorListener errors;
     try {
         if (slot.source.kind == brixSource::KernelVolume) {
-            _renderer.loadDataFromVolumeDataInterface(slot.type, loader.getBrixVolume()->getVolume(), slot.index);
+            bxVolumeDataInterface* const volume = loader.getBrixVolume()->getVolume();
+            if (loader.holdsLabels() && LabelReader::isNeeded(*volume)) {
+                LabelReader labels(*volume);
+                _renderer.loadData(slot.type, labels, settings, slot.index);
+            } else {
+                _renderer.loadDataFromVolumeDataInterface(slot.type, volume, slot.index);
+            }
         } else if (slot.source.kind == brixSource::CacheFile) {
             _renderer.loadDataFromCacheFile(slot.type, slot.source.fileName, slot.index);
         } else {
