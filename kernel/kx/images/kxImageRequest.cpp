@@ -365,8 +365,7 @@ int ImageRequest::getPages(
         if (missing.empty()) {
             return KX_OK;
         }
-        const bool isLastUse = chooseNext(module, output, missing);
-        if (const int code = computePages(module, output, missing, isLastUse, computed)) {
+        if (const int code = computePages(module, output, std::move(missing), computed)) {
             return code;
         }
     }
@@ -429,9 +428,9 @@ bool ImageRequest::chooseNext(BaseOp& module, int output, std::vector<ImageVecto
     return false;
 }
 
-/// `isLastUse` tells that nobody is likely to ask for the inputs again.
+/// Computes some of the missing pages at least, and maybe others that need the same.
 int ImageRequest::computePages(
-    BaseOp& module, int output, const std::vector<ImageVector>& positions, bool isLastUse, std::vector<PageUse>& pages)
+    BaseOp& module, int output, std::vector<ImageVector> positions, std::vector<PageUse>& pages)
 {
     Host& host = Host::getDefaultHost();
     PagedImg& image = *module.getOutImg(output);
@@ -441,6 +440,7 @@ int ImageRequest::computePages(
         module.notifyFirstCalcOutSubImage(output);
         image._isFirstPage = host.wasStopTold();
     }
+    const bool isLastUse = chooseNext(module, output, positions); // of the inputs
     // What this thread does for each page, the others wait for: it can't afford the heap.
     std::pmr::monotonic_buffer_resource memory(
         positions.size() * size_t(module.getInputNum()) * (sizeof(SubImg) + sizeof(PageUse)) + 1);
@@ -482,6 +482,10 @@ int ImageRequest::computePages(
                 pages.push_back(std::move(page));
             }
         }
+    }
+    // The memory that is given back last is used first. So each thread gets what its processor's cache holds.
+    while (!jobs.empty()) {
+        jobs.pop_back();
     }
     return KX_OK;
 }

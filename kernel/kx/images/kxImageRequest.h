@@ -37,9 +37,8 @@ private:
     static int
     getPages(BaseOp& module, int output, const std::vector<ImageVector>& positions, std::vector<PageUse>& pages);
     static bool chooseNext(BaseOp& module, int output, std::vector<ImageVector>& missing);
-    static int computePages(
-        BaseOp& module, int output, const std::vector<ImageVector>& positions, bool isLastUse,
-        std::vector<PageUse>& pages);
+    static int
+    computePages(BaseOp& module, int output, std::vector<ImageVector> positions, std::vector<PageUse>& pages);
     static PageUse createBlock(const SubImg& subImg);
     static int getInputs(BaseOp& module, std::vector<PageJob>& jobs, bool isLastUse);
     static int fillTiles(
