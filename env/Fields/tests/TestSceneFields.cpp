@@ -96,7 +96,8 @@ void TestSceneFields::everyFieldOfEveryNode()
             if (place.startsWith("VertexAttribute.typeName") || place.startsWith("ClipPlaneManip.plane")) {
                 continue;
             }
-            QVERIFY2(pushed.calls > 0 || !field->needsToBeStored(), place);
+            // Some tell nobody, since the scene graph would crash on hearing of it.
+            QVERIFY2(pushed.calls > 0 || !field->needsToBeStored() || !sceneField->isNotifyEnabled(), place);
             QVERIFY2(sceneText(sceneField) == before, place);
             QVERIFY2(field->stringValue() == text, place);
         }
