@@ -262,22 +262,19 @@ void ORVAIDEMainWindow::updateActions()
     const QWidget* const document = activeNetworkWindow();
     setWindowTitle(document ? tr("%1 - Orvane").arg(document->windowTitle()) : QStringLiteral("Orvane"));
     const ORVAUndoManager* const undo = network ? network->undoManager() : nullptr;
-    const bool hasSelection = network && network->hasSelection();
-    const auto enable = [this](const char* name, bool on) {
-        if (QAction* found = _actions.value(QString::fromLatin1(name))) {
-            found->setEnabled(on);
+    const QHash<QString, bool> available = {
+        {QStringLiteral("network"), network != nullptr},
+        {QStringLiteral("selection"), network && network->hasSelection()},
+        {QStringLiteral("undo"), undo && undo->canUndo()},
+        {QStringLiteral("redo"), undo && undo->canRedo()}};
+    const ORVATree* const actions = globalEntry("OrvaneActions");
+    for (int i = 0; actions && i < actions->count(); ++i) {
+        QAction* const found = _actions.value(actions->getChild(i)->getValue());
+        const ORVATree* const need = actions->getChild(i)->findLocal(QStringLiteral("needs"));
+        if (found && need) {
+            found->setEnabled(available.value(need->getValue()));
         }
-    };
-    for (const char* name :
-         {"saveNetwork", "saveNetworkAs", "closeNetwork", "paste", "selectAll", "invertSelection", "zoomIn", "zoomOut",
-          "zoomNormal", "showAll", "runNetworkScript"}) {
-        enable(name, network != nullptr);
     }
-    for (const char* name : {"cut", "copy", "duplicate", "removeSelection", "showSelection", "showModuleHelp"}) {
-        enable(name, hasSelection);
-    }
-    enable("undo", undo && undo->canUndo());
-    enable("redo", undo && undo->canRedo());
 }
 
 // --- windows ---------------------------------------------------------------------------------------------------------

@@ -306,7 +306,7 @@ void ORVAIDEServiceImpl::runModuleTestWizard(const QStringList& moduleTypes)
     if (!window()) {
         return;
     }
-    const bool usesTester = ORVAPrefs::self()->registryBool(QStringLiteral("ModuleTester/kxTesterCheck"));
+    const bool usesTester = ORVAPrefs::self()->registryBool(QStringLiteral("ModuleTester/kxTesterCheck"), true);
     QStringList results;
     for (const QString& type : moduleTypes) {
         ORVANetwork network;

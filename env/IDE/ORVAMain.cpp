@@ -539,7 +539,7 @@ void ORVAMain::openStartNetworks()
     } else {
         _mainWindow->newNetwork();
     }
-    const int recentCount = orvaPrefs->variableToInt(QStringLiteral("AutoLoadRecentFiles"), 0);
+    const int recentCount = orvaPrefs->variableToInt(QStringLiteral("AutoLoadRecentFiles"));
     const QStringList files = _mainWindow->recentFiles().mid(0, qMax(0, recentCount)) + _commandLine.networks;
     _mainWindow->offerLostDocuments();
     for (const QString& file : files) {

@@ -2,6 +2,7 @@
 
 #include "ORVAEnumField.h"
 #include "ORVAExternalWidgetControl.h"
+#include "ORVAFieldFactory.h"
 #include "ORVAGlobalScriptPrivate.h"
 #include "ORVAHelpHtml.h"
 #include "ORVAInventorModule.h"
@@ -276,4 +277,5 @@ void orvaInstallReferenceSources()
 {
     ORVAModuleDescription::setProbe(fieldsOfNewModule);
     ORVAReference::setClassPageSource(classPages);
+    ORVAReference::setFieldTypes(ORVAFieldFactory::typeNames());
 }

@@ -59,33 +59,28 @@ void ORVANetworkPrefs::setupFromPrefs()
     const auto setting = [=](const char* key) {
         const QString name = QLatin1String(key);
         const QString stored = isStoredInForce ? orvaPrefs->variable(name, true) : QString();
-        return stored.isEmpty() ? orvaPrefs->variable(name, false) : stored;
+        const QString value = stored.isEmpty() ? orvaPrefs->variable(name, false) : stored;
+        return value.isEmpty() ? orvaPrefs->defaultValue(name) : value;
     };
-    const auto flag = [&](const char* key, bool builtIn) {
-        const QString value = setting(key);
-        return value.isEmpty() ? builtIn : orvaValueIsTrue(value);
-    };
-    const auto number = [&](const char* key, int builtIn) {
-        const int value = setting(key).toInt();
-        return value > 0 ? value : builtIn;
-    };
-    const auto factor = [&](const char* key, float builtIn) {
+    const auto flag = [&](const char* key) { return orvaValueIsTrue(setting(key)); };
+    const auto factor = [&](const char* key) {
         const float value = setting(key).toFloat();
-        return value > 0 ? value : builtIn;
+        return value > 0 ? value : orvaPrefs->defaultValue(QLatin1String(key)).toFloat();
     };
-    _drawBgImage = flag("NetworkDrawBgImage", false);
-    _snapToGrid = flag("NetworkSnapToGrid", true);
-    _moduleGrid = QSize(number("NetworkSnapToGridX", 8), number("NetworkSnapToGridY", 8));
-    _defaultFontSize = number("NetworkDefaultFontSize", 12);
-    _detailFontSize = number("NetworkDetailFontSize", 10);
-    _detailZoomFactor = factor("NetworkDetailZoomFactor", 0.75F);
-    _detailVerboseZoomFactor = factor("NetworkDetailVerboseZoomFactor", 1.5F);
-    _detailThumbSize = number("NetworkDetailThumbSize", 64);
+    const auto number = [&](const char* key) { return int(factor(key)); };
+    _drawBgImage = flag("NetworkDrawBgImage");
+    _snapToGrid = flag("NetworkSnapToGrid");
+    _moduleGrid = QSize(number("NetworkSnapToGridX"), number("NetworkSnapToGridY"));
+    _defaultFontSize = number("NetworkDefaultFontSize");
+    _detailFontSize = number("NetworkDetailFontSize");
+    _detailZoomFactor = factor("NetworkDetailZoomFactor");
+    _detailVerboseZoomFactor = factor("NetworkDetailVerboseZoomFactor");
+    _detailThumbSize = number("NetworkDetailThumbSize");
     _showDevelopmentStateInitially =
         orvaPrefs->variableIsTrue(QStringLiteral("ModuleShowDevelopmentStatusInitially")) &&
         orvaPrefs->variableIsTrue(QStringLiteral("StelmarInternal"));
     _developmentStateDisplayPeriod =
-        float(orvaPrefs->variableToDouble(QStringLiteral("ModuleDevelopmentStatusDisplayPeriod"), 0));
+        float(orvaPrefs->variableToDouble(QStringLiteral("ModuleDevelopmentStatusDisplayPeriod")));
 }
 
 QRgb ORVANetworkPrefs::moduleBackgroundColor(const QString& className)

@@ -227,9 +227,8 @@ Qt::ItemFlags ListViewModel::flags(const QModelIndex& index) const
         return Qt::NoItemFlags;
     }
     const Q3ListViewItem* item = itemOf(index);
-    Qt::ItemFlags flags;
+    Qt::ItemFlags flags = Qt::ItemIsSelectable;
     flags.setFlag(Qt::ItemIsEnabled, item->isEnabled());
-    flags.setFlag(Qt::ItemIsSelectable, item->isSelectable());
     flags.setFlag(Qt::ItemIsEditable, item->renameEnabled(index.column()));
     return flags;
 }

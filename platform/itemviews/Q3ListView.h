@@ -192,7 +192,6 @@ private:
     int textWidth(const QString& text) const;
     int indentationOf(const Q3ListViewItem* item) const;
     bool isOnDecoration(const Q3ListViewItem* item, const QPoint& viewportPosition) const;
-    void showToolTip(const QPoint& viewportPosition, const QPoint& position);
 
     ItemViewSignals _signals;
     ListViewModel* _model;

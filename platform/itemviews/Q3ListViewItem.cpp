@@ -24,8 +24,8 @@ QSize sizeOf(const QPixmap& pixmap)
 } // namespace
 
 Q3ListViewItem::Q3ListViewItem()
-    : _open(false), _selected(false), _visible(true), _enabled(true), _selectable(true), _expandable(false),
-      _dragEnabled(false), _multiLinesEnabled(false), _isSetUp(false), _isRoot(false)
+    : _open(false), _selected(false), _visible(true), _enabled(true), _expandable(false), _dragEnabled(false),
+      _multiLinesEnabled(false), _isSetUp(false), _isRoot(false)
 {
 }
 
@@ -78,7 +78,6 @@ void Q3ListViewItem::copyCells(const Q3ListViewItem& other)
         extras().renameEnabled = other._extras->renameEnabled;
     }
     _enabled = other._enabled;
-    _selectable = other._selectable;
     _expandable = other._expandable;
     _dragEnabled = other._dragEnabled;
     _multiLinesEnabled = other._multiLinesEnabled;
@@ -320,14 +319,6 @@ void Q3ListViewItem::setEnabled(bool enabled)
 {
     _enabled = enabled;
     repaint();
-}
-
-void Q3ListViewItem::setSelectable(bool selectable)
-{
-    if (!selectable) {
-        setSelected(false);
-    }
-    _selectable = selectable;
 }
 
 void Q3ListViewItem::setExpandable(bool expandable)

@@ -67,8 +67,6 @@ public:
     void setVisible(bool visible);
     bool isEnabled() const { return _enabled; }
     void setEnabled(bool enabled);
-    bool isSelectable() const { return _selectable; }
-    void setSelectable(bool selectable);
     /// An expandable item can be opened even while it has no children.
     bool isExpandable() const { return _expandable || childCount() > 0; }
     void setExpandable(bool expandable);
@@ -136,7 +134,6 @@ private:
     bool _selected : 1;
     bool _visible : 1;
     bool _enabled : 1;
-    bool _selectable : 1;
     bool _expandable : 1;
     bool _dragEnabled : 1;
     bool _multiLinesEnabled : 1;

@@ -38,28 +38,14 @@ const std::pair<const char*, const char*> _typeTexts[] = {
     {"groupnamelist", "names of groups"},
     {"eventnamelist", "names of events"},
     {"enumitem", "name of an item"},
-    {"fieldtype", "type of field"},
     {"fontfamily", "name of a font"},
     {"layoutname", "name of a container, like Horizontal"},
 };
 
-QString valueText(const ORVATreeValidatorTagEntry* entry)
+QString defaultText(const ORVATreeValidatorTagEntry* entry)
 {
-    const QString type = entry->getAllowedValue().toLower();
-    if (type == QLatin1String("enum")) {
-        QStringList values = orvaTagValue(entry->tree(), "values").split(ORVATree::listSeparator(), Qt::SkipEmptyParts);
-        std::transform(values.begin(), values.end(), values.begin(), orvaHtmlCode);
-        return values.join(QLatin1String(", "));
-    }
-    const auto* known = std::find_if(std::begin(_typeTexts), std::end(_typeTexts), [&type](const auto& text) {
-        return type == QLatin1String(text.first);
-    });
-    QString text = known == std::end(_typeTexts) ? type : QLatin1String(known->second);
-    const QString range = orvaRangeText(orvaTagValue(entry->tree(), "min"), orvaTagValue(entry->tree(), "max"));
-    if (!range.isEmpty()) {
-        text += QLatin1String(", ") + range;
-    }
-    return text.toHtmlEscaped();
+    const QString value = orvaTagValue(entry->tree(), "default");
+    return value.isEmpty() ? value : QStringLiteral("; %1 without it").arg(orvaHtmlCode(value));
 }
 
 /// The tag, or words that tell it from others of that name.
@@ -94,8 +80,9 @@ void addIncluded(const Group* group, QStringList& links)
 
 } // namespace
 
-ORVALanguagePage::ORVALanguagePage(const ORVATreeValidator& validator, QHash<QString, QString> classPages)
-    : _classPages(std::move(classPages))
+ORVALanguagePage::ORVALanguagePage(
+    const ORVATreeValidator& validator, QHash<QString, QString> classPages, QStringList fieldTypes)
+    : _classPages(std::move(classPages)), _fieldTypes(std::move(fieldTypes))
 {
     for (const Group* group : validator.groups()) {
         // An alias has the help of the group that it stands for.
@@ -137,6 +124,28 @@ QStringList ORVALanguagePage::placesOf(const Group* group) const
     return links;
 }
 
+QString ORVALanguagePage::valueText(const ORVATreeValidatorTagEntry* entry) const
+{
+    const QString type = entry->getAllowedValue().toLower();
+    QStringList values = type == QLatin1String("fieldtype") ? _fieldTypes : QStringList();
+    if (type == QLatin1String("enum")) {
+        values = orvaTagValue(entry->tree(), "values").split(ORVATree::listSeparator(), Qt::SkipEmptyParts);
+    }
+    if (!values.isEmpty()) {
+        std::transform(values.begin(), values.end(), values.begin(), orvaHtmlCode);
+        return values.join(QLatin1String(", "));
+    }
+    const auto* known = std::find_if(std::begin(_typeTexts), std::end(_typeTexts), [&type](const auto& text) {
+        return type == QLatin1String(text.first);
+    });
+    QString text = known == std::end(_typeTexts) ? type : QLatin1String(known->second);
+    const QString range = orvaRangeText(orvaTagValue(entry->tree(), "min"), orvaTagValue(entry->tree(), "max"));
+    if (!range.isEmpty()) {
+        text += QLatin1String(", ") + range;
+    }
+    return text.toHtmlEscaped();
+}
+
 QString ORVALanguagePage::section(const Group* group) const
 {
     QString html = QStringLiteral("<h2 id=\"%1\">%2</h2>\n")
@@ -174,7 +183,7 @@ QString ORVALanguagePage::section(const Group* group) const
     for (const ORVATreeValidatorTagEntry* tag : ORVATreeValEntryList(group->getAllowedSimpleTags())) {
         if (tag->parent() == group) {
             table.addRow(
-                {orvaHtmlName(tag->name(), tag->getODLHelpAnchor()), valueText(tag),
+                {orvaHtmlName(tag->name(), tag->getODLHelpAnchor()), valueText(tag) + defaultText(tag),
                  orvaTagValue(tag->tree(), "comment").toHtmlEscaped()});
         }
     }

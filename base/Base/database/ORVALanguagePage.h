@@ -15,7 +15,7 @@ class ORVALanguagePage
 {
 public:
     /// The pages of the scriptable classes are named by their files, relative to this page, and keyed by class.
-    ORVALanguagePage(const ORVATreeValidator& validator, QHash<QString, QString> classPages);
+    ORVALanguagePage(const ORVATreeValidator& validator, QHash<QString, QString> classPages, QStringList fieldTypes);
 
     QString toHtml() const;
 
@@ -24,9 +24,11 @@ private:
 
     QString contents() const;
     QString section(const Group* group) const;
+    QString valueText(const ORVATreeValidatorTagEntry* entry) const;
     /// Links to the groups that allow this one as a child.
     QStringList placesOf(const Group* group) const;
 
     QList<const Group*> _groups;
     QHash<QString, QString> _classPages;
+    QStringList _fieldTypes;
 };

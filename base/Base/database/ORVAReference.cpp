@@ -23,6 +23,7 @@ const auto _index = QLatin1String("/index.html");
 const auto _stampFile = QLatin1String("/.made-from");
 
 std::function<ORVAReference::ClassPages()> _classPageSource;
+QStringList _fieldTypes;
 
 QString bookAddress(const QString& variable, QLatin1String folder)
 {
@@ -102,6 +103,11 @@ private:
 void ORVAReference::setClassPageSource(std::function<ClassPages()> source)
 {
     _classPageSource = std::move(source);
+}
+
+void ORVAReference::setFieldTypes(const QStringList& names)
+{
+    _fieldTypes = names;
 }
 
 QString ORVAReference::classFile(const QString& name)
@@ -192,7 +198,9 @@ void ORVAReference::writeLanguageAndClasses()
     PageWriter("TemplateClassIndex", _scriptingFolder).write(classFile(QString()), QString(), pages.value(QString()));
     if (const ORVATreeValidator* validator = orvaPrefs->validator()) {
         PageWriter("TemplateLanguage", _languageFolder)
-            .write(QStringLiteral("index.html"), QString(), ORVALanguagePage(*validator, classFiles).toHtml());
+            .write(
+                QStringLiteral("index.html"), QString(),
+                ORVALanguagePage(*validator, classFiles, _fieldTypes).toHtml());
     }
 }
 

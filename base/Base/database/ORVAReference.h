@@ -19,6 +19,8 @@ public:
     /// HTML by the name under which scripts know the class; the empty name is that of the index.
     using ClassPages = QMap<QString, QString>;
     static void setClassPageSource(std::function<ClassPages()> source);
+    /// The names by which definitions know the types of fields.
+    static void setFieldTypes(const QStringList& names);
     /// Within the folder of the classes.
     static QString classFile(const QString& name);
 

@@ -27,24 +27,7 @@ namespace {
 
 const auto settingsGroup = QStringLiteral("GlobalSettings/");
 
-struct Metric
-{
-    const char* variable;
-    int fallback;
-    int value; // -1 until it is read
-};
-
-Metric fontMinSize{"FontMinSize", 6, -1};
-Metric buttonSnapX{"ButtonSnapX", 10, -1};
-Metric buttonSnapY{"ButtonSnapY", 2, -1};
-
-int readMetric(const ORVAPrefs& prefs, Metric& metric, bool reread)
-{
-    if (metric.value == -1 || reread) {
-        metric.value = prefs.variableToInt(QLatin1String(metric.variable), metric.fallback);
-    }
-    return metric.value;
-}
+int fontMinSize = -1; // until it is read
 
 QString systemUserName()
 {
@@ -132,6 +115,7 @@ ORVAPrefs* ORVAPrefs::self()
 
 ORVAPrefs::ORVAPrefs() : QObject(orvaGlobalParent()), _p(std::make_unique<Private>(*this))
 {
+    _p->readDefaults();
     _p->prefsTree = new ORVATree(QStringLiteral("orvane.prefs"));
     _p->parser.reset(createODLParser());
     connect(this, &ORVAPrefs::settingsChanged, this, &ORVAPrefs::setupFromPrefs);
@@ -179,15 +163,23 @@ bool ORVAPrefs::variableIsTrue(const QString& name, bool stored) const
 int ORVAPrefs::variableToInt(const QString& name, int defaultValue) const
 {
     bool ok = false;
-    const int value = variable(name).toInt(&ok);
-    return ok ? value : defaultValue;
+    for (const QString& text : {variable(name), _p->defaults.value(name)}) {
+        if (const int value = text.toInt(&ok); ok) {
+            return value;
+        }
+    }
+    return defaultValue;
 }
 
 double ORVAPrefs::variableToDouble(const QString& name, double defaultValue) const
 {
     bool ok = false;
-    const double value = variable(name).toDouble(&ok);
-    return ok ? value : defaultValue;
+    for (const QString& text : {variable(name), _p->defaults.value(name)}) {
+        if (const double value = text.toDouble(&ok); ok) {
+            return value;
+        }
+    }
+    return defaultValue;
 }
 
 void ORVAPrefs::setVariable(const QString& name, const QString& value)
@@ -291,14 +283,19 @@ void ORVAPrefs::Private::installPropertiesHook(ORVAPrefs* prefs)
     KXSetApplicationPropertiesHook(&hook);
 }
 
-QString ORVAPrefs::registryValue(const QString& key) const
+QString ORVAPrefs::defaultValue(const QString& name) const
 {
-    return _p->stored.value(key, _p->defaults.value(key));
+    return _p->defaults.value(name);
 }
 
-bool ORVAPrefs::registryBool(const QString& key) const
+QString ORVAPrefs::registryValue(const QString& key, const QString& defaultValue) const
 {
-    return orvaValueIsTrue(registryValue(key));
+    return _p->stored.value(key, _p->defaults.value(key, defaultValue));
+}
+
+bool ORVAPrefs::registryBool(const QString& key, bool defaultValue) const
+{
+    return orvaValueIsTrue(registryValue(key, defaultValue ? VALUE_TRUE : VALUE_FALSE));
 }
 
 int ORVAPrefs::registryInt(const QString& key) const
@@ -314,11 +311,6 @@ float ORVAPrefs::registryFloat(const QString& key) const
 void ORVAPrefs::setRegistryValue(const QString& key, const QString& value)
 {
     _p->stored[key] = value;
-}
-
-void ORVAPrefs::setRegistryValueDefault(const QString& key, const QString& value)
-{
-    _p->defaults[key] = value;
 }
 
 void ORVAPrefs::setRegistryBool(const QString& key, bool value)
@@ -350,8 +342,8 @@ void ORVAPrefs::readRegistry()
             continue;
         }
         const QString name = key.mid(settingsGroup.size());
-        // Earlier versions stored the defaults too, which nobody chose.
-        if (_p->stored.contains(name) || !_p->defaults.contains(name) || value.toString() != _p->defaults[name]) {
+        // Earlier versions stored these settings' defaults too, which nobody chose.
+        if (!name.startsWith(QLatin1String("Network")) || value.toString() != _p->defaults.value(name)) {
             _p->stored[name] = value.toString();
         }
     }
@@ -382,75 +374,28 @@ QString ORVAPrefs::registryBaseKey() const
     return orvaIsStandaloneApplication() ? orvaStandaloneApplication() : QStringLiteral("Orvane");
 }
 
-void ORVAPrefs::setupDefaultRegistrySettings()
-{
-    static const std::pair<const char*, const char*> defaults[] = {
-        {"QuickSearch/Keywords", "1"},
-        {"QuickSearch/SubString", "1"},
-        {"QuickSearch/CaseSensitive", "0"},
-        {"ModuleTester/validateCheck", "1"},
-        {"ModuleTester/docCheck", "1"},
-        {"ModuleTester/panelCheck", "1"},
-        {"ModuleTester/creationCheck", "1"},
-        {"ModuleTester/requiredTagsCheck", "1"},
-        {"ModuleTester/seeAlsoCheck", "1"},
-        {"ModuleTester/exampleNetworkCheck", "1"},
-        {"ModuleTester/kxTesterCheck", "1"},
-        {"SearchInNetwork/activeEntries", "1"},
-        {"SearchInNetwork/recursive", "1"},
-        {"SearchInNetworkEntry0/on", "1"},
-        {"ModuleSearch/activeEntries", "0"},
-        {"ModuleSearch/ColumnOrder", ""},
-        {"MovieCreation/shouldCreateMovie", "1"},
-        {"MovieCreation/useWindowsDialog", "0"},
-        {"NetworkPrefsOverwrite", "0"},
-        {"NetworkDrawBgImage", "0"},
-        {"NetworkSnapToGrid", "1"},
-        {"NetworkSnapToGridX", "8"},
-        {"NetworkSnapToGridY", "8"},
-        {"NetworkDefaultFontSize", "12"},
-        {"NetworkDetailFontSize", "10"},
-        {"NetworkDetailZoomFactor", "0.75"},
-        {"NetworkDetailVerboseZoomFactor", "1.5"},
-        {"NetworkDetailThumbSize", "64"},
-        {"ModuleDevelopmentStatusDisplayPeriod", "3"},
-    };
-    for (const auto& [key, value] : defaults) {
-        setRegistryValueDefault(QLatin1String(key), QLatin1String(value));
-    }
-
-    static const char* const searchedBy[] = {"name", "author", "dll", "name", "name"};
-    for (int i = 0; i < 5; ++i) {
-        const QString entry = QStringLiteral("ModuleSearchEntry%1/").arg(i);
-        setRegistryValueDefault(entry + QLatin1String("on"), QString::number(i == 0));
-        setRegistryValueDefault(entry + QLatin1String("mode"), QStringLiteral("contains"));
-        setRegistryValueDefault(entry + QLatin1String("type"), QLatin1String(searchedBy[i]));
-        setRegistryValueDefault(entry + QLatin1String("value"), QString());
-        setRegistryValueDefault(entry + QLatin1String("case"), QStringLiteral("0"));
-        setRegistryValueDefault(entry + QLatin1String("negate"), QStringLiteral("0"));
-    }
-
-    setRegistryValueDefault(QStringLiteral("ScreenShotGallerySaveAsPath"), orvaGetHomeDirPath());
-    setRegistryValueDefault(
-        QStringLiteral("MovieCreation/selectedCodec"), variable(QStringLiteral("DefaultMovieCodec")));
-    if (variableIsTrue(QStringLiteral("StelmarInternal"))) {
-        setRegistryValueDefault(QStringLiteral("ModuleShowDevelopmentStatusInitially"), QStringLiteral("1"));
-    }
-}
-
 int ORVAPrefs::quickSearchMode() const
 {
-    return (registryInt(QStringLiteral("QuickSearch/CaseSensitive")) ? 1 : 0) |
-           (registryInt(QStringLiteral("QuickSearch/Keywords")) ? 2 : 0) |
-           (registryInt(QStringLiteral("QuickSearch/SubString")) ? 4 : 0);
+    return (registryBool(QStringLiteral("QuickSearch/CaseSensitive"), false) ? 1 : 0) |
+           (registryBool(QStringLiteral("QuickSearch/Keywords"), true) ? 2 : 0) |
+           (registryBool(QStringLiteral("QuickSearch/SubString"), true) ? 4 : 0);
 }
 
-void ORVAPrefs::Private::setDefault(const ORVAPrefs& prefs, const char* name, const QString& value)
+// Wanted before there is a module path, and so read from the library's own copy.
+void ORVAPrefs::Private::readDefaults()
 {
-    const QString key = QLatin1String(name);
-    if (prefs.variable(key).isEmpty()) {
-        variables[key] = value;
+    const std::string_view text = orvaPreferenceDefinitions().begin()->second;
+    ORVAODLParser definitions;
+    definitions.parseORVAODLString(QString::fromUtf8(text.data(), int(text.size())));
+    const ORVATree* const settings = definitions.getTree()->findLocal(
+        QStringLiteral("Group"), QStringLiteral("Settings"), ORVATree::MatchNameAndValue);
+    for (const ORVATree* setting : settings->findLocal(QStringLiteral("allowTags"))->children()) {
+        if (const ORVATree* value = setting->findLocal(QStringLiteral("default"))) {
+            defaults[setting->getName()] = value->getValue();
+        }
     }
+    defaults[QStringLiteral("UserName")] = systemUserName();
+    defaults[QStringLiteral("ScreenShotGallerySaveAsPath")] = orvaGetHomeDirPath();
 }
 
 void ORVAPrefs::Private::setModulePath(const QString& path)
@@ -465,15 +410,9 @@ void ORVAPrefs::Private::evaluateFlags(const ORVAPrefs& prefs)
 {
     const bool wasOptimized = releaseOptimized;
     releaseOptimized = prefs.variableIsTrue(QStringLiteral("ReleaseOptimized"));
-    const QString undo = prefs.variable(QStringLiteral("UndoManager"));
-    if (!undo.isEmpty()) {
-        hasUndo = orvaValueIsTrue(undo);
-    } else if (wasOptimized) {
-        hasUndo = true;
-    }
+    hasUndo = !releaseOptimized && prefs.variableIsTrue(QStringLiteral("UndoManager"));
     if (releaseOptimized) {
         scanFiles = false;
-        hasUndo = false;
     } else if (wasOptimized) {
         scanFiles = true;
     }
@@ -497,31 +436,9 @@ void ORVAPrefs::readPrefs()
     }
     _p->evaluateFlags(*this);
 
-    static const std::pair<const char*, const char*> defaults[] = {
-        {"FontMinSize", "8"},
-        {"ButtonSnapX", "10"},
-        {"ButtonSnapY", "4"},
-        {"GlobalScaleFactor", "1"},
-        {"GlobalWindowMode", "ChildWindow"},
-        {"TextureMemoryInMB", "128"},
-        {"BrixTextureCachePercentage", "90"},
-        {"BrixVolumeDataCacheInMB", "500"},
-        {"UseInternalTextEditor", "true"},
-        {"InventorDocUrl", "https://coin3d.github.io/Coin/html"},
-        {"ModuleCache", "true"},
-    };
-    for (const auto& [name, value] : defaults) {
-        _p->setDefault(*this, name, QLatin1String(value));
-    }
-    const QString userName = systemUserName();
-    if (!userName.isEmpty()) {
-        _p->setDefault(*this, "UserName", userName);
-    }
-
     setVariable(QStringLiteral("EXECUTABLES"), ORVAUtils::cleanupPath(orvaExecutablePath()));
     setVariable(QStringLiteral("HOME"), orvaGetHomeDirPath());
     _p->setModulePath(variable(QStringLiteral("ModulePath")));
-    setupDefaultRegistrySettings();
 }
 
 void ORVAPrefs::Private::readPrefsFile(ORVAPrefs& prefs, const QString& file)
@@ -692,17 +609,10 @@ void ORVAPrefs::setScanFiles(bool on)
 
 int ORVAPrefs::globalFontMinSize(bool reread)
 {
-    return readMetric(*this, fontMinSize, reread);
-}
-
-int ORVAPrefs::globalButtonSnapX(bool reread)
-{
-    return readMetric(*this, buttonSnapX, reread);
-}
-
-int ORVAPrefs::globalButtonSnapY(bool reread)
-{
-    return readMetric(*this, buttonSnapY, reread);
+    if (fontMinSize == -1 || reread) {
+        fontMinSize = variableToInt(QStringLiteral("FontMinSize"));
+    }
+    return fontMinSize;
 }
 
 void ORVAPrefs::setupFromPrefs()
@@ -711,8 +621,6 @@ void ORVAPrefs::setupFromPrefs()
     const auto isTrue = [this](const char* name) { return variableIsTrue(QLatin1String(name)); };
 
     globalFontMinSize(true);
-    globalButtonSnapX(true);
-    globalButtonSnapY(true);
 
     _orvaDebugState = (isTrue("DebugAll") ? 2 : 0) + (isTrue("DebugClasses") ? 1 : 0);
     KXDebugRemoveAllEnvNames();
@@ -751,7 +659,6 @@ void ORVAPrefs::setupFromPrefs()
         _p->stored.remove(QStringLiteral("ScreenshotPath"));
     }
 
-    _p->setDefault(*this, "ReleaseVersion", QStringLiteral("yes"));
     _p->releaseVersion = isTrue("ReleaseVersion");
     if (!text("DefaultPath").isEmpty()) {
         QDir::setCurrent(text("DefaultPath"));
@@ -762,15 +669,13 @@ void ORVAPrefs::setupFromPrefs()
     if (isTrue("ValidatorFileExistsCheck")) {
         ORVATreeValidator::setFileExistsCheck(true);
     }
-    const int cacheSize = variableToInt(QStringLiteral("KXCacheSize"), 0);
+    const int cacheSize = variableToInt(QStringLiteral("KXCacheSize"));
     if (cacheSize > 0) {
         KXCacheSetMaxSizeKB(cacheSize);
     }
     if (ORVADiagnosis::self()) {
         ORVADiagnosis::self()->setLogfile(text("Logfile"), false);
     }
-    _p->setDefault(*this, "Version", QStringLiteral("1.0"));
-
     _p->enabledGroups.clear();
     for (const QString& group : text("EnabledGroups").split(ORVATree::commaListSeparator(), Qt::SkipEmptyParts)) {
         _p->enabledGroups.insert(group);

@@ -52,8 +52,11 @@ public:
     bool hasVariable(const QString& name) const;
     bool variableIsTrue(const QString& name) const;
     bool variableIsTrue(const QString& name, bool stored) const;
-    int variableToInt(const QString& name, int defaultValue) const;
-    double variableToDouble(const QString& name, double defaultValue) const;
+    /// What is no number counts as not set.
+    int variableToInt(const QString& name, int defaultValue = 0) const;
+    double variableToDouble(const QString& name, double defaultValue = 0) const;
+    /// What the definition language's group Settings gives.
+    QString defaultValue(const QString& name) const;
     void setVariable(const QString& name, const QString& value);
     void setVariable(const QString& name, const QString& value, bool stored);
     /// True when the variable is not empty.
@@ -71,13 +74,12 @@ public:
 
     // --- stored settings ---
 
-    /// The default for what the user did not store; null without one.
-    QString registryValue(const QString& key) const;
-    bool registryBool(const QString& key) const;
+    /// The default for what the user did not store. Only state that no preference file sets has one here.
+    QString registryValue(const QString& key, const QString& defaultValue = {}) const;
+    bool registryBool(const QString& key, bool defaultValue = false) const;
     int registryInt(const QString& key) const;
     float registryFloat(const QString& key) const;
     void setRegistryValue(const QString& key, const QString& value);
-    void setRegistryValueDefault(const QString& key, const QString& value);
     void setRegistryBool(const QString& key, bool value);
     void setRegistryInt(const QString& key, int value);
     void setRegistryFloat(const QString& key, float value);
@@ -86,7 +88,6 @@ public:
     void writeRegistry();
     void initializeQSettings();
     QString registryBaseKey() const;
-    void setupDefaultRegistrySettings();
     /// Sum of 1 (case-sensitive), 2 (keywords too) and 4 (anywhere in the name).
     int quickSearchMode() const;
 
@@ -130,8 +131,6 @@ public:
     void setScanFiles(bool on);
     bool shouldUseModuleCache() const;
     int globalFontMinSize(bool reread = false);
-    int globalButtonSnapX(bool reread = false);
-    int globalButtonSnapY(bool reread = false);
 
     // --- libraries ---
 

@@ -11,9 +11,13 @@
 #include <QLibrary>
 #include <QSet>
 #include <QTranslator>
+#include <string_view>
 
 /// The directory of that name among the user's data. When it is made, a message tells what it stands in for.
 QString orvaUsersDirectoryFor(const QString& readOnlyDirectory, const QString& name);
+
+/// The definition of the language's global tags, compiled in; by file name.
+const std::map<std::string_view, std::string_view>& orvaPreferenceDefinitions();
 
 /// What ORVAPrefs' source files share.
 struct ORVAPrefs::Private
@@ -53,7 +57,7 @@ struct ORVAPrefs::Private
     bool hasUndo = true;
 
     static void installPropertiesHook(ORVAPrefs* prefs);
-    void setDefault(const ORVAPrefs& prefs, const char* name, const QString& value);
+    void readDefaults();
     void setModulePath(const QString& path);
     /// Flags that both the preference files and the stored settings may set.
     void evaluateFlags(const ORVAPrefs& prefs);

@@ -11,8 +11,6 @@ public:
     void postLayoutCall() override;
 
 protected:
-    using ORVAItemViewControl::ORVAItemViewControl;
-
     /// Reads "visibleRows" and "minLength".
     void setupMinimumSize(const Q3ListView* view, int characterWidth);
     /// In the place of the items and at once, also while no events are processed. A null text ends it.

@@ -13,7 +13,7 @@ class ORVACONTROLS_EXPORT ORVADicomBrowserControl : public ORVABrowserControl
     Q_OBJECT
 
 public:
-    ORVADicomBrowserControl() : ORVABrowserControl(DicomBrowserType) {}
+    ORVADicomBrowserControl() = default;
     ~ORVADicomBrowserControl() override;
 
     void setupTypicalTags() override;

@@ -9,8 +9,6 @@ class ORVACONTROLS_EXPORT ORVADicomBrowserTableControl : public ORVABrowserContr
     Q_OBJECT
 
 public:
-    ORVADicomBrowserTableControl() : ORVABrowserControl(DicomBrowserTableType) {}
-
     void setup(QWidget* parent) override;
     ORVADicomListView* listView() const { return _listView; }
 

@@ -60,8 +60,9 @@ private:
 
 } // namespace
 
-ORVAPathBrowserControl::ORVAPathBrowserControl(const QString& path) : ORVABrowserControl(PathBrowserType)
+ORVAPathBrowserControl::ORVAPathBrowserControl(const QString& path)
 {
+    _alignsWith = AlignsWith::OwnClass;
     takeRoot(path);
 }
 

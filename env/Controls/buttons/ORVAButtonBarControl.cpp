@@ -19,7 +19,7 @@ const QSize firstToolIconSize(32, 32);
 
 ORVAButtonBarControl::ORVAButtonBarControl()
 {
-    _controlType = ButtonBarType;
+    _alignsWith = AlignsWith::OwnClass;
     _isContainer = true;
     _expandX = true;
     _expandY = true;
@@ -67,7 +67,6 @@ void ORVAButtonBarControl::readTags()
     static const QString* const stripsTag = ORVATree::constString("strips");
     static const QString* const showItemInternalsTag = ORVATree::constString("showItemInternals");
     static const QString* const showTag = ORVATree::constString("show");
-    static const QString* const ignoreMinSizeTag = ORVATree::constString("ignoreMinSize");
     static const QHash<QString, Show> shows = {
         {QStringLiteral("one"), Show::ComboBox},
         {QStringLiteral("radio"), Show::RadioButtons},
@@ -82,7 +81,6 @@ void ORVAButtonBarControl::readTags()
     readFlag(borderTag, _border);
     readFlag(enumAutoFormatTag, _enumAutoFormat);
     readFlag(showItemInternalsTag, _showItemInternals);
-    readFlag(ignoreMinSizeTag, _ignoreMinSize);
     if (ORVATree* spacing = constFindLocal(spacingTag)) {
         _spacing = spacing->scaledIntValue(_scaleFactor);
     }
@@ -229,7 +227,6 @@ void ORVAButtonBarControl::createButton(Item& item, ORVATree* definition)
         if (!pixmap.isNull()) {
             button->setIconSize(pixmap.size());
         }
-        button->setIgnoreMinSize(_ignoreMinSize);
         button->setFlat(!_border);
         item.button = button;
     }

@@ -72,7 +72,6 @@ private:
     int _nextRow = 0;
     int _nextColumn = 0;
     bool _autoScale = false;
-    bool _ignoreMinSize = false;
     bool _updating = false;
     ORVAFieldObserver _observer;
 };

@@ -6,7 +6,7 @@
 
 ORVAButtonControl::ORVAButtonControl()
 {
-    _controlType = ButtonType;
+    _alignsWith = AlignsWith::Lines;
     _expandX = true;
     _expandY = true;
 }
@@ -31,7 +31,6 @@ void ORVAButtonControl::setupTypicalTags()
     static const QString* const titleFieldTag = ORVATree::constString("titleField");
     static const QString* const imageTag = ORVATree::constString("image");
     static const QString* const borderTag = ORVATree::constString("border");
-    static const QString* const ignoreMinSizeTag = ORVATree::constString("ignoreMinSize");
 
     if (ORVATree* titleField = constFindLocal(titleFieldTag)) {
         _titleField = lookupField(titleField);
@@ -47,9 +46,6 @@ void ORVAButtonControl::setupTypicalTags()
         _button->setFlat(!border->boolValue());
     }
     setupKeyTags();
-    if (ORVATree* ignore = constFindLocal(ignoreMinSizeTag)) {
-        _button->setIgnoreMinSize(ignore->boolValue());
-    }
     QIcon icon;
     if (createIconSet(icon, nullptr, false)) {
         _button->setIcon(icon);

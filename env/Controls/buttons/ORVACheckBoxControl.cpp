@@ -13,7 +13,7 @@
 
 ORVACheckBoxControl::ORVACheckBoxControl()
 {
-    _controlType = CheckBoxType;
+    _alignsWith = AlignsWith::Lines;
     _expandX = true;
 }
 

@@ -8,7 +8,7 @@ constexpr QSize firstIconSize(32, 32);
 
 ORVAToolButtonControl::ORVAToolButtonControl()
 {
-    _controlType = ToolButtonType;
+    _alignsWith = AlignsWith::Lines;
 }
 
 void ORVAToolButtonControl::setup(QWidget* parent)

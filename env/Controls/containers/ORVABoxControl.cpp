@@ -14,7 +14,6 @@ constexpr int groupBoxMargin = 2;
 
 ORVABoxControl::ORVABoxControl()
 {
-    _controlType = BoxType;
     _isContainer = true;
     _expandX = true;
     _expandY = true;

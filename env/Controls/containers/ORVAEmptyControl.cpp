@@ -2,7 +2,6 @@
 
 ORVAEmptyControl::ORVAEmptyControl()
 {
-    _controlType = EmptyType;
     _expandX = true;
     _expandY = true;
 }

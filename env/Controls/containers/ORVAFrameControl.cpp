@@ -4,11 +4,6 @@
 
 #include <QFrame>
 
-ORVAFrameControl::ORVAFrameControl()
-{
-    _controlType = FrameType;
-}
-
 void ORVAFrameControl::handleFrameTags()
 {
     static const QString* const shapeTag = ORVATree::constString("frameShape");

@@ -10,7 +10,6 @@ class ORVACONTROLS_EXPORT ORVAFrameControl : public ORVASimpleWidgetControl
 {
     Q_OBJECT
 public:
-    ORVAFrameControl();
     /// Called at the end of setup(), once _frame is there.
     virtual void handleFrameTags();
 

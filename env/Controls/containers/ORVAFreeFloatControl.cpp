@@ -7,7 +7,6 @@
 
 ORVAFreeFloatControl::ORVAFreeFloatControl()
 {
-    _controlType = FreeFloatType;
     _isContainer = true;
     _expandX = true;
     _expandY = true;

@@ -10,7 +10,7 @@ ORVAGridControl::ORVAGridControl() : ORVAGridControl(true) {}
 
 ORVAGridControl::ORVAGridControl(bool placesByTags) : _placesByTags(placesByTags)
 {
-    _controlType = GridType;
+    _alignsWith = AlignsWith::OwnClass;
     _isContainer = true;
     _expandX = true;
     _expandY = true;
@@ -58,8 +58,8 @@ ORVAWidgetControl* ORVAGridControl::createControl(ORVATree* tree, const Cell& ce
         groupY = QStringLiteral("_%1%2-0.Grid").arg(_alignGroupY).arg(cell.row);
     }
 
-    const int outerType = _contextInfo->parentControlType();
-    _contextInfo->setParentControlType(GridType);
+    const bool isOuterRow = _contextInfo->isInRow();
+    _contextInfo->setInRow(false);
     _contextInfo->childAlignGroupsX.append(groupX);
     _contextInfo->childAlignGroupsY.append(groupY);
     const bool ownLabels = _alignGroupLabels.isEmpty();
@@ -75,7 +75,7 @@ ORVAWidgetControl* ORVAGridControl::createControl(ORVATree* tree, const Cell& ce
     }
     _contextInfo->childAlignGroupsX.removeLast();
     _contextInfo->childAlignGroupsY.removeLast();
-    _contextInfo->setParentControlType(outerType);
+    _contextInfo->setInRow(isOuterRow);
     return child && child->widget() ? child : nullptr;
 }
 

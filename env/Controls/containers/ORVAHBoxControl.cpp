@@ -10,6 +10,7 @@ ORVAHBoxControl::ORVAHBoxControl() : ORVAHBoxControl(true) {}
 
 ORVAHBoxControl::ORVAHBoxControl(bool horizontal) : _horizontal(horizontal)
 {
+    _alignsWith = AlignsWith::OwnClass;
     _isContainer = true;
     _expandX = true;
     _expandY = !horizontal;
@@ -20,7 +21,6 @@ void ORVAHBoxControl::setup(QWidget* parent)
     static const QString* const marginTag = ORVATree::constString("margin");
     static const QString* const spacingTag = ORVATree::constString("spacing");
 
-    _controlType = _horizontal ? HBoxType : VBoxType;
     auto* frame = new ORVAAccessibleSizeHintFrame(parent);
     frame->setCompareMinimumSizeHint(true);
     _layout = new QBoxLayout(_horizontal ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom, frame);
@@ -50,8 +50,8 @@ void ORVAHBoxControl::setupChildren()
         groupLabels = QStringLiteral("_%1Label").arg(uniqueGroupString());
     }
 
-    const int outerType = _contextInfo->parentControlType();
-    _contextInfo->setParentControlType(_controlType);
+    const bool isOuterRow = _contextInfo->isInRow();
+    _contextInfo->setInRow(_horizontal);
     _contextInfo->childAlignGroupsLabels.append(groupLabels);
     _contextInfo->childAlignGroupsY.append(
         _childAlignGroupY.isEmpty() ? ownGroup.arg(_alignGroupY) : _childAlignGroupY);
@@ -74,7 +74,7 @@ void ORVAHBoxControl::setupChildren()
     _contextInfo->childAlignGroupsX.removeLast();
     _contextInfo->childAlignGroupsY.removeLast();
     _contextInfo->childAlignGroupsLabels.removeLast();
-    _contextInfo->setParentControlType(outerType);
+    _contextInfo->setInRow(isOuterRow);
     _maxColIndex = _horizontal ? countWidgets() - 1 : 0;
     _maxRowIndex = _horizontal ? 0 : countWidgets() - 1;
 }

@@ -37,7 +37,6 @@ bool isAncestorOrSelf(const ORVATree* ancestor, const ORVATree* tree)
 
 ORVAPanelControl::ORVAPanelControl()
 {
-    _controlType = PanelType;
     _ignoreAutoLayout = true;
     _expandX = true;
     _expandY = true;

@@ -45,7 +45,6 @@ public:
 
 ORVAScrollViewControl::ORVAScrollViewControl()
 {
-    _controlType = ScrollViewType;
     _ignoreAutoLayout = true;
     _expandX = true;
     _expandY = true;

@@ -4,7 +4,6 @@
 
 ORVASeparatorControl::ORVASeparatorControl()
 {
-    _controlType = SeparatorType;
     _ignoreAutoLayout = true;
 }
 

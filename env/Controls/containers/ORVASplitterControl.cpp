@@ -19,7 +19,6 @@ QSplitterHandle* ORVASplitter::createHandle()
 
 ORVASplitterControl::ORVASplitterControl()
 {
-    _controlType = SplitterType;
     _ignoreAutoLayout = true;
     _expandX = true;
     _expandY = true;

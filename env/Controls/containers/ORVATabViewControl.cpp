@@ -53,7 +53,6 @@ void takeInvisibleControls(QWidget* page, QObjectList& taken)
 
 ORVATabViewControl::ORVATabViewControl()
 {
-    _controlType = TabViewType;
     _ignoreAutoLayout = true;
     _expandX = true;
     _expandY = true;

@@ -6,9 +6,8 @@
 
 #include <QRegularExpression>
 
-ORVAHyperTextControl::ORVAHyperTextControl()
+ORVAHyperTextControl::ORVAHyperTextControl(bool isLabel) : _isLabel(isLabel)
 {
-    _controlType = HyperTextType;
     _expandX = true;
     _expandY = true;
 }
@@ -21,7 +20,7 @@ void ORVAHyperTextControl::setup(QWidget* parent)
     static const QMap<QString, QString> commands = {
         {QStringLiteral("command"), QStringLiteral("commandClicked(const QString&)")}};
 
-    _browser = _controlType == HyperLabelType ? new ORVAActiveLabel(parent) : new ORVAActiveTextBrowser(parent);
+    _browser = _isLabel ? new ORVAActiveLabel(parent) : new ORVAActiveTextBrowser(parent);
     _frame = _browser;
     _widget = _browser;
     connect(_browser, &ORVAActiveTextBrowser::scriptClicked, this, &ORVAHyperTextControl::scriptClicked);

@@ -12,7 +12,7 @@ class ORVACONTROLS_EXPORT ORVAHyperTextControl : public ORVAFrameControl
 {
     Q_OBJECT
 public:
-    ORVAHyperTextControl();
+    explicit ORVAHyperTextControl(bool isLabel = false);
 
     void setupTypicalTags() override {}
     void setup(QWidget* parent) override;
@@ -42,6 +42,7 @@ public slots:
 private:
     void setBrowserText(const QString& text);
 
+    bool _isLabel;
     ORVAActiveTextBrowser* _browser = nullptr;
     QString _currentText;
     ORVAFieldObserver _observer;
@@ -51,5 +52,5 @@ private:
 class ORVACONTROLS_EXPORT ORVAHyperLabelControl : public ORVAHyperTextControl
 {
 public:
-    ORVAHyperLabelControl() { _controlType = HyperLabelType; }
+    ORVAHyperLabelControl() : ORVAHyperTextControl(true) {}
 };

@@ -4,7 +4,6 @@
 
 ORVAImageControl::ORVAImageControl()
 {
-    _controlType = ImageType;
     _expandX = true;
     _expandY = true;
 }

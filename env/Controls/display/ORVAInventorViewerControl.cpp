@@ -17,7 +17,6 @@ constexpr int viewerLineWidth = 2;
 
 ORVAInventorViewerControl::ORVAInventorViewerControl()
 {
-    _controlType = ViewerType;
     _ignoreAutoLayout = true;
     _expandX = true;
     _expandY = true;

@@ -29,7 +29,7 @@ const QHash<QString, Qt::Alignment>& textAlignments()
 
 ORVALabelControl::ORVALabelControl()
 {
-    _controlType = LabelType;
+    _alignsWith = AlignsWith::Lines;
     _expandX = true;
     _expandY = true;
 }

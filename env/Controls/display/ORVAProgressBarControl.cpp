@@ -10,7 +10,7 @@
 
 ORVAProgressBarControl::ORVAProgressBarControl()
 {
-    _controlType = ProgressBarType;
+    _alignsWith = AlignsWith::Lines;
     _expandX = true;
 }
 

@@ -6,7 +6,7 @@
 
 ORVAColorEditControl::ORVAColorEditControl()
 {
-    _controlType = ColorEditType;
+    _alignsWith = AlignsWith::Lines;
     _expandX = true;
 }
 

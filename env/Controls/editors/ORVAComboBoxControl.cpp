@@ -9,7 +9,7 @@
 
 ORVAComboBoxControl::ORVAComboBoxControl()
 {
-    _controlType = ComboBoxType;
+    _alignsWith = AlignsWith::Lines;
     _expandX = true;
 }
 

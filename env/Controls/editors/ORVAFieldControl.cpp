@@ -23,7 +23,7 @@
 
 ORVAFieldControl::ORVAFieldControl()
 {
-    _controlType = FieldType;
+    _alignsWith = AlignsWith::Fields;
     _isContainer = true;
 }
 
@@ -67,7 +67,7 @@ void ORVAFieldControl::decideKind()
     }
     _expandX = _kind == Kind::String;
     if (_kind == Kind::Vector) {
-        _controlType = VectorFieldType;
+        _alignsWith = AlignsWith::VectorFields;
     }
 }
 

@@ -41,7 +41,6 @@ public:
 
 ORVAInventorMaterialEditorControl::ORVAInventorMaterialEditorControl()
 {
-    _controlType = MaterialEditorType;
     _ignoreAutoLayout = true;
     _expandX = true;
     _expandY = true;

@@ -9,7 +9,7 @@
 
 ORVALineEditControl::ORVALineEditControl()
 {
-    _controlType = LineEditType;
+    _alignsWith = AlignsWith::Lines;
     _expandX = true;
 }
 

@@ -7,7 +7,7 @@
 
 ORVANumberControl::ORVANumberControl()
 {
-    _controlType = NumberType;
+    _alignsWith = AlignsWith::Lines;
 }
 
 void ORVANumberControl::setup(QWidget* parent)

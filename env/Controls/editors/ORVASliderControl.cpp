@@ -7,7 +7,7 @@
 
 ORVASliderControl::ORVASliderControl()
 {
-    _controlType = SliderType;
+    _alignsWith = AlignsWith::Lines;
 }
 
 void ORVASliderControl::setup(QWidget* parent)

@@ -33,7 +33,6 @@ const QMap<QString, QSyntaxHighlighter* (*)(QTextDocument*)> highlighters = {
 
 ORVATextViewControl::ORVATextViewControl()
 {
-    _controlType = TextViewType;
     _ignoreAutoLayout = true;
     _expandX = true;
     _expandY = true;

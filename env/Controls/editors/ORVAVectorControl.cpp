@@ -13,7 +13,7 @@ constexpr int componentColumns = 4;
 
 ORVAVectorControl::ORVAVectorControl()
 {
-    _controlType = VectorType;
+    _alignsWith = AlignsWith::Vectors;
     _isContainer = true;
 }
 

@@ -28,8 +28,6 @@ bool tagSays(const ORVATree* tag, const char* word)
 
 } // namespace
 
-ORVAIconViewControl::ORVAIconViewControl() : ORVAItemViewControl(OtherType) {}
-
 void ORVAIconViewControl::setup(QWidget* parent)
 {
     _iconView = new Q3IconView(parent);

@@ -12,7 +12,6 @@ class ORVACONTROLS_EXPORT ORVAIconViewControl : public ORVAItemViewControl
 {
     Q_OBJECT
 public:
-    ORVAIconViewControl();
     void setupTypicalTags() override;
     void setup(QWidget* parent) override;
 

@@ -5,9 +5,8 @@
 
 #include <QMenu>
 
-ORVAItemViewControl::ORVAItemViewControl(ControlType type)
+ORVAItemViewControl::ORVAItemViewControl()
 {
-    _controlType = type;
     _expandX = true;
     _expandY = true;
 }

@@ -10,7 +10,7 @@ class QMenu;
 class ORVACONTROLS_EXPORT ORVAItemViewControl : public ORVASimpleWidgetControl
 {
 protected:
-    explicit ORVAItemViewControl(ControlType type);
+    ORVAItemViewControl();
 
     /// Reads "contextMenu" and "contextMenuOnEmptyList". False without a menu.
     bool setupContextMenu();

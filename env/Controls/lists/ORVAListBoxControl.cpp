@@ -26,8 +26,6 @@ public:
 
 } // namespace
 
-ORVAListBoxControl::ORVAListBoxControl() : ORVAItemViewControl(ListBoxType) {}
-
 void ORVAListBoxControl::setup(QWidget* parent)
 {
     _listBox = new ORVAListBox(parent);

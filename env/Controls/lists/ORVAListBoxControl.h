@@ -13,7 +13,6 @@ class ORVACONTROLS_EXPORT ORVAListBoxControl : public ORVAItemViewControl
 {
     Q_OBJECT
 public:
-    ORVAListBoxControl();
     void setupTypicalTags() override;
     void setupExplicitSizeTags() override;
     void setup(QWidget* parent) override;

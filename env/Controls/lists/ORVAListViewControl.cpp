@@ -52,7 +52,10 @@ bool isTicked(const Q3ListViewItem* item)
 
 } // namespace
 
-ORVAListViewControl::ORVAListViewControl() : ORVAItemViewControl(ListViewType) {}
+ORVAListViewControl::ORVAListViewControl()
+{
+    _alignsWith = AlignsWith::OwnClass;
+}
 
 // --- setup -----------------------------------------------------------------------------------------------------------
 

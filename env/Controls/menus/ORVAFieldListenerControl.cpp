@@ -7,7 +7,6 @@
 
 ORVAFieldListenerControl::ORVAFieldListenerControl()
 {
-    _controlType = FieldListenerType;
     _needsPostLayout = false;
     _ignoreAutoLayout = true;
 }

@@ -46,73 +46,57 @@ void TestEveryControl::commonTagsWork_data()
     const QString children = QStringLiteral("Label A {} Label B {}");
     const QString pages = QStringLiteral("Category A { Label A {} } Category B { Label B {} }");
 
-    for (const char* tag :
-         {"ActiveXControl", "DicomBrowser", "DicomBrowserTable", "PathBrowser", "IconView", "ListBox", "ListView",
-          "Log", "MoviePlayer", "NetworkView", "ScreenshotGallery"}) {
-        QTest::newRow(tag) << QString() << QString();
+    const struct
+    {
+        const char* tag;
+        const char* value;
+        QString more;
+    } needs[] = {
+        {"Box", "Title", children},
+        {"Button", "go", {}},
+        {"ButtonBar", "mode", {}},
+        {"Category", "", children},
+        {"CheckBox", "on", {}},
+        {"ColorEdit", "color", {}},
+        {"ComboBox", "text", {}},
+        {"Field", "level", {}},
+        {"FreeFloat", "", children},
+        {"Grid", "", children},
+        {"Horizontal", "", children},
+        {"HyperLabel", "", "text = words"},
+        {"HyperText", "", "text = words"},
+        {"Image", "", "autoResize = yes"},
+        {"IntervalSlider", "", "lowerField = level upperField = upper"},
+        {"Label", "words", {}},
+        {"LineEdit", "text", {}},
+        {"MenuBar", "", "SubMenu A { MenuItem B {} }"},
+        {"NumberEdit", "count", {}},
+        {"ProgressBar", "level", {}},
+        {"ScrollView", "", children},
+        {"Slider", "level", {}},
+        {"Splitter", "", children},
+        {"Table", "", "Row { Label A {} }"},
+        {"TabView", "", pages},
+        {"TabViewItem", "", children},
+        {"TextView", "text", {}},
+        {"ThumbWheel", "level", {}},
+        {"ToolButton", "go", {}},
+        {"VectorEdit", "vector", {}},
+        {"Vertical", "", children},
+        {"Viewer", "scene", {}},
+    };
+    // These make no widget, and the editor wants the node of a material.
+    const QStringList untried = {"accel",   "colors",        "definestyle", "eventfilter",
+                                 "execute", "fieldlistener", "popupmenu",   "materialeditor"};
+    for (const QString& tag : ORVAWidgetControlFactory::widgetControlNames()) {
+        const auto* const need = std::find_if(std::begin(needs), std::end(needs), [&tag](const auto& candidate) {
+            return tag.compare(QLatin1String(candidate.tag), Qt::CaseInsensitive) == 0;
+        });
+        if (!untried.contains(tag)) {
+            const bool isPlain = need == std::end(needs);
+            QTest::newRow(tag.toLatin1()) << (isPlain ? "" : need->value) << (isPlain ? QString() : need->more);
+        }
     }
-    QTest::newRow("Box") << "Title" << children;
-    QTest::newRow("Button") << "go"
-                            << "";
-    QTest::newRow("ButtonBar") << "mode"
-                               << "";
-    QTest::newRow("Category") << "" << children;
-    QTest::newRow("CheckBox") << "on"
-                              << "";
-    QTest::newRow("ColorEdit") << "color"
-                               << "";
-    QTest::newRow("ComboBox") << "text"
-                              << "";
-    QTest::newRow("CustomWidget") << ""
-                                  << "";
-    QTest::newRow("DynamicFrame") << ""
-                                  << "";
-    QTest::newRow("Empty") << ""
-                           << "";
-    QTest::newRow("Field") << "level"
-                           << "";
-    QTest::newRow("FreeFloat") << "" << children;
-    QTest::newRow("Grid") << "" << children;
-    QTest::newRow("Horizontal") << "" << children;
-    QTest::newRow("HyperLabel") << ""
-                                << "text = words";
-    QTest::newRow("HyperText") << ""
-                               << "text = words";
-    QTest::newRow("Image") << ""
-                           << "autoResize = yes";
-    QTest::newRow("IntervalSlider") << ""
-                                    << "lowerField = level upperField = upper";
-    QTest::newRow("Label") << "words"
-                           << "";
-    QTest::newRow("LineEdit") << "text"
-                              << "";
-    QTest::newRow("MenuBar") << ""
-                             << "SubMenu A { MenuItem B {} }";
-    QTest::newRow("NumberEdit") << "count"
-                                << "";
-    QTest::newRow("Panel") << ""
-                           << "";
-    QTest::newRow("ProgressBar") << "level"
-                                 << "";
-    QTest::newRow("ScrollView") << "" << children;
-    QTest::newRow("Separator") << ""
-                               << "";
-    QTest::newRow("Slider") << "level"
-                            << "";
-    QTest::newRow("Splitter") << "" << children;
-    QTest::newRow("Table") << ""
-                           << "Row { Label A {} }";
-    QTest::newRow("TabView") << "" << pages;
-    QTest::newRow("TabViewItem") << "" << children;
-    QTest::newRow("ThumbWheel") << "level"
-                                << "";
-    QTest::newRow("ToolButton") << "go"
-                                << "";
-    QTest::newRow("VectorEdit") << "vector"
-                                << "";
-    QTest::newRow("Vertical") << "" << children;
-    QTest::newRow("Viewer") << "scene"
-                            << "";
 }
 
 void TestEveryControl::commonTagsWork()

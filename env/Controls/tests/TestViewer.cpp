@@ -215,7 +215,6 @@ void TestViewer::recordedFramesBecomeAMovie()
     QVERIFY(window->control(QStringLiteral("viewer"))->createScreenshot(prefix + QStringLiteral("0.png")));
     const QString movie = _environment->path(QStringLiteral("m\u00f6vie.avi"));
 
-    orvaPrefs->setupDefaultRegistrySettings();
     ORVAMovieCreationDialog::setShouldAsk(false);
     static_cast<SoViewerNode*>(_module->internalModule())
         ->generateMovie(QFile::encodeName(prefix).constData(), ".png", 1, 25, movie.toUtf8().constData());

@@ -48,7 +48,8 @@ template <class Field> constexpr FieldClass classOf()
     return {&Field::staticMetaObject, [](int kind) -> Creator* { return new ORVAFieldCreator<Field>(kind); }};
 }
 
-/// Names of the definition language, this library's classes, the kernel's field types and the scene graph's.
+/// Names of the definition language, this library's classes, the kernel's field types and the scene graph's, in this
+/// order: what stands before the class is offered to authors of definitions.
 const struct
 {
     FieldClass fieldClass;
@@ -114,6 +115,17 @@ void ORVAFieldFactory::cleanup()
 ORVAFieldCreatorBase* ORVAFieldFactory::getCreator(const QString& name)
 {
     return fieldCreators().value(name.toLower());
+}
+
+QStringList ORVAFieldFactory::typeNames()
+{
+    QStringList result;
+    for (const auto& type : fieldTypes) {
+        const QStringList names = QString::fromLatin1(type.names).split(QLatin1Char(' '));
+        const QString className = QString::fromLatin1(type.fieldClass.metaObject->className()).toLower();
+        result += names.mid(0, qMax(0, names.indexOf(className)));
+    }
+    return result;
 }
 
 QList<const QMetaObject*> ORVAFieldFactory::fieldClasses()

@@ -4,6 +4,7 @@
 
 #include <QList>
 #include <QString>
+#include <QStringList>
 
 class ORVAField;
 class QObject;
@@ -50,6 +51,8 @@ public:
     static void cleanup();
     /// Without regard to case; null for an unknown name. The factory keeps the creator.
     static ORVAFieldCreatorBase* getCreator(const QString& name);
+    /// The names that definitions use, in lower case. Needs no init.
+    static QStringList typeNames();
     /// The classes of all field types with their bases up to ORVAField, each once. Needs no init.
     static QList<const QMetaObject*> fieldClasses();
 };

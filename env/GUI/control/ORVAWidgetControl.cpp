@@ -104,7 +104,7 @@ void ORVAWidgetControl::inheritAlignGroups()
         const QString group = groups.isEmpty() ? QString() : groups.last();
         return group.startsWith(QLatin1Char('_')) ? QString() : group;
     };
-    const bool isField = _controlType == FieldType;
+    const bool isField = _alignsWith == AlignsWith::Fields;
     const auto& groupsX = _contextInfo->childAlignGroupsX;
     const auto& groupsY = _contextInfo->childAlignGroupsY;
     const auto& groupsLabels = _contextInfo->childAlignGroupsLabels;
@@ -113,14 +113,14 @@ void ORVAWidgetControl::inheritAlignGroups()
         _childAlignGroupX = inherited(groupsX);
         _childAlignGroupY = inherited(groupsY);
     }
-    if (!groupsX.isEmpty() && (!_isContainer || (isField && _contextInfo->parentControlType() != HBoxType))) {
+    if (!groupsX.isEmpty() && (!_isContainer || (isField && !_contextInfo->isInRow()))) {
         _alignGroupX = groupsX.last();
     }
     if (!groupsY.isEmpty() && (!_isContainer || isField)) {
         _alignGroupY = groupsY.last();
     }
     if (!groupsLabels.isEmpty() && _isContainer && !_alignGroupLabels.startsWith(QLatin1String("_none"))) {
-        const bool takesPrivateGroups = isField || _controlType == VectorFieldType;
+        const bool takesPrivateGroups = isField || _alignsWith == AlignsWith::VectorFields;
         _alignGroupLabels = takesPrivateGroups ? groupsLabels.last() : inherited(groupsLabels);
     }
 }

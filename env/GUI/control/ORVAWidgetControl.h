@@ -28,48 +28,16 @@ public:
     /// Where trimString shortens a text.
     enum _trim { TrimLeft, TrimCenter, TrimRight, TrimNone };
 
-    /// Codes by which containers and the automatic layout tell control classes apart.
-    enum ControlType {
-        OtherType,
-        BoxType,
-        ButtonBarType,
-        ButtonType,
-        CheckBoxType,
-        ColorEditType,
-        ComboBoxType,
-        DicomBrowserType,
-        DicomBrowserTableType,
-        FieldType,
-        VectorFieldType,
-        FrameType,
-        FreeFloatType,
-        GridType,
-        HBoxType,
-        ImageType,
-        MaterialEditorType,
-        ViewerType,
-        LabelType,
-        LineEditType,
-        ListBoxType,
-        NumberType,
-        ProgressBarType,
-        SliderType,
-        ToolButtonType,
-        VBoxType,
-        VectorType,
-        EmptyType,
-        FieldListenerType,
-        ListViewType,
-        PanelType,
-        PathBrowserType,
-        ScrollViewType,
-        SeparatorType,
-        SplitterType,
-        TabViewType,
-        TextViewType,
-        HyperTextType,
-        HyperLabelType,
-        WindowType
+    /// Whose widths and heights a control shares inside its container, unless the definition names a group for it.
+    enum class AlignsWith {
+        Nobody,
+        /// All that are one line high, like buttons and labels.
+        Lines,
+        Fields,
+        VectorFields,
+        Vectors,
+        /// The heights of controls of the same class.
+        OwnClass
     };
 
     ORVAWidgetControl();
@@ -129,7 +97,7 @@ public:
     int layoutYDepth() const { return _layoutYDepth; }
     void setLayoutXDepth(int depth) { _layoutXDepth = depth; }
     void setLayoutYDepth(int depth) { _layoutYDepth = depth; }
-    int getControlType() const { return _controlType; }
+    AlignsWith alignsWith() const { return _alignsWith; }
     bool isContainer() const { return _isContainer; }
     bool needsPostLayout() const { return _needsPostLayout; }
     bool ignoreAutoLayout() const { return _ignoreAutoLayout; }
@@ -263,7 +231,8 @@ protected:
     float _scaleFactor = 1;
     /// Only while createWidget runs.
     ORVAWidgetControlContextInfo* _contextInfo = nullptr;
-    int _controlType = OtherType;
+    /// Set in the constructor.
+    AlignsWith _alignsWith = AlignsWith::Nobody;
     QString _alignGroupX;
     QString _alignGroupY;
     QString _alignGroupLabels;

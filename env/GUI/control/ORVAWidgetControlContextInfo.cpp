@@ -2,11 +2,10 @@
 
 #include "ORVAAutoLayout.h"
 #include "ORVAPrefs.h"
-#include "ORVAWidgetControl.h"
 
 ORVAWidgetControlContextInfo::ORVAWidgetControlContextInfo()
     : _layout(std::make_unique<ORVAAutoLayout>()),
-      _scale(orvaPrefs ? static_cast<float>(orvaPrefs->variableToDouble(QStringLiteral("GlobalScaleFactor"), 1)) : 1)
+      _scale(orvaPrefs ? static_cast<float>(orvaPrefs->variableToDouble(QStringLiteral("GlobalScaleFactor"))) : 1)
 {
 }
 
@@ -27,15 +26,6 @@ ORVAWidgetControlContextInfo& ORVAWidgetControlContextInfo::operator=(const ORVA
 }
 
 ORVAWidgetControlContextInfo::~ORVAWidgetControlContextInfo() = default;
-
-bool ORVAWidgetControlContextInfo::setParentControlType(int type)
-{
-    if (type < 0 || type > ORVAWidgetControl::WindowType) {
-        return false;
-    }
-    _parentControlType = type;
-    return true;
-}
 
 void ORVAWidgetControlContextInfo::pushWidgetControlAlignGroups(const QString& groupX, const QString& groupY)
 {

@@ -28,9 +28,9 @@ public:
     void setStylePrefix(const QString& prefix) { _stylePrefix = prefix; }
     const QString& styleFallbackPrefix() const { return _styleFallbackPrefix; }
     void setStyleFallbackPrefix(const QString& prefix) { _styleFallbackPrefix = prefix; }
-    /// The control type that the enclosing container announces to its children.
-    int parentControlType() const { return _parentControlType; }
-    bool setParentControlType(int type);
+    /// Whether the enclosing container puts its children side by side.
+    bool isInRow() const { return _inRow; }
+    void setInRow(bool on) { _inRow = on; }
     ORVAAutoLayout* layout() const { return _layout.get(); }
     float scale() const { return _scale; }
     void setScale(float scale) { _scale = scale; }
@@ -53,7 +53,7 @@ private:
     QString _styleFallbackPrefix;
     int _windowID = 0;
     int _windowFlags = 0;
-    int _parentControlType = 0;
+    bool _inRow = false;
     std::unique_ptr<ORVAAutoLayout> _layout;
     float _scale;
     bool _secondRun = false;

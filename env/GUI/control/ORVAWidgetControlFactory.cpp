@@ -165,6 +165,15 @@ ORVAWidgetControlCreatorBase* ORVAWidgetControlFactory::getWidgetControlCreator(
     return found == creators().end() ? nullptr : found->second.get();
 }
 
+QStringList ORVAWidgetControlFactory::widgetControlNames()
+{
+    QStringList names;
+    for (const auto& [name, creator] : creators()) {
+        names += name;
+    }
+    return names;
+}
+
 bool ORVAWidgetControlFactory::hasWidgetControl(const QString& name)
 {
     return getWidgetControlCreator(name) || ORVAStyle::top()->lookupPrototype(name);

@@ -22,6 +22,8 @@ public:
     /// Replaces and deletes an earlier creator of that name.
     static void addWidgetControlCreator(const QString& name, ORVAWidgetControlCreatorBase* creator);
     static ORVAWidgetControlCreatorBase* getWidgetControlCreator(const QString& name);
+    /// In lower case.
+    static QStringList widgetControlNames();
     /// True also for the prototypes of the current style.
     static bool hasWidgetControl(const QString& name);
 

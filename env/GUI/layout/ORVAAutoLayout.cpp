@@ -5,40 +5,16 @@
 #include "ORVAWidgetControl.h"
 
 #include <algorithm>
+#include <map>
 #include <QWidget>
+#include <typeindex>
 
 namespace {
 
 constexpr int maximumIterations = 100;
 constexpr int maximumLabelPasses = 200;
 
-using Type = ORVAWidgetControl::ControlType;
-
-/// Controls of one row here are aligned with each other inside a private group.
-using Parts = QVector<QVector<int>>;
-
-const QVector<int>& simpleControls()
-{
-    static const QVector<int> types = {
-        Type::ButtonType,   Type::CheckBoxType, Type::ColorEditType,   Type::ComboBoxType, Type::LabelType,
-        Type::LineEditType, Type::NumberType,   Type::ProgressBarType, Type::SliderType,   Type::ToolButtonType};
-    return types;
-}
-
-const Parts& horizontalParts()
-{
-    static const Parts parts = {simpleControls(), {Type::FieldType}, {Type::VectorFieldType}, {Type::VectorType}};
-    return parts;
-}
-
-const Parts& verticalParts()
-{
-    static const Parts parts = {simpleControls(),        {Type::ButtonBarType},  {Type::FieldType},
-                                {Type::VectorFieldType}, {Type::FrameType},      {Type::GridType},
-                                {Type::HBoxType},        {Type::VBoxType},       {Type::VectorType},
-                                {Type::ListViewType},    {Type::PathBrowserType}};
-    return parts;
-}
+using AlignsWith = ORVAWidgetControl::AlignsWith;
 
 bool isGroupName(const QString& name)
 {
@@ -87,8 +63,8 @@ void ORVAAutoLayout::addControl(ORVAWidgetControl* control)
     };
     join(_horizontalGroups, control->alignGroupX());
     join(_verticalGroups, control->alignGroupY());
-    const int type = control->getControlType();
-    if (!control->isContainer() || type == Type::FieldType || type == Type::VectorFieldType) {
+    const AlignsWith kind = control->alignsWith();
+    if (!control->isContainer() || kind == AlignsWith::Fields || kind == AlignsWith::VectorFields) {
         join(_labelGroups, control->alignGroupLabels());
     }
 }
@@ -200,12 +176,15 @@ bool ORVAAutoLayout::alignGroup(const Group& group, bool vertical)
 
 bool ORVAAutoLayout::alignPrivateGroup(const Group& group, bool vertical)
 {
+    std::map<std::pair<AlignsWith, std::type_index>, Group> parts;
+    for (ORVAWidgetControl* control : group) {
+        const AlignsWith kind = control->alignsWith();
+        if (kind != AlignsWith::Nobody && (vertical || kind != AlignsWith::OwnClass)) {
+            parts[{kind, kind == AlignsWith::OwnClass ? typeid(*control) : typeid(void)}].append(control);
+        }
+    }
     bool changed = false;
-    for (const QVector<int>& types : vertical ? verticalParts() : horizontalParts()) {
-        Group part;
-        std::copy_if(group.begin(), group.end(), std::back_inserter(part), [&](const ORVAWidgetControl* control) {
-            return types.contains(control->getControlType());
-        });
+    for (const auto& [kind, part] : parts) {
         changed |= alignGroup(part, vertical);
     }
     return changed;

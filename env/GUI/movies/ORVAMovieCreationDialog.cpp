@@ -56,7 +56,7 @@ ORVAMovieCreationDialog::ORVAMovieCreationDialog(QWidget* parent, float frameRat
     layout->addWidget(buttons);
 
     connect(_createVideo, &QRadioButton::toggled, this, &ORVAMovieCreationDialog::radioChanged);
-    const bool createsMovie = orvaPrefs->registryBool(createKey);
+    const bool createsMovie = orvaPrefs->registryBool(createKey, true);
     (createsMovie ? _createVideo : _keepFrames)->setChecked(true);
     _encoderGroup->setEnabled(createsMovie);
 }
@@ -78,7 +78,8 @@ QWidget* ORVAMovieCreationDialog::createEncoderGroup(float frameRate)
     _codecs = new QListWidget;
     _codecs->addItems(ORVAMovieCreator::availableCodecNames());
     _codecs->setMaximumHeight(_codecs->sizeHintForRow(0) * (_codecs->count() + 1));
-    _codecs->setCurrentRow(qMax(0, ORVAMovieCreator::availableCodecs().indexOf(orvaPrefs->registryValue(codecKey))));
+    const QString codec = orvaPrefs->registryValue(codecKey, orvaPrefs->variable(QStringLiteral("DefaultMovieCodec")));
+    _codecs->setCurrentRow(qMax(0, ORVAMovieCreator::availableCodecs().indexOf(codec)));
 
     _quality = new QSpinBox;
     _quality->setRange(1, 100);

@@ -88,7 +88,6 @@ void TestMovies::initTestCase()
 void TestMovies::init()
 {
     _environment->takeMessages();
-    orvaPrefs->setupDefaultRegistrySettings();
     QDir(_gallery).removeRecursively();
     QDir(_environment->path(QStringLiteral("frames"))).removeRecursively();
 }

@@ -176,18 +176,14 @@ ORVAWindowControl* ORVAModuleWindowControllerImpl::createWindowForTree(
         windowFlags |= ORVAModule::WindowIsApplication;
         contextInfo.setWindowFlags(windowFlags);
     }
-    const auto preferredStyle = [](const char* variable, const QString& otherwise) {
-        const QString style = orvaPrefs->variable(QString::fromLatin1(variable));
-        return style.isEmpty() ? otherwise : style;
-    };
     if (windowFlags & ORVAModule::WindowIsApplication) {
         if (ORVAMacroModule* application = _module->applicationMacro()) {
             contextInfo.setStylePrefix(application->applicationStyle());
         }
-        contextInfo.setStyleFallbackPrefix(preferredStyle("ApplicationStyle", QStringLiteral("Application")));
+        contextInfo.setStyleFallbackPrefix(orvaPrefs->variable(QStringLiteral("ApplicationStyle")));
         _module->setRunningApplication(true);
     } else {
-        contextInfo.setStylePrefix(preferredStyle("PanelStyle", QStringLiteral("Panel")));
+        contextInfo.setStylePrefix(orvaPrefs->variable(QStringLiteral("PanelStyle")));
         contextInfo.setStyleFallbackPrefix(QStringLiteral("Panel"));
     }
 

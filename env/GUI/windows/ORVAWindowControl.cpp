@@ -60,7 +60,6 @@ public:
 
 ORVAWindowControl::ORVAWindowControl()
 {
-    _controlType = WindowType;
     _expandX = true;
     _expandY = true;
     connect(this, &ORVAWindowControl::hiddenCommandRequest, ORVAPanelTools::showMenu);

@@ -110,7 +110,6 @@ public:
     /// Removed modules wait for the event loop, which a batch job never reaches. This frees those that the running
     /// script has made itself; for calls that come straight from that script.
     static void freeRemovedModules();
-    bool isReloading() const { return _reloading; }
     void setRunningApplication(bool flag) { _runningApplication = flag; }
     void setApplicationStyle(const QString& name) { _applicationStyle = name; }
     static bool loadLibrary(ORVATree* tree, bool force);
@@ -232,7 +231,6 @@ public:
     // --- scripts -------------------------------------------------------------------------------------------------
 
     ORVAScriptContext* scriptContext();
-    bool hasScriptContext() const { return _scriptContext != nullptr; }
     /// Opens the bracket around a script command and makes its window current; returns the window id to restore.
     int enterScript(ORVATree* command, ORVATree* scope, int windowId);
     void leaveScript(ORVATree* command, ORVATree* scope, int windowId);

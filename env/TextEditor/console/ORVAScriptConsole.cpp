@@ -54,9 +54,6 @@ void ORVAScriptConsole::setModule(ORVAModule* m)
 void ORVAScriptConsole::setLanguage(const QString& lang)
 {
     _language = lang.isEmpty() ? orvaPrefs->variable(QStringLiteral("DefaultScriptConsole")) : lang;
-    if (_language.isEmpty()) {
-        _language = QStringLiteral("js");
-    }
     clear();
 }
 

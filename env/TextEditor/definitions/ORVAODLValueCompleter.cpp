@@ -2,6 +2,7 @@
 
 #include "ORVABasics.h"
 #include "ORVAEnumField.h"
+#include "ORVAFieldFactory.h"
 #include "ORVAGlobalEventFilter.h"
 #include "ORVAModule.h"
 #include "ORVAModuleDatabase.h"
@@ -128,6 +129,7 @@ const ValueSources sourcesWithModule = {
 
 const ValueSources generalSources = {
     {"color", [](const ValueRequest&) { return QColor::colorNames(); }},
+    {"fieldtype", [](const ValueRequest&) { return ORVAFieldFactory::typeNames(); }},
     {"fontfamily", [](const ValueRequest&) { return QFontDatabase().families(); }},
     {"eventnamelist", [](const ValueRequest&) { return ORVAGlobalEventFilter::eventNames(); }},
     {"genrenamelist", [](const ValueRequest&) { return genreNamesBelow(orvaPrefs->getGenreScopes()); }},
@@ -136,8 +138,6 @@ const ValueSources generalSources = {
 };
 
 const QMap<QString, const char*> fixedValues = {
-    {"fieldtype", "string int integer float double bool trigger vec2f vector2f vec3f vector3f vec4f vector4f plane "
-                  "rotation color matrix enum sonode kxbase image"},
     {"translatedkeysequence", "Ctrl+ Alt+"},
     {"layoutname", "Table Vertical Horizontal Grid Splitter"},
     {"viewertype", "SoExaminerViewer SoRenderArea"},

@@ -1,10 +1,5 @@
 #include "ORVAPushButton.h"
 
-#include "ORVAPrefs.h"
-
-int ORVAPushButton::_widthSnap = 0;
-int ORVAPushButton::_heightSnap = 0;
-
 ORVAPushButton::ORVAPushButton(float factor, QWidget* parent, const QString& name)
     : QPushButton(parent), _factor(factor)
 {
@@ -26,18 +21,8 @@ ORVAPushButton::ORVAPushButton(
 
 void ORVAPushButton::init(const QString& name)
 {
-    if (orvaPrefs) {
-        setWidthSnap(orvaPrefs->globalButtonSnapX());
-        setHeightSnap(orvaPrefs->globalButtonSnapY());
-    }
     setObjectName(name);
     setFocusPolicy(Qt::StrongFocus);
-}
-
-void ORVAPushButton::setIgnoreMinSize(bool on)
-{
-    _ignoreMinSize = on;
-    updateGeometry();
 }
 
 #include "moc_ORVAPushButton.cpp"

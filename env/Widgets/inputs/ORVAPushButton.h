@@ -14,13 +14,6 @@ public:
     ORVAPushButton(
         float factor, const QIcon& icon, const QString& text, QWidget* parent, const QString& name = QString());
 
-    static void setWidthSnap(int width) { _widthSnap = width; }
-    static void setHeightSnap(int height) { _heightSnap = height; }
-    static int widthSnap() { return _widthSnap; }
-    static int heightSnap() { return _heightSnap; }
-
-    void setIgnoreMinSize(bool on);
-    bool ignoresMinSize() const { return _ignoreMinSize; }
     float factor() const { return _factor; }
 
     /// Whatever the owner attaches; the computation that this button stops learns of it.
@@ -30,9 +23,6 @@ public:
 private:
     void init(const QString& name);
 
-    static int _widthSnap;
-    static int _heightSnap;
     float _factor;
-    bool _ignoreMinSize = false;
     void* _representedObject = nullptr;
 };
