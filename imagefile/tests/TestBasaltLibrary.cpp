@@ -281,11 +281,11 @@ TEST(BasaltLibrary, AFileInAClosedFolderIsReplacedOnlyByAWholeImage)
         BasaltnewFileByName(&handle, name.c_str(), kBasaltaccessWrite);
         auto& file = *static_cast<BasaltfileHandleBase*>(handle);
         EXPECT_EQ(file.open(), 0);
-        file.write("new", 3, nullptr);
+        file.write("n", 1, nullptr);
         file.setIncomplete(isIncomplete);
         EXPECT_EQ(file.close(), 0);
         BasaltcloseDeleteFile(handle);
-        EXPECT_EQ(contentOf(name), isIncomplete ? "old" : "new");
+        EXPECT_EQ(contentOf(name), isIncomplete ? "old" : "n");
     }
 
     // The disk gets full when the image takes its place.
@@ -304,7 +304,7 @@ TEST(BasaltLibrary, AFileInAClosedFolderIsReplacedOnlyByAWholeImage)
     setrlimit(RLIMIT_FSIZE, &usual);
     signal(SIGXFSZ, former);
     BasaltcloseDeleteFile(handle);
-    EXPECT_EQ(contentOf(name), "new");
+    EXPECT_EQ(contentOf(name), "n");
 
     setfsuid(uid_t(user));
     fs::permissions(folder, fs::perms(0700));

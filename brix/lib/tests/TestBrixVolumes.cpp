@@ -458,6 +458,8 @@ TEST(OtherVolumes, LieWhereTheirWorldCoordinatesSay)
     EXPECT_FALSE(place.isAligned());
     EXPECT_TRUE(bxVolumePlace(*main, *build({40, 40, 20}, worldToMain)).isAligned());
     EXPECT_FALSE(bxVolumePlace(*main, *build({40, 40, 20}, worldToOther)).isAligned());
+    const float halfAVoxelOff[16] = {1.25f, 0, 0, 4.5f, 0, 1, 0, -3, 0, 0, 0.4f, 2, 0, 0, 0, 1};
+    EXPECT_FALSE(bxVolumePlace(*main, *build({40, 40, 20}, halfAVoxelOff)).isAligned());
 
     for (const bool interpolates : {false, true}) {
         for (const int level : {0, 1}) {

@@ -312,6 +312,26 @@ connections  {
 
 void TestNetworkDocument::keepsWhatMacrosAroundMissingModulesHeld()
 {
+    {
+        const QString file = _environment->write(QStringLiteral("own.orva"), QStringLiteral(R"(network {}
+            module TypeNobodyHas { fields { instanceName = lost } }
+            module SoCube { fields { instanceName = a } }
+            module SoCube { fields { instanceName = b } }
+            connections { b.width = lost.size })"));
+        ORVANetwork network;
+        QVERIFY(network.loadFromFile(file));
+        QTest::qWait(20);
+        field(network, QStringLiteral("a.height"))->setIgnored(true);
+        QVERIFY(connect(network, QStringLiteral("b.width"), QStringLiteral("a.width")));
+        QVERIFY(network.saveToFile(file));
+        QVERIFY(!network.hasFileChanged());
+        ORVANetwork again;
+        QVERIFY(again.loadFromFile(file));
+        QCOMPARE(tree(again).count(QStringLiteral("b.width")), 1);
+        QVERIFY(field(again, QStringLiteral("b.width"))->isConnected());
+        QVERIFY(field(again, QStringLiteral("a.height"))->isIgnored());
+        NetworkEnvironment::takeMessages();
+    }
     const auto defineCore = [this](const QString& className) {
         _environment->define(
             QStringLiteral("core.def"),

@@ -254,6 +254,10 @@ TEST_F(SoGlintShapes, RestoredMaskHoldsWhatWasDrawn)
             saved->transform = place;
             saved->draw.touch();
         }
+        saved->undo.touch();
+        saved->shift.setValue(1, 0, 0);
+        saved->transform = SbMatrix::identity();
+        saved->draw.touch();
         saved->clear.touch();
         saved->draw.touch();
         saved->undo.touch();

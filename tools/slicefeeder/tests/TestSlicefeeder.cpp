@@ -241,6 +241,7 @@ TEST_F(Slicefeeder, PositionsBecomeRegularBlocks)
         {"too wide", {0, 1, 2, 9}, {}, {{1, 2, 3}, {4}}, -1},
         {"far off", {0, 1, 2, 4294967298.0}, {}, {{1, 2, 3}, {4}}, -1},
         {"twice the spacing", {0, 1, 2, 3, 5, 7}, {}, {{1, 2, 3, 4, 0, 5, 0, 6}}, -1},
+        {"more time points at one end", {0, 1, 2, 3, 4, 5, 4, 5}, {}, {{1, 2, 3, 4}, {5, 6, 7, 8}}, -1},
         {"short of a time point", {0, 1, 2, 0, 1}, {}, {{1, 2, 3, 4, 5, 0}}, -1},
         {"time point in pieces",
          {0, 1, 2, 3, 4, 5, 6, 7, 8, 0, 1, 2, 4, 6, 8},
