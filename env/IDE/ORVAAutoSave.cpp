@@ -49,18 +49,25 @@ QList<ORVAAutoSave::LostDocument> ORVAAutoSave::lostDocuments()
     const QFileInfoList notes =
         QDir(autoSaveFolder()).entryInfoList({QLatin1Char('*') + noteExtension}, QDir::Files, QDir::Time);
     for (const QFileInfo& info : notes) {
-        QFile note(info.absoluteFilePath());
+        const auto note = std::make_shared<QFile>(info.absoluteFilePath());
         // An empty one is about to be locked by its writer.
-        if (info.size() == 0 || !note.open(QIODevice::ReadOnly) || !lockNote(note)) {
+        if (info.size() == 0 || !note->open(QIODevice::ReadOnly) || !lockNote(*note)) {
             continue;
         }
-        const QList<QByteArray> parts = note.readAll().split('\0');
-        const LostDocument lost{
-            QString::fromUtf8(parts.value(0)), QString::fromUtf8(parts.value(1)), parts.value(2).toLongLong()};
+        const QList<QByteArray> parts = note->readAll().split('\0');
+        LostDocument lost;
+        lost.note = note;
+        lost.copy = QString::fromUtf8(parts.value(0));
+        lost.networkFile = QString::fromUtf8(parts.value(1));
+        // Older versions noted no time: the copy was taken from what had been saved before it.
+        lost.fileTime = parts.size() > 3 ? parts[2].toLongLong()
+                                         : qMin(
+                                               ORVAFile::modificationTime(lost.networkFile).value_or(0),
+                                               ORVAFile::modificationTime(lost.copy).value_or(0));
         if (QFile::exists(lost.copy)) {
             result += lost;
         } else {
-            note.remove();
+            note->remove();
         }
     }
     return result;

@@ -2,6 +2,7 @@
 
 #include "ORVAIDEExport.h"
 
+#include <memory>
 #include <QCoreApplication>
 #include <QFile>
 #include <QList>
@@ -25,6 +26,8 @@ public:
         QString networkFile;
         /// When that file was written, as the lost network knew it.
         qint64 fileTime = 0;
+        /// Locked, so that no other program offers the same work meanwhile.
+        std::shared_ptr<QFile> note;
 
         bool hasFileChanged() const;
     };

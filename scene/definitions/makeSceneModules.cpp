@@ -123,11 +123,14 @@ std::vector<SoType> knownTypes()
     return result;
 }
 
+/// Engines that the scene graph's clock drives through their field "timeIn": its value is no part of a network.
+const std::set<std::string> _clockedTypes = {"ElapsedTime", "OneShot", "TimeCounter"};
+
 /// The scene graph's own nodes have no such lines in the help.
-void writeFieldComments(std::ostream& output, const std::string& name, const std::map<std::string, std::string>& help)
+void writeFields(std::ostream& output, const std::string& name, const std::map<std::string, std::string>& help)
 {
     const std::string prefix = name + '.';
-    std::string fields;
+    std::string fields = _clockedTypes.count(name) ? "    Field timeIn { persistent = no }\n" : "";
     for (const auto& [key, comment] : help) {
         if (key.compare(0, prefix.size(), prefix) == 0) {
             fields += "    Field " + key.substr(prefix.size()) + " { comment = \"" + comment + "\" }\n";
@@ -156,7 +159,7 @@ void writeModule(std::ostream& output, SoType type, bool isOwn, const std::map<s
     if (isOwn) {
         output << "  author = Orvane\n";
     }
-    writeFieldComments(output, name, help);
+    writeFields(output, name, help);
     output << "}\n";
 }
 

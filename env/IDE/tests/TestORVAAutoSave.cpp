@@ -17,6 +17,7 @@ private slots:
     }
     void eachNetworkKeepsItsWorkUntilItIsTaken_data();
     void eachNetworkKeepsItsWorkUntilItIsTaken();
+    void workLeftByAnOlderVersionIsOffered();
     void aFailedCopyLeavesTheFormerOneOnOffer();
 
 private:
@@ -54,10 +55,12 @@ void TestORVAAutoSave::eachNetworkKeepsItsWorkUntilItIsTaken()
         QVERIFY(ORVAAutoSave::lostDocuments().isEmpty());
         other.discard();
     }
-    const auto lost = ORVAAutoSave::lostDocuments();
+    auto lost = ORVAAutoSave::lostDocuments();
     QCOMPARE(lost.size(), 1);
     QCOMPARE(lost[0].networkFile, file);
     QVERIFY(!lost[0].hasFileChanged());
+    // Another program that starts now isn't offered the same.
+    QVERIFY(ORVAAutoSave::lostDocuments().isEmpty());
     if (!file.isEmpty()) {
         QVERIFY(second.saveToFile(file));
         QVERIFY(lost[0].hasFileChanged());
@@ -76,8 +79,28 @@ void TestORVAAutoSave::eachNetworkKeepsItsWorkUntilItIsTaken()
     QCOMPARE(metadata != nullptr, !file.isEmpty());
 
     QVERIFY(QFile::remove(lost[0].copy));
+    lost.clear();
     QVERIFY(ORVAAutoSave::lostDocuments().isEmpty());
     QVERIFY(QDir(_environment->path(QStringLiteral("projects/.orvaAutoSave"))).isEmpty());
+}
+
+void TestORVAAutoSave::workLeftByAnOlderVersionIsOffered()
+{
+    const QString file = _environment->path(QStringLiteral("old.orva"));
+    const QString copy = file + QStringLiteral(".auto");
+    const QString note = _environment->path(QStringLiteral("projects/.orvaAutoSave/1.note"));
+    const auto write = [](const QString& path, const QByteArray& text) {
+        QFile writer(path);
+        return writer.open(QIODevice::WriteOnly) && writer.write(text) == text.size();
+    };
+    QVERIFY(write(file, "network {}\n") && write(copy, "network {}\n"));
+    QVERIFY(write(note, copy.toUtf8() + '\0' + file.toUtf8() + '\0'));
+    QVERIFY(!ORVAAutoSave::lostDocuments().value(0).hasFileChanged());
+    QFile saved(file);
+    QVERIFY(saved.open(QIODevice::Append));
+    QVERIFY(saved.setFileTime(QDateTime::currentDateTime().addSecs(9), QFileDevice::FileModificationTime));
+    QVERIFY(ORVAAutoSave::lostDocuments().value(0).hasFileChanged());
+    QVERIFY(QFile::remove(copy) && ORVAAutoSave::lostDocuments().isEmpty());
 }
 
 void TestORVAAutoSave::aFailedCopyLeavesTheFormerOneOnOffer()
