@@ -144,7 +144,9 @@ void TestProgram::cleanupTestCase()
 void TestProgram::closeWindow(const char* title)
 {
     // The window manager takes a moment until it knows a new window.
-    const QString command = "xdotool search --sync --onlyvisible --name '%1' sleep 1 windowactivate --sync key alt+F4";
+    // And a search fails when another window goes during it.
+    const QString command = "until window=$(xdotool search --sync --onlyvisible --name '%1'); do :; done; sleep 1\n"
+                            "xdotool windowactivate --sync ${window##*[[:space:]]} key alt+F4";
     QProcess::execute("timeout", {"30", "bash", "-c", command.arg(title)});
 }
 
