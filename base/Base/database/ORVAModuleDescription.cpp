@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <map>
-#include <memory>
 
 namespace {
 
@@ -94,9 +93,9 @@ ORVATreePtr innerNetwork(const ORVATree* macro)
     if (external.isEmpty() || !ORVAFile::exists(file)) {
         return new ORVATree(QStringLiteral("root"));
     }
-    const std::unique_ptr<ORVAODLParser> parser(orvaPrefs->createODLParser());
-    parser->parseORVAODL(file);
-    return parser->getTree();
+    ORVAODLParser parser(ORVAODLParser::KeepVariables);
+    parser.parseORVAODL(file);
+    return parser.getTree();
 }
 
 const ORVATree* innerModule(const ORVATree* network, const QString& instanceName)
