@@ -80,17 +80,18 @@ bool readVoxelSize(TIFF* tiff, float size[3])
     const double unit = millimetresIn(valueIn(description, "unit"), 0);
     const double pageUnit = resolutionUnit == RESUNIT_INCH ? 25.4 : resolutionUnit == RESUNIT_NONE ? unit : 10;
     const bool hasResolution = pageUnit > 0 && resolution[0] > 0 && resolution[1] > 0;
+    // Who states a unit leaves out a spacing of 1.
+    const double stated = std::abs(numberIn(description, "spacing"));
+    const double spacing = unit > 0 ? unit * (stated > 0 ? stated : 1) : stated;
     const char* const names[] = {"PhysicalSizeX", "PhysicalSizeY", "PhysicalSizeZ"};
     for (int i = 0; i < 3; ++i) {
         const double own =
             numberIn(description, names[i]) * millimetresIn(valueIn(description, names[i] + std::string("Unit")), 1e-3);
-        const double spacing = i < 2 ? 0 : std::abs(numberIn(description, "spacing")) * (unit > 0 ? unit : 1);
         size[i] = float(
-            own > 0                  ? own
-            : i < 2 && hasResolution ? pageUnit / double(resolution[i])
-            : spacing > 0            ? spacing
-            : i < 2                  ? 1
-                                     : double(size[0]));
+            own > 0       ? own
+            : i < 2       ? (hasResolution ? pageUnit / double(resolution[i]) : 1)
+            : spacing > 0 ? spacing
+                          : double(size[0]));
     }
     return size[0] != 1 || size[1] != 1 || size[2] != 1;
 }

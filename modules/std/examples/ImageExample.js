@@ -14,6 +14,13 @@ function number(image, name, absent)
     return isNaN(value) ? absent : value;
 }
 
+// The values from black to white. Colours are shown as they are.
+function range(image)
+{
+    const brightest = image.sizeC() >= 3 && {"unsigned int8": 255, "unsigned int16": 65535}[image.dataType()];
+    return brightest ? [0, brightest] : [image.minValue(), image.maxValue()];
+}
+
 // Where the sliders end.
 function setLimits()
 {
@@ -22,8 +29,9 @@ function setLimits()
         return;
     ctx.field("slice").setMaxValue(image.sizeZ() - 1);
     ctx.field("timePoint").setMaxValue(image.sizeT() - 1);
-    ctx.field("center").setMinMaxValue(image.minValue(), image.maxValue());
-    ctx.field("width").setMinMaxValue(0, image.maxValue() - image.minValue() || 1);
+    const [lowest, highest] = range(image);
+    ctx.field("center").setMinMaxValue(lowest, highest);
+    ctx.field("width").setMinMaxValue(0, highest - lowest || 1);
 }
 
 // The middle slice, and the window that the scanner recommends, or else all values.
@@ -36,7 +44,7 @@ function imageLoaded()
     ctx.field("slice").value = Math.floor(image.sizeZ() / 2);
     ctx.field("timePoint").value = 0;
 
-    const lowest = image.minValue(), highest = image.maxValue();
+    const [lowest, highest] = range(image);
     const slope = number(image, "RescaleSlope", 1), intercept = number(image, "RescaleIntercept", 0);
     const center = number(image, "WindowCenter", (lowest + highest) / 2 * slope + intercept);
     const width = number(image, "WindowWidth", (highest - lowest) * Math.abs(slope));

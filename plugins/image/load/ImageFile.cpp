@@ -203,7 +203,7 @@ std::string ImageFile::stackNotice() const
     if (isMany("\nchannels=", " SizeC=\"") || isMany("\nframes=", " SizeT=\"")) {
         notice += "; its channels or times lie one after another like slices";
     }
-    if (!has("\nspacing=") && !has(" PhysicalSizeZ=\"")) {
+    if (!has("\nspacing=") && !has("\nunit=") && !has(" PhysicalSizeZ=\"")) {
         notice += "; the distance of its slices is a guess: that of its pixels";
     }
     return notice;

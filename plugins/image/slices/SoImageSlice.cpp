@@ -43,15 +43,15 @@ bool isInverted(const SoSFKXImage& image)
     return isBrightLow != isFalling && image.getMaxValue() > 1;
 }
 
-/// Bytes of colours are shown as they are.
+/// Colours are shown as they are.
 Shades shadesOf(const SoSFKXImage& image)
 {
     int type = 0;
     image.getType(type);
-    const int uint8 = 1;
+    const int uint8 = 1, uint16 = 3;
     const bool hasColors = image.getChannels() >= 3;
-    if (hasColors && type == uint8) {
-        return {0, 255, false};
+    if (hasColors && (type == uint8 || type == uint16)) {
+        return {0, type == uint8 ? 255. : 65535., false};
     }
     const double lowest = image.getMinValue();
     return {lowest, std::max(image.getMaxValue(), lowest + 1e-9), !hasColors && isInverted(image)};
@@ -133,10 +133,12 @@ void SoImageSlice::show()
     const int64_t width = side ? (size.x + side - 1) / side : 0, height = side ? (size.y + side - 1) / side : 0;
     std::vector<unsigned char> pixels(size_t(width * height * extent.c));
     const Shades shades = shadesOf(image);
-    // As many rows at once as the image's pages have, so that none is asked for twice.
+    // As many rows at once as keep all processors busy, and at least a page, so that none is asked for twice.
+    const int64_t enough = 1 << 26;
     YTImageSize page;
     image.getPageSize(page);
-    const int64_t rowsAtOnce = side ? std::max<int64_t>(1, page.y / side) * side : 1;
+    const int64_t rows = std::max(page.y, enough / std::max<int64_t>(1, size.x));
+    const int64_t rowsAtOnce = side ? std::max<int64_t>(1, rows / side) * side : 1;
     std::vector<unsigned char> planes;
     for (int64_t top = 0; top < size.y; top += rowsAtOnce) {
         position.y = top;

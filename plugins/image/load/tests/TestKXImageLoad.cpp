@@ -635,6 +635,7 @@ TEST_F(KXImageLoad, microscopyStacksHaveTheStatedSizeAndOrientation)
         std::string notice;
         int orientation;
         Values firstPage;
+        double secondSlice = 4.5;
     } cases[] = {
         {"ImageJ=1.53t\nimages=2\nchannels=2\nunit=mm\nspacing=3.0\n", pile, ORIENTATION_BOTLEFT, {3, 4, 1, 2}},
         {"<OME><Pixels SizeC=\"1\" SizeT=\"2\" PhysicalSizeX=\"500\" PhysicalSizeY=\"0.5\" PhysicalSizeYUnit=\"mm\" "
@@ -643,6 +644,7 @@ TEST_F(KXImageLoad, microscopyStacksHaveTheStatedSizeAndOrientation)
          ORIENTATION_TOPRIGHT,
          {2, 1, 4, 3}},
         {"ImageJ=1.53t\nimages=2\nslices=2\nunit=\\u00B5m\nspacing=3000\n", "", ORIENTATION_BOTRIGHT, {4, 3, 2, 1}},
+        {"ImageJ=1.53t\nimages=2\nslices=2\nunit=mm\n", "", ORIENTATION_TOPLEFT, {1, 2, 3, 4}, 1.5},
     };
     for (const auto& c : cases) {
         const std::string name = _folder + "microscope.tif";
@@ -667,7 +669,7 @@ TEST_F(KXImageLoad, microscopyStacksHaveTheStatedSizeAndOrientation)
         const Values all = voxels(2, 2);
         ASSERT_EQ(all.size(), 8u);
         EXPECT_EQ(Values(all.begin(), all.begin() + 4), c.firstPage);
-        expectMiddleAt({1, 0, 1}, {0.75, 0.25, 4.5});
+        expectMiddleAt({1, 0, 1}, {0.75, 0.25, c.secondSlice});
     }
 }
 
