@@ -14,6 +14,8 @@
 #include <Inventor/Qt/SoQtRenderArea.h>
 #include <Inventor/sensors/SoNodeSensor.h>
 #include <Inventor/sensors/SoOneShotSensor.h>
+#include <Inventor/SoFullPath.h>
+#include <Inventor/VRMLnodes/SoVRMLViewpoint.h>
 
 namespace {
 
@@ -68,6 +70,7 @@ public:
         showScene();
         // Tells what changed only when it is not delayed.
         _sensor.setPriority(0);
+        _structureSensor.setPriority(_aheadOfSoQt);
         _sensor.attach(_root);
         _area->getGLWidget()->installEventFilter(this);
         // The area's own show would open the panel's window.
@@ -95,6 +98,8 @@ public:
     }
 
 private:
+    static constexpr int _aheadOfSoQt = 99;
+
     static void nodeChangedCB(void* self, SoSensor*) { static_cast<Viewer*>(self)->nodeChanged(); }
     static void structureChangedCB(void* self, SoSensor*) { static_cast<Viewer*>(self)->followScene(); }
 
@@ -111,6 +116,11 @@ private:
     void showScene()
     {
         _sceneCamera = findCamera(_root);
+        SoSearchAction search;
+        search.setType(SoVRMLViewpoint::getClassTypeId());
+        search.setInterest(SoSearchAction::ALL);
+        search.apply(_root);
+        _viewpoints = search.getPaths();
         _isEmpty = isEmpty();
         _node.showScene(_area.get(), _root);
     }
@@ -118,7 +128,7 @@ private:
     /// A scene is often built while one looks at it: its first object should be seen, its camera should be used.
     void followScene()
     {
-        if (findCamera(_root) != _sceneCamera) {
+        if (findCamera(_root) != _sceneCamera || hasViewpointLeft()) {
             showScene();
         } else if (_isEmpty && !isEmpty()) {
             _isEmpty = false;
@@ -126,6 +136,18 @@ private:
                 _node.viewAll(_area.get());
             }
         }
+    }
+
+    /// SoQt would go on to look through it, and take the node above for it.
+    bool hasViewpointLeft() const
+    {
+        for (int i = 0; i < _viewpoints.getLength(); ++i) {
+            const auto* path = static_cast<const SoFullPath*>(_viewpoints[i]);
+            if (!path->getTail()->isOfType(SoVRMLViewpoint::getClassTypeId())) {
+                return true;
+            }
+        }
+        return false;
     }
 
     bool isEmpty() const
@@ -141,6 +163,7 @@ private:
     SoSeparator* _root;
     std::unique_ptr<SoQtRenderArea> _area;
     SoCamera* _sceneCamera = nullptr;
+    SoPathList _viewpoints; ///< Cameras of VRML scenes. A path ends above a node that leaves.
     bool _isEmpty = true;
 };
 

@@ -249,6 +249,12 @@ void TestViewers::sceneMayComeLater()
         InvGroupRemoveChildAtIndex(viewer.node, 0);
         QTRY_VERIFY2(viewer.middle().red() > 100, type);
     }
+
+    // The view of a VRML scene leaves with it.
+    ViewerWindow viewer("SoExaminerViewer", "Separator { VRMLViewpoint { position 0 500 0 } Sphere {} }");
+    QTRY_COMPARE(viewer.middle(), QColor(Qt::black));
+    InvGroupRemoveChildAtIndex(InvGroupGetChildAtIndex(viewer.node, 0), 0);
+    QTRY_VERIFY(viewer.middle().red() > 100);
 }
 
 void TestViewers::copyStartsWithTheSameView()
