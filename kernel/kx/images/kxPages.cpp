@@ -91,7 +91,7 @@ void PageCache::release(Page& page)
     if (page.isSpent) {
         _spentSize += KXint64(page.size);
     }
-    if (!page.image || (page.isSpent && _spentSize > _limit / 4)) {
+    if (!page.image || (page.isSpent && _spentSize > std::max(_limit / 4, KXint64(page.size)))) {
         drop(page);
     } else if (page.isSpent && _oldest != &page) {
         unlink(page);

@@ -29,8 +29,8 @@ struct Page
 /// All pages of the process in the order of their last use. Over the limit the oldest go.
 ///
 /// A page that was only needed on the way of a whole volume is spent: it counts as old once it is released, and such
-/// pages get a quarter of the limit at most. So a large volume passes through a chain of modules in the same few pages
-/// of memory, which stay in the processor's own cache.
+/// pages get a quarter of the limit at most, or there is but one. So a large volume passes through a chain of modules
+/// in the same few pages of memory, which stay in the processor's own cache.
 ///
 /// A page that was computed before anybody wanted it has chances: it outlives what passes through the cache meanwhile,
 /// which may be several times the limit.

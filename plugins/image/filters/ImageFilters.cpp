@@ -57,6 +57,15 @@ void ImageFilter::activateAttachments()
     getOutputField(0)->notifyAttachments();
 }
 
+void ImageFilter::calcOutImageProps(int output)
+{
+    const KXint64 enough = 1 << 22;
+    PagedImg& image = *getOutImg(output);
+    ImageVector page = image.getPageExt();
+    page.y = std::clamp<KXint64>(enough / std::max<KXint64>(1, page.x), 1, std::max<KXint64>(1, page.y));
+    image.setPageExt(page);
+}
+
 ImageWindow::ImageWindow()
 {
     handleNotificationOff();
@@ -69,6 +78,7 @@ ImageWindow::ImageWindow()
 
 void ImageWindow::calcOutImageProps(int output)
 {
+    ImageFilter::calcOutImageProps(output);
     describeShades(*getOutImg(output), 255, _inputType);
 }
 
@@ -95,6 +105,7 @@ ImageThreshold::ImageThreshold()
 
 void ImageThreshold::calcOutImageProps(int output)
 {
+    ImageFilter::calcOutImageProps(output);
     describeShades(*getOutImg(output), 1, _inputType);
 }
 

@@ -11,6 +11,8 @@ protected:
     ImageFilter();
     void handleNotification(Field* field) override;
     void activateAttachments() override;
+    /// Gives a large picture several pages, so that all processors work on it.
+    void calcOutImageProps(int output) override;
 };
 
 /// The values around "center" as shades from 0 to 255; those further away than half of "width" are black or white.

@@ -48,6 +48,7 @@ ImageSmooth::ImageSmooth()
 
 void ImageSmooth::calcOutImageProps(int output)
 {
+    ImageFilter::calcOutImageProps(output);
     _extent = getOutImg(output)->getImgExt();
     const double sigma = std::clamp(_sigma->getDoubleValue(), 0.0, 50.0);
     const int radius = sigma > 0 ? int(std::ceil(2.5 * sigma)) : 0;
