@@ -6,6 +6,7 @@
 #include <QCryptographicHash>
 #include <QElapsedTimer>
 #include <QGuiApplication>
+#include <QHash>
 #include <utility>
 
 namespace {
@@ -37,10 +38,30 @@ void addTree(QCryptographicHash& sum, const ORVATree& tree)
     addText(sum, QString());
 }
 
+/// What a connected field holds is its source's, which a running engine may change without end.
+void removeConnectedValues(const ORVATree& root)
+{
+    QHash<QString, const ORVATree*> fieldsOf;
+    for (const ORVATree* module : root.children()) {
+        if (const ORVATree* fields = module->findLocal(QStringLiteral("fields"))) {
+            fieldsOf.insert(fields->findLocal(QStringLiteral("instanceName"))->getValue(), fields);
+        }
+    }
+    for (const ORVATree* connection : root.findLocal(QStringLiteral("connections"))->children()) {
+        const QString& name = connection->getName();
+        const ORVATree* fields = fieldsOf.value(name.section(QLatin1Char('.'), 0, 0));
+        if (ORVATree* value = fields ? fields->findLocal(name.section(QLatin1Char('.'), 1)) : nullptr) {
+            value->setValue(QString());
+        }
+    }
+}
+
 QByteArray textOf(ORVANetwork& network)
 {
+    const ORVATreePtr root = network.storeToTree();
+    removeConnectedValues(*root);
     QCryptographicHash sum(QCryptographicHash::Md5);
-    addTree(sum, *network.storeToTree());
+    addTree(sum, *root);
     return sum.result();
 }
 

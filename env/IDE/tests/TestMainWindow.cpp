@@ -288,6 +288,9 @@ void TestMainWindow::lookingAroundIsNoWork_data()
         const QString around = "network {}\nmodule %1 { fields { instanceName = example } }\nconnections {}\n";
         QTest::newRow(qPrintable(name)) << write(name + "Around.orva", around.arg(name).toUtf8());
     }
+    QTest::newRow("a running engine") << write(
+        "running.orva", "network {} module SoElapsedTime { fields { instanceName = clock } } "
+                        "module SoCone { fields { instanceName = cone } } connections { cone.height = clock.timeOut }");
 }
 
 void TestMainWindow::lookingAroundIsNoWork()
@@ -309,7 +312,8 @@ void TestMainWindow::lookingAroundIsNoWork()
             }
         }
     }
-    QCoreApplication::processEvents();
+    // Whatever runs goes on.
+    QTest::qWait(50);
     QStringList after = network->storeToTree()->writeToString().split('\n');
     for (const QString& line : before) {
         after.removeOne(line);
