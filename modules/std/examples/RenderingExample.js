@@ -77,9 +77,10 @@ function cut()
     mask.field("draw").touch();
 }
 
-// Whoever takes over the name finds the file, too.
+// Only this module knows where that is; whoever takes over the name finds the file, too.
 function start()
 {
-    ctx.field("filename").value = ctx.expandFilename(ctx.field("filename").value);
+    const name = ctx.field("filename").value;
+    ctx.field("filename").value = name.replace("$(LOCAL)", () => ctx.expandFilename("$(LOCAL)"));
     followImage();
 }
