@@ -42,8 +42,7 @@ TEST(BrixFacade, aHandleGivesVoxelsBackInTheRangeOfTheirSource)
         {Voxels::Words, 4095, 0, 4095, 2, [](int v) { return v; }},
         {Voxels::Words, 4095, -1024, 3071, 2, [](int v) { return uint16_t(v - 1024); }},
         {Voxels::Bytes, 255, -128, 127, 1, [](int v) { return uint8_t(v - 128); }},
-        {Voxels::Bytes, 255, 0, 1019, 2, [](int v) { return int(v * (1019.99f / 255)); }},
-        {Voxels::Bytes, 255, 10, 60, 1, [](int v) { return 10 + int(v * (50.99f / 255)); }}};
+        {Voxels::Bytes, 255, 0, 1019, 2, [](int v) { return int(v * (1019.99f / 255)); }}};
     for (const auto& row : cases) {
         FormulaLoader loader({20, 17, 9}, row.voxels, 2);
         loader.formula = [&](const bxInt3& at, int t, int) { return noiseAt(at.x, at.y, at.z, t) & row.storedMax; };
@@ -64,6 +63,18 @@ TEST(BrixFacade, aHandleGivesVoxelsBackInTheRangeOfTheirSource)
         EXPECT_FALSE(handle->getSubImage(image->getDataPtr(), handle->getMaxDepth() + 1, 0, 0, 0, 1, 1, 1, 0, 0));
         EXPECT_FALSE(handle->getSubImage(image->getDataPtr(), 0, 0, 0, 0, 8, 8, 8, 2, 0));
     }
+
+    // Only fractions are ever stretched.
+    FormulaLoader stretched({2, 1, 1}, Voxels::Bytes);
+    stretched.formula = [](const bxInt3& at, int, int) { return at.x * 51; };
+    stretched.attributes.maxValue = 255;
+    stretched.attributes.originalMinValue = 10;
+    stretched.attributes.originalMaxValue = 60;
+    const auto handle = buildHandle(stretched);
+    ASSERT_EQ(handle->getSubImageDataType(), bxImage::Float);
+    std::vector<float> values(2);
+    ASSERT_TRUE(handle->getSubImage(values.data(), handle->getMaxDepth(), 0, 0, 0, 2, 1, 1, 0, 0));
+    EXPECT_EQ(values, (std::vector<float>{10, 20}));
 }
 
 TEST(BrixFacade, aCoarserLevelWritesNoMoreThanItsShare)
