@@ -1,11 +1,18 @@
 #include "SceneGuards.h"
 
+#include <Inventor/actions/SoGLRenderAction.h>
 #include <Inventor/C/glue/gl.h>
+#include <Inventor/caches/SoGLRenderCache.h>
 #include <Inventor/draggers/SoDragger.h>
+#include <Inventor/elements/SoCacheElement.h>
+#include <Inventor/elements/SoShapeStyleElement.h>
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/errors/SoReadError.h>
 #include <Inventor/fields/SoMField.h>
 #include <Inventor/manips/SoCenterballManip.h>
+#include <Inventor/misc/SoState.h>
+#include <Inventor/nodes/SoBumpMap.h>
+#include <Inventor/nodes/SoCacheHint.h>
 #include <Inventor/nodes/SoFile.h>
 #include <Inventor/nodes/SoGeoCoordinate.h>
 #include <Inventor/nodes/SoGeoLocation.h>
@@ -137,6 +144,23 @@ public:
     }
 };
 
+/// Shapes after it may draw from vertices that they keep, which the scene graph can't collect while it records a
+/// display list. So none is recorded around them: it takes one to be open already.
+template <class Node> class Unrecorded : public Node
+{
+public:
+    void GLRender(SoGLRenderAction* action) override
+    {
+        Node::GLRender(action);
+        SoState* state = action->getState();
+        if (SoShapeStyleElement::get(state)->getFlags() &
+            (SoShapeStyleElement::VERTEXARRAY | SoShapeStyleElement::BUMPMAP)) {
+            SoCacheElement::invalidate(state);
+            SoCacheElement::set(state, new SoGLRenderCache(state));
+        }
+    }
+};
+
 template <class Guarded> void replaceType(SoType type)
 {
     SoType::overrideType(type, [] { return static_cast<void*>(new Guarded); });
@@ -185,6 +209,8 @@ void guardScenes()
     replaceType<GuardedPlace<SoGeoOrigin>>(SoGeoOrigin::getClassTypeId());
     replaceType<GuardedPlace<SoGeoSeparator>>(SoGeoSeparator::getClassTypeId());
     replaceType<GuardedBackground>(SoVRMLBackground::getClassTypeId());
+    replaceType<Unrecorded<SoBumpMap>>(SoBumpMap::getClassTypeId());
+    replaceType<Unrecorded<SoCacheHint>>(SoCacheHint::getClassTypeId());
 }
 
 bool isVertexAttributeType(const SbName& name)

@@ -15,6 +15,7 @@
 #include <QtTest>
 #include <QWheelEvent>
 
+#include <array>
 #include <random>
 
 #include <Inventor/actions/SoHandleEventAction.h>
@@ -125,6 +126,7 @@ private slots:
     void plainAreaShowsSceneWithoutCamera();
     void fieldsSetTheViewer();
     void sceneMayComeLater();
+    void drawingMayChangeBesideARecordedScene();
     void copyStartsWithTheSameView();
     void sceneReceivesOneEventForTheWheel();
     void clicksArriveWhereTheyWere();
@@ -255,6 +257,25 @@ void TestViewers::sceneMayComeLater()
     QTRY_COMPARE(viewer.middle(), QColor(Qt::black));
     InvGroupRemoveChildAtIndex(InvGroupGetChildAtIndex(viewer.node, 0), 0);
     QTRY_VERIFY(viewer.middle().red() > 100);
+}
+
+void TestViewers::drawingMayChangeBesideARecordedScene()
+{
+    const std::array<const char*, 3> cases[] = {
+        {"CacheHint", "memValue", "1"},
+        {"BumpMap", "image", "2 2 3 0x8080ff 0x8080ff 0x8080ff 0x8080ff"},
+    };
+    for (const auto& [type, field, value] : cases) {
+        const QByteArray text = "Separator { " + QByteArray(type) + " {} Separator { renderCaching ON Sphere {} } }";
+        ViewerWindow viewer("SoExaminerViewer", text);
+        auto* area = static_cast<SoQtRenderArea*>(viewer.viewer);
+        for (int frame = 0; frame < 5; ++frame) {
+            area->render();
+        }
+        InvNodeSetFieldValue(InvGroupGetChildAtIndex(InvGroupGetChildAtIndex(viewer.node, 0), 0), field, value);
+        area->render();
+        QTRY_VERIFY2(viewer.middle().red() > 100, type);
+    }
 }
 
 void TestViewers::copyStartsWithTheSameView()
