@@ -16,8 +16,6 @@ public:
     FileIdentity() = default;
     /// Of a link it is that of the file behind it; of anything but a regular file, that of no file.
     explicit FileIdentity(const std::string& path);
-    /// Of an open file.
-    explicit FileIdentity(int descriptor);
 
     bool isFile() const { return *this != FileIdentity(); }
     /// Whether the path still leads to this file, and nobody has written to it.

@@ -222,11 +222,6 @@ bool ORVANetworkWindow::recover(const ORVAAutoSave::LostDocument& lost)
     return isWhole;
 }
 
-bool ORVANetworkWindow::mayReplaceItsFile(const ORVANetwork& network)
-{
-    return !network.filename().isEmpty() && !network.isFragment() && !isShipped(network.filename());
-}
-
 ORVANetworkWindow::Choice ORVANetworkWindow::askAboutSaving(const QString& text, bool offersOverwrite)
 {
     const QPointer<ORVANetworkWindow> alive(this);
@@ -262,7 +257,8 @@ bool ORVANetworkWindow::saveTo(const QString& file)
 
 bool ORVANetworkWindow::save()
 {
-    if (!mayReplaceItsFile(*_network)) {
+    // The fragment of a damaged file must not replace it, nor anything what came with the program.
+    if (_network->filename().isEmpty() || _network->isFragment() || isShipped(_network->filename())) {
         return saveAs();
     }
     if (_network->hasFileChanged()) {

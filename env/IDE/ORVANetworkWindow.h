@@ -66,8 +66,6 @@ public:
     /// Where file dialogs begin.
     QString directory() const;
     static QString projectsFolder();
-    /// False for an unnamed network, for the fragment of a damaged file, and for what came with the program.
-    static bool mayReplaceItsFile(const ORVANetwork& network);
 
 signals:
     /// The name or the content.
