@@ -37,6 +37,12 @@ std::string withCacheFileExtension(const std::string& path)
     return hasName ? stem + ".brix" : stem;
 }
 
+/// No other file has that name, for it holds the whole one of its source.
+std::string cacheFileOf(const std::string& source)
+{
+    return withCacheFileExtension(source + ".brix");
+}
+
 } // namespace
 
 BrixVolumeSave::BrixVolumeSave() : BaseOp(1, 0)
@@ -89,8 +95,10 @@ void BrixVolumeSave::deriveFilename(const Field* reason)
     const bool isSourceTyped = formerSource != _lastImageSource;
     const std::string source = dicom && imageSource.empty() && isSourceTyped ? formerSource : imageSource;
     if (source.empty()) {
-        // A name that was made for one image would let another one overwrite its volume.
-        if (reason != _sourceFilename && filename == withCacheFileExtension(formerSource)) {
+        // A name that was made for one image would let another one overwrite its volume. Older networks have short
+        // ones.
+        if (reason != _sourceFilename &&
+            (filename == cacheFileOf(formerSource) || filename == withCacheFileExtension(formerSource))) {
             _filename->setStringValue("");
         }
         if (!isSourceTyped) {
@@ -102,7 +110,7 @@ void BrixVolumeSave::deriveFilename(const Field* reason)
     // A name that was typed for this image outlasts its being plugged anew.
     const bool isSameImage = reason == getInputField(0) && (source == formerSource || source == _lastImageSource);
     if (!isSameImage || filename.empty()) {
-        _filename->setStringValue(withCacheFileExtension(source));
+        _filename->setStringValue(cacheFileOf(source));
     }
     _sourceFilename->setStringValue(source);
     _lastImageSource = imageSource.empty() ? _lastImageSource : imageSource;
