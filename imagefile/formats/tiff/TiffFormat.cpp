@@ -15,10 +15,19 @@ public:
     int getFlags() const override { return CanRead | CanWrite; }
     const int* getImageProps() const override
     {
-        // The range of values is of use to the caller only, and so is the distance of pages.
+        // The range of values is of use to the caller only, and so are the distance and the order of pages.
         static const int codes[] = {
-            Basaltcode("Size"), Basaltcode("Plns"), Basaltcode("Colr"), Basaltcode("ACol"), Basaltcode("DTyp"),
-            Basaltcode("Bits"), Basaltcode("MnMx"), Basaltcode("Cmnt"), Basaltcode("VxSz"), 0};
+            Basaltcode("Size"),
+            Basaltcode("Plns"),
+            Basaltcode("Colr"),
+            Basaltcode("ACol"),
+            Basaltcode("DTyp"),
+            Basaltcode("Bits"),
+            Basaltcode("MnMx"),
+            Basaltcode("Cmnt"),
+            Basaltcode("VxSz"),
+            Basaltcode("Axes"),
+            0};
         return codes;
     }
     /// Compression as TIFF numbers it, 0 for none; planar configuration; width and height of tiles, without which the

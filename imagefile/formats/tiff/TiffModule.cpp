@@ -1,11 +1,11 @@
 #include "TiffModule.h"
 
+#include "TiffDescription.h"
+
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <map>
 #include <string>
 #include <tuple>
 
@@ -38,62 +38,26 @@ std::string descriptionOf(TIFF* tiff)
     return TIFFGetField(tiff, TIFFTAG_IMAGEDESCRIPTION, &text) == 1 && text ? text : "";
 }
 
-/// Microscopy programs describe a stack with lines such as "images=5", or with XML where it is SizeZ="5".
-std::string valueIn(const std::string& description, const std::string& name)
+/// The edges of a voxel in mm. Returns how many of them are stated: all, those of a pixel, or none, which are 1 then.
+int readVoxelSize(TIFF* tiff, const TiffDescription& description, float size[3])
 {
-    const std::string text = '\n' + description;
-    for (const std::string& start : {'\n' + name + '=', ' ' + name + "=\""}) {
-        if (const size_t at = text.find(start); at != text.npos) {
-            return text.substr(at + start.size(), text.find_first_of("\"\r\n", at + start.size()) - at - start.size());
-        }
-    }
-    return {};
-}
-
-double numberIn(const std::string& description, const std::string& name)
-{
-    const std::string text = valueIn(description, name);
-    double number = 0;
-    std::from_chars(text.data(), text.data() + text.size(), number);
-    return number;
-}
-
-double millimetresIn(const std::string& unit, double absent)
-{
-    static const std::map<std::string, double> units = {
-        {"nm", 1e-6},     {"um", 1e-3}, {"\u00b5m", 1e-3}, {"\u03bcm", 1e-3}, {"\\u00B5m", 1e-3}, {"\xb5m", 1e-3},
-        {"micron", 1e-3}, {"mm", 1},    {"cm", 10},        {"inch", 25.4},    {"m", 1000},
-    };
-    const auto known = units.find(unit);
-    return known == units.end() ? absent : known->second;
-}
-
-/// The edges of a voxel in mm as far as they are stated; slices are as far apart as pixels unless they say otherwise.
-bool readVoxelSize(TIFF* tiff, float size[3])
-{
-    const std::string description = descriptionOf(tiff);
     uint16_t resolutionUnit = RESUNIT_NONE;
     float resolution[2] = {};
     TIFFGetFieldDefaulted(tiff, TIFFTAG_RESOLUTIONUNIT, &resolutionUnit);
     TIFFGetField(tiff, TIFFTAG_XRESOLUTION, &resolution[0]);
     TIFFGetField(tiff, TIFFTAG_YRESOLUTION, &resolution[1]);
-    const double unit = millimetresIn(valueIn(description, "unit"), 0);
+    const double unit = description.unit("unit", 0);
     const double pageUnit = resolutionUnit == RESUNIT_INCH ? 25.4 : resolutionUnit == RESUNIT_NONE ? unit : 10;
     const bool hasResolution = pageUnit > 0 && resolution[0] > 0 && resolution[1] > 0;
     // Who states a unit leaves out a spacing of 1.
-    const double stated = std::abs(numberIn(description, "spacing"));
+    const double stated = std::abs(description.number("spacing"));
     const double spacing = unit > 0 ? unit * (stated > 0 ? stated : 1) : stated;
     const char* const names[] = {"PhysicalSizeX", "PhysicalSizeY", "PhysicalSizeZ"};
     for (int i = 0; i < 3; ++i) {
-        const double own =
-            numberIn(description, names[i]) * millimetresIn(valueIn(description, names[i] + std::string("Unit")), 1e-3);
-        size[i] = float(
-            own > 0       ? own
-            : i < 2       ? (hasResolution ? pageUnit / double(resolution[i]) : 1)
-            : spacing > 0 ? spacing
-                          : double(size[0]));
+        const double own = description.number(names[i]) * description.unit(names[i] + std::string("Unit"), 1e-3);
+        size[i] = float(own > 0 ? own : i == 2 ? spacing : hasResolution ? pageUnit / double(resolution[i]) : 1);
     }
-    return size[0] != 1 || size[1] != 1 || size[2] != 1;
+    return size[2] > 0 ? 3 : size[0] != 1 || size[1] != 1 ? 2 : 0;
 }
 
 bool isTiff(BasaltfileHandleBase& file)
@@ -112,7 +76,7 @@ bool isTiff(BasaltfileHandleBase& file)
 bool TiffModule::Format::isLike(const Format& other) const
 {
     const auto kind = [](const Format& f) {
-        return std::tie(f.width, f.height, f.bits, f.planes, f.sampleFormat, f.photometric);
+        return std::make_tuple(f.width, f.height, f.isTurned(), f.bits, f.planes, f.sampleFormat, f.photometric);
     };
     return kind(*this) == kind(other);
 }
@@ -406,11 +370,23 @@ int TiffModule::describe(int colorSpace)
     if (!error) {
         error = BasaltsetImageBitDepth(set, _format.bits);
     }
-    float voxelSize[3] = {1, 1, 1};
-    if (!error && readVoxelSize(_file->get(), voxelSize)) {
-        error = BasaltsetImageVoxelSizeN(set, _dimensions, voxelSize);
-    }
     const std::string comment = descriptionOf(_file->get());
+    const TiffDescription description(comment);
+    float voxelSize[3];
+    const int numStated = readVoxelSize(_file->get(), description, voxelSize);
+    if (_format.isTurned()) {
+        std::swap(voxelSize[0], voxelSize[1]);
+    }
+    if (!error && numStated > 0) {
+        error = BasaltsetImageVoxelSizeN(set, std::min(numStated, _dimensions), voxelSize);
+    }
+    TiffDescription::Stack stack = description.stack(_numPages, _format.planes);
+    if (!error && !stack.pages.empty()) {
+        error = BasaltsetIntVProperty(set, Basaltcode("Axes"), 3, stack.slices, stack.times, stack.channels);
+    } else if (stack.slices > 1 || stack.times > 1 || stack.channels > 1) {
+        setCondition(ImageIncomplete);
+    }
+    _order = std::move(stack.pages);
     if (!error && !comment.empty()) {
         error = BasaltsetImageComment(set, comment.c_str());
     }
@@ -430,6 +406,9 @@ int TiffModule::readFormat(Format& format) const
     TIFFGetFieldDefaulted(tiff, TIFFTAG_PLANARCONFIG, &format.configuration);
     TIFFGetFieldDefaulted(tiff, TIFFTAG_COMPRESSION, &format.compression);
     TIFFGetFieldDefaulted(tiff, TIFFTAG_ORIENTATION, &format.orientation);
+    if (format.orientation < ORIENTATION_TOPLEFT || format.orientation > ORIENTATION_LEFTBOT) {
+        format.orientation = ORIENTATION_TOPLEFT;
+    }
     if (TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &format.photometric) != 1) {
         format.photometric = format.planes < 3 ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB;
     }
@@ -510,9 +489,12 @@ void TiffModule::choosePages(std::vector<Page> pages)
     _numPages = int(_pages.size());
 
     _isMixed = !std::all_of(_pages.begin(), _pages.end(), [this](const Page& page) {
-        return page.format.hasBlocksOf(_format) && !page.format.startsBelow() && !page.format.startsRight();
+        return page.format.hasBlocksOf(_format) && page.format.orientation == ORIENTATION_TOPLEFT;
     });
     if (_isMixed) {
+        if (_format.isTurned()) {
+            std::swap(_format.width, _format.height);
+        }
         _format.tileWidth = 0;
         _format.tileHeight = _format.height;
         _format.configuration = PLANARCONFIG_CONTIG;
@@ -541,13 +523,15 @@ int TiffModule::checkSizes(int64_t fileSize) const
 void TiffModule::findStack(int64_t fileSize)
 {
     TIFF* const tiff = _file->get();
-    const int images = int(std::clamp(numberIn(descriptionOf(tiff), "images"), 0., double(INT32_MAX)));
+    const double stated = TiffDescription(descriptionOf(tiff)).number("images");
+    const int images = int(std::clamp(stated, 0., double(INT32_MAX)));
     if (images <= _numPages) {
         return;
     }
-    bool isStack = _numPages == 1 && !_format.tileWidth && _format.compression == COMPRESSION_NONE;
+    const Format& own = _pages[0].format;
+    bool isStack = _numPages == 1 && !own.tileWidth && own.compression == COMPRESSION_NONE;
     const uint64_t start = TIFFGetStrileOffset(tiff, 0);
-    const int64_t stride = _format.rowBytes() * _format.height * _format.planes / _format.planesInBlock();
+    const int64_t stride = own.rowBytes() * own.height * own.planes / own.planesInBlock();
     uint64_t next = start;
     for (uint32_t strip = 0; isStack && strip < TIFFNumberOfStrips(tiff); ++strip) {
         isStack = TIFFGetStrileOffset(tiff, strip) == next;
@@ -589,16 +573,13 @@ int TiffModule::getReadBlockLayout(bool /*isRandom*/, int* blockSize, int* strid
 
 int TiffModule::readBlock(void* data, const int* position, const int* size, const int* strides)
 {
-    const int page = _dimensions == 3 ? position[2] : 0;
+    int page = _dimensions == 3 ? position[2] : 0;
+    page = _order.empty() ? page : _order[size_t(page)];
     if (!openPage(_stackStride ? 0 : page)) {
         return _file->error();
     }
     if (_isMixed) {
-        if (!assemblePage(page, static_cast<char*>(data), strides[1])) {
-            return _file->error();
-        }
-        turnUpright(_pages[size_t(page)].format, static_cast<char*>(data), strides[1]);
-        return 0;
+        return assemblePage(page, static_cast<char*>(data), strides[1]) ? 0 : _file->error();
     }
     for (int plane = 0; plane < (_format.isPlanar() ? size[_dimensions] : 1); ++plane) {
         char* const rows = static_cast<char*>(data) + int64_t(plane) * strides[_dimensions];
@@ -622,12 +603,25 @@ bool TiffModule::decodeBlock(int page, uint32_t block, char* target, tmsize_t by
            TIFFReadFromUserBuffer(tiff, block, stored.data(), bytes, target, bytes) == 1;
 }
 
-/// Puts all blocks of the open page together, the samples of a pixel side by side.
+/// Puts all blocks of the open page together, the samples of a pixel side by side, and turns it upright.
 bool TiffModule::assemblePage(int page, char* rows, int64_t stride)
 {
     TIFF* const tiff = _file->get();
-    const Format& own = _pages[size_t(page)].format;
-    const size_t sample = own.bits / 8u;
+    const Format& own = _pages[size_t(_page)].format;
+    // In bits: where the first stored pixel goes, and how far from it its neighbours.
+    const int64_t pixel = int64_t(own.bits) * own.planes;
+    int64_t origin = 0, right = pixel, down = stride * 8;
+    if (own.startsRight()) {
+        origin += right * (_format.width - 1);
+        right = -right;
+    }
+    if (own.startsBelow()) {
+        origin += down * (_format.height - 1);
+        down = -down;
+    }
+    if (own.isTurned()) {
+        std::swap(right, down);
+    }
     const auto place = [&](uint32_t x, uint32_t y, uint16_t plane) {
         const uint32_t width = std::min(own.blockWidth(), own.width - x),
                        height = std::min(own.tileHeight, own.height - y);
@@ -638,13 +632,20 @@ bool TiffModule::assemblePage(int page, char* rows, int64_t stride)
         }
         for (uint32_t row = 0; row < height; ++row) {
             const char* const from = &_block[size_t(own.rowBytes() * row)];
-            char* const to = rows + (y + row) * stride + _format.bytesOf(x);
-            if (!own.isPlanar()) {
-                std::memcpy(to, from, size_t(own.bytesOf(width)));
+            const int64_t first = origin + x * right + (y + row) * down + plane * own.bits;
+            if (right == pixel && !own.isPlanar()) {
+                std::memcpy(rows + first / 8, from, size_t(own.bytesOf(width)));
                 continue;
             }
-            for (size_t i = 0; i < width; ++i) {
-                std::memcpy(to + (i * own.planes + plane) * sample, from + i * sample, sample);
+            for (uint32_t i = 0; i < width; ++i) {
+                const int64_t to = first + i * right;
+                if (pixel > 1) {
+                    std::memcpy(rows + to / 8, from + i * own.bytesOf(1), size_t(own.bytesOf(1)));
+                } else if (const int bit = 0x80 >> to % 8; from[i / 8] & 0x80 >> i % 8) {
+                    rows[to / 8] = char(rows[to / 8] | bit);
+                } else {
+                    rows[to / 8] = char(rows[to / 8] & ~bit);
+                }
             }
         }
         return true;
@@ -658,22 +659,6 @@ bool TiffModule::assemblePage(int page, char* rows, int64_t stride)
         }
     }
     return isRead;
-}
-
-/// Scanned and some microscopic pages begin with their lowest row, or at the right.
-void TiffModule::turnUpright(const Format& own, char* rows, int64_t stride) const
-{
-    for (int64_t y = 0; own.startsBelow() && y < _format.height / 2; ++y) {
-        char* const upper = rows + y * stride;
-        std::swap_ranges(upper, upper + _format.bytesOf(_format.width), rows + (_format.height - 1 - y) * stride);
-    }
-    const int64_t pixel = _format.bytesOf(1);
-    for (int64_t y = 0; own.startsRight() && y < _format.height; ++y) {
-        char* const row = rows + y * stride;
-        for (int64_t x = 0; x < _format.width / 2; ++x) {
-            std::swap_ranges(row + x * pixel, row + (x + 1) * pixel, row + (_format.width - 1 - x) * pixel);
-        }
-    }
 }
 
 bool TiffModule::readRows(int page, uint32_t block, char* rows, const int* size, int64_t stride)

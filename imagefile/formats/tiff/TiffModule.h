@@ -6,7 +6,8 @@
 #include <memory>
 #include <vector>
 
-/// One TIFF file. The third dimension of an image are its pages.
+/// One TIFF file. The third dimension of an image are its pages. Where the file tells that these are slices of several
+/// times and channels, the property "Axes" has the three numbers, and the pages come in that order.
 ///
 /// Of pages that differ in size, samples or colour, the kind with the most pixels is read, and the header gives the
 /// warning "Image incomplete". Pages that are marked as reduced copies or as masks are no slices.
@@ -43,12 +44,11 @@ private:
         /// The same size, samples and colour: slices of one volume.
         bool isLike(const Format& other) const;
         bool hasBlocksOf(const Format& other) const;
-        bool startsBelow() const { return orientation == ORIENTATION_BOTLEFT || orientation == ORIENTATION_BOTRIGHT; }
-        /// Single bits stay as they are.
-        bool startsRight() const
-        {
-            return bits > 1 && (orientation == ORIENTATION_TOPRIGHT || orientation == ORIENTATION_BOTRIGHT);
-        }
+        /// The stored rows are the columns of the upright picture.
+        bool isTurned() const { return orientation >= ORIENTATION_LEFTTOP; }
+        /// Upright, the first stored pixel is at the bottom, or at the right.
+        bool startsBelow() const { return (orientation - 1) & 2; }
+        bool startsRight() const { return orientation & 2; }
         bool isPlanar() const { return planes > 1 && configuration == PLANARCONFIG_SEPARATE; }
         uint32_t blockWidth() const { return tileWidth ? tileWidth : width; }
         int planesInBlock() const { return isPlanar() ? 1 : planes; }
@@ -77,7 +77,6 @@ private:
     bool decodeBlock(int page, uint32_t block, char* target, tmsize_t bytes);
     bool readRows(int page, uint32_t block, char* rows, const int* size, int64_t stride);
     bool assemblePage(int page, char* rows, int64_t stride);
-    void turnUpright(const Format& own, char* rows, int64_t stride) const;
     bool writeRows(uint32_t block, const char* rows, const int* size, int64_t stride);
     bool openPage(int page);
     void setFields();
@@ -87,7 +86,8 @@ private:
     int _dimensions = 2;
     int _numPages = 1;
     std::vector<Page> _pages; ///< when reading
-    /// The pages have blocks of different shapes, so the caller gets whole pages.
+    std::vector<int> _order;  ///< the page of each slice, unless they are in the file's order
+    /// The pages have blocks of different shapes, or don't begin at the upper left, so the caller gets whole pages.
     bool _isMixed = false;
     /// Not 0 when one directory stands for all pages, which follow one another at this distance.
     int64_t _stackStride = 0;

@@ -1,8 +1,6 @@
 #include "ImageFile.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <cstring>
 #include <map>
 
 namespace kx {
@@ -180,39 +178,19 @@ bool ImageFile::isDicom() const
     return dicom && BasaltgetImageModule(_image) == dicom;
 }
 
-std::string ImageFile::stackNotice() const
+ImageFile::Axes ImageFile::axes() const
 {
-    if (isDicom() || frames() < 2) {
-        return {};
-    }
-    char text[1 << 16] = {};
-    int length = 0;
-    BasaltgetImageComment(_imageSet, sizeof text - 1, &length, text);
-    const std::string description = '\n' + std::string(text);
-    const auto has = [&](const char* name) { return description.find(name) != description.npos; };
-    const auto isMany = [&](const char* line, const char* attribute) {
-        for (const char* name : {line, attribute}) {
-            const size_t at = description.find(name);
-            if (at != description.npos && std::atoi(&description[at + std::strlen(name)]) > 1) {
-                return true;
-            }
-        }
-        return false;
-    };
-    std::string notice;
-    if (isMany("\nchannels=", " SizeC=\"") || isMany("\nframes=", " SizeT=\"")) {
-        notice += "; its channels or times lie one after another like slices";
-    }
-    if (!has("\nspacing=") && !has("\nunit=") && !has(" PhysicalSizeZ=\"")) {
-        notice += "; the distance of its slices is a guess: that of its pixels";
-    }
-    return notice;
+    int axes[3] = {frames(), 1, 1};
+    BasaltgetIntAProperty(_imageSet, Basaltcode("Axes"), 3, nullptr, axes);
+    return {axes[0], axes[1], axes[2]};
 }
 
 std::vector<float> ImageFile::voxelSize() const
 {
     std::vector<float> size(3, 1);
-    BasaltgetImageVoxelSizeN(_imageSet, 3, nullptr, size.data());
+    int count = 0;
+    BasaltgetImageVoxelSizeN(_imageSet, 3, &count, size.data());
+    size.resize(count == 3 ? 3 : 2);
     return size;
 }
 

@@ -39,15 +39,21 @@ public:
     bool isDicom() const;
     /// The file has pages that are no part of the image, or fewer than it announces.
     bool isIncomplete() const { return _isIncomplete; }
-    /// What its description says of a stack that its slices don't show. Begins with "; " unless it is empty.
-    std::string stackNotice() const;
     int width() const { return _extents[0]; }
     int height() const { return _extents[1]; }
     int frames() const override { return _extents[2]; }
     int planes() const { return _planes; }
     /// The kernel's number for it.
     int voxelType() const { return _voxelType; }
-    /// Along x, y and z; 1 where the file doesn't say.
+    /// What the frames are that don't tell their places themselves: all slices of a time, then all times of a channel.
+    struct Axes
+    {
+        int slices;
+        int times;
+        int channels;
+    };
+    Axes axes() const;
+    /// Along x and y, which are 1 where the file doesn't say, and along z if it says so.
     std::vector<float> voxelSize() const;
 
     bool hasFunctionalGroups() const override { return _hasFunctionalGroups; }

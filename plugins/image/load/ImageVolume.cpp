@@ -209,9 +209,6 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& p
     if (_open->isIncomplete()) {
         _notice += "; not the whole file: pages of another size or kind are left out, or announced ones are missing";
     }
-    if (!_pair) {
-        _notice += _open->stackNotice();
-    }
     placeSlices(tags);
     if (!isGrid) {
         checkDistances();
@@ -401,11 +398,7 @@ void ImageVolume::arrangeSegments(const std::vector<std::vector<ImageSlice>>& pl
 void ImageVolume::placeSlices(const ImageTags& first)
 {
     if (!_isDicom) {
-        const std::vector<float> size = _open->voxelSize();
-        for (size_t i = 0; i < 3; ++i) {
-            _toWorld[i][i] = double(size[i]);
-        }
-        return;
+        return placeStack();
     }
     const ImageSlice& lowest = _slices.front();
     const ImageSlice& highest = _slices[size_t(_extent.z) - 1];
@@ -436,6 +429,25 @@ void ImageVolume::placeSlices(const ImageTags& first)
                              : lowest.normal()[i] * distance;
         const double toMiddle = (_toWorld[i][0] + _toWorld[i][1] + _toWorld[i][2]) / 2;
         _toWorld[i][3] = lowest.hasPosition ? lowest.position[i] - toMiddle : 0;
+    }
+}
+
+void ImageVolume::placeStack()
+{
+    const auto [slices, times, channels] = _open->axes();
+    _extent.z = slices;
+    _extent.t = times * channels;
+    if (channels > 1) {
+        _notice += times > 1 ? "; one channel after another, each with " + std::to_string(times) + " time points"
+                             : "; each time point is a channel";
+    }
+    std::vector<float> size = _open->voxelSize();
+    if (size.size() < 3) {
+        size.push_back(size[0]);
+        _notice += slices > 1 ? "; the distance of its slices is a guess: that of its pixels" : "";
+    }
+    for (size_t i = 0; i < 3; ++i) {
+        _toWorld[i][i] = double(size[i]);
     }
 }
 

@@ -50,6 +50,8 @@ private:
     void arrange(std::vector<std::vector<ImageSlice>> places);
     void arrangeSegments(const std::vector<std::vector<ImageSlice>>& places);
     void placeSlices(const ImageTags& first);
+    /// What a file without DICOM tags tells of its frames.
+    void placeStack();
     void checkDistances();
     static void checkUnchanged(const ImageSlice& slice);
     void open(const ImageSlice& slice);

@@ -90,6 +90,29 @@ protected:
         return _folder + name;
     }
 
+    /// Of two columns, in a TIFF file with two pixels a millimetre.
+    std::string writePages(const std::string& description, int orientation, const std::vector<std::string>& pages)
+    {
+        const std::string name = _folder + "microscope.tif";
+        TIFF* const tiff = TIFFOpen(name.c_str(), "w");
+        for (std::string page : pages) {
+            TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 2);
+            TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, int(page.size() / 2));
+            TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+            TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+            TIFFSetField(tiff, TIFFTAG_ORIENTATION, orientation);
+            TIFFSetField(tiff, TIFFTAG_IMAGEDESCRIPTION, description.c_str());
+            TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_NONE);
+            const double perUnit = description.find("u00B5m") != description.npos ? 0.002 : 2;
+            TIFFSetField(tiff, TIFFTAG_XRESOLUTION, perUnit);
+            TIFFSetField(tiff, TIFFTAG_YRESOLUTION, perUnit);
+            TIFFWriteEncodedStrip(tiff, 0, page.data(), tmsize_t(page.size()));
+            TIFFWriteDirectory(tiff);
+        }
+        TIFFClose(tiff);
+        return name;
+    }
+
     std::string load(const std::string& path)
     {
         _module.set("filename", path);
@@ -628,48 +651,73 @@ TEST_F(KXImageLoad, pagesOfATiffFileAreAVolume)
 
 TEST_F(KXImageLoad, microscopyStacksHaveTheStatedSizeAndOrientation)
 {
-    const char* const pile = "; its channels or times lie one after another like slices";
     const struct
     {
         const char* description;
-        std::string notice;
+        const char* status;
         int orientation;
         Values firstPage;
         double secondSlice = 4.5;
     } cases[] = {
-        {"ImageJ=1.53t\nimages=2\nchannels=2\nunit=mm\nspacing=3.0\n", pile, ORIENTATION_BOTLEFT, {3, 4, 1, 2}},
+        {"ImageJ=1.53t\nimages=2\nchannels=2\nunit=mm\nspacing=3.0\n",
+         "2 x 2 unsigned int8, 2 time points; each time point is a channel",
+         ORIENTATION_BOTLEFT,
+         {3, 4, 1, 2}},
         {"<OME><Pixels SizeC=\"1\" SizeT=\"2\" PhysicalSizeX=\"500\" PhysicalSizeY=\"0.5\" PhysicalSizeYUnit=\"mm\" "
          "PhysicalSizeZ=\"3000\"/></OME>",
-         pile,
+         "2 x 2 unsigned int8, 2 time points",
          ORIENTATION_TOPRIGHT,
          {2, 1, 4, 3}},
-        {"ImageJ=1.53t\nimages=2\nslices=2\nunit=\\u00B5m\nspacing=3000\n", "", ORIENTATION_BOTRIGHT, {4, 3, 2, 1}},
-        {"ImageJ=1.53t\nimages=2\nslices=2\nunit=mm\n", "", ORIENTATION_TOPLEFT, {1, 2, 3, 4}, 1.5},
+        {"ImageJ=1.53t\nimages=2\nslices=2\nunit=\\u00B5m\nspacing=3000\n",
+         "2 x 2 x 2 unsigned int8",
+         ORIENTATION_BOTRIGHT,
+         {4, 3, 2, 1}},
+        {"ImageJ=1.53t\nimages=2\nslices=2\nunit=mm\n",
+         "2 x 2 x 2 unsigned int8",
+         ORIENTATION_RIGHTTOP,
+         {3, 1, 4, 2},
+         1.5},
     };
     for (const auto& c : cases) {
-        const std::string name = _folder + "microscope.tif";
-        TIFF* const tiff = TIFFOpen(name.c_str(), "w");
-        for (int page = 0; page < 2; ++page) {
-            TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 2);
-            TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 2);
-            TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
-            TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
-            TIFFSetField(tiff, TIFFTAG_ORIENTATION, c.orientation);
-            TIFFSetField(tiff, TIFFTAG_IMAGEDESCRIPTION, c.description);
-            TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_NONE);
-            const double perUnit = std::strstr(c.description, "u00B5m") ? 0.002 : 2;
-            TIFFSetField(tiff, TIFFTAG_XRESOLUTION, perUnit);
-            TIFFSetField(tiff, TIFFTAG_YRESOLUTION, perUnit);
-            char rows[] = {1, 2, 3, 4};
-            TIFFWriteEncodedStrip(tiff, 0, rows, sizeof rows);
-            TIFFWriteDirectory(tiff);
-        }
-        TIFFClose(tiff);
-        EXPECT_EQ(load(name), "2 x 2 x 2 unsigned int8" + c.notice);
+        EXPECT_EQ(load(writePages(c.description, c.orientation, {"\1\2\3\4", "\1\2\3\4"})), c.status);
         const Values all = voxels(2, 2);
         ASSERT_EQ(all.size(), 8u);
         EXPECT_EQ(Values(all.begin(), all.begin() + 4), c.firstPage);
         expectMiddleAt({1, 0, 1}, {0.75, 0.25, c.secondSlice});
+    }
+}
+
+TEST_F(KXImageLoad, microscopyPagesFindTheirSliceTimeAndChannel)
+{
+    // Two slices at three times in two channels: the digits of a voxel are its channel, time and slice.
+    const std::string sizes = "SizeZ=\"2\" SizeT=\"3\" SizeC=\"2\" ";
+    const auto listed = [](const char* z, const char* t, const char* c, int page, const char* more = "") {
+        return std::string("<TiffData FirstZ=\"") + z + "\" FirstT=\"" + t + "\" FirstC=\"" + c + "\" IFD=\"" +
+               std::to_string(page) + "\"" + more + "/>";
+    };
+    const std::pair<std::string, std::vector<int>> cases[] = {
+        {"ImageJ=1.53t\nimages=12\nchannels=2\nslices=2\nframes=3\n",
+         {0, 100, 1, 101, 10, 110, 11, 111, 20, 120, 21, 121}},
+        {"<Pixels DimensionOrder=\"XYZCT\" " + sizes + "><TiffData/></Pixels><Pixels SizeT=\"7\">",
+         {0, 1, 100, 101, 10, 11, 110, 111, 20, 21, 120, 121}},
+        {"<Pixels " + sizes + "DimensionOrder=\"XYTZC\">" + listed("0", "0", "1", 0, " PlaneCount=\"6\"") +
+             listed("0", "0", "0", 7, " PlaneCount=\"5\"") + listed("1", "2", "0", 6),
+         {100, 110, 120, 101, 111, 121, 21, 0, 10, 20, 1, 11}},
+    };
+    for (const auto& [description, places] : cases) {
+        std::vector<std::string> pages;
+        for (const int place : places) {
+            pages.push_back({char(place), char(place + 2)});
+        }
+        EXPECT_EQ(
+            load(writePages(description, ORIENTATION_LEFTTOP, pages)),
+            "1 x 2 x 2 unsigned int8, 6 time points; one channel after another, each with 3 time points; the distance "
+            "of its slices is a guess: that of its pixels");
+        EXPECT_EQ(voxels(), (Values{0, 1, 10, 11, 20, 21, 100, 101, 110, 111, 120, 121}));
+
+        pages.pop_back();
+        const std::string status = load(writePages(description, ORIENTATION_LEFTTOP, pages));
+        EXPECT_EQ(status.rfind("1 x 2 x 11 unsigned int8; not the whole file: ", 0), 0u) << status;
     }
 }
 
