@@ -32,6 +32,16 @@ void refine(Labels& labels, const std::vector<std::vector<Image>>& places, size_
     }
 }
 
+/// Whether the images of each place agree in it.
+template <class Function> bool isOfPlace(const std::vector<std::vector<Image>>& places, const Function& valueOfImage)
+{
+    return std::all_of(places.begin(), places.end(), [&](const std::vector<Image>& place) {
+        return std::all_of(place.begin(), place.end(), [&](const Image& image) {
+            return valueOfImage(image) == valueOfImage(place.front());
+        });
+    });
+}
+
 } // namespace
 
 const std::vector<uint32_t> sizeTags = {
@@ -100,24 +110,23 @@ TimePoints timePointsOf(const std::vector<std::vector<Image>>& places)
     }
     const size_t fullest = size_t(largest - places.begin()), times = largest->size();
     Labels labels;
-    bool areNumbered = true;
     for (const std::vector<Image>& place : places) {
         labels.emplace_back(place.size());
-        areNumbered = areNumbered && std::all_of(place.begin(), place.end(), [&](const Image& image) {
-                          return image.instance >= 1 && image.instance <= double(places.size() * times);
-                      });
     }
     for (size_t tag = 0; tag < largest->front().values.size(); ++tag) {
         refine(labels, places, fullest, [&](const Image& image) { return image.values[tag]; });
     }
-    if (areNumbered) {
-        // From 1 without a gap, either one time point after another or one place after another.
-        refine(labels, places, fullest, [&](const Image& image) {
-            return Value(std::floor((image.instance - 1) / double(places.size())), "");
-        });
-        refine(labels, places, fullest, [&](const Image& image) {
-            return Value(std::fmod(image.instance - 1, double(times)), "");
-        });
+    // Numbers from 1 may run through one time point after another, or through one place after another.
+    const auto round = [](size_t count) {
+        return [=](const Image& image) { return Value(std::floor((image.instance - 1) / double(count)), ""); };
+    };
+    const auto numberInRound = [](size_t count) {
+        return [=](const Image& image) { return Value(std::fmod(image.instance - 1, double(count)), ""); };
+    };
+    if (isOfPlace(places, numberInRound(places.size()))) {
+        refine(labels, places, fullest, round(places.size()));
+    } else if (isOfPlace(places, round(times))) {
+        refine(labels, places, fullest, numberInRound(times));
     }
 
     TimePoints byLabel;

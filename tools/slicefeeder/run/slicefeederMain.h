@@ -9,6 +9,7 @@
 #include "tagRules.h"
 
 #include <deque>
+#include <functional>
 #include <map>
 
 class dataSetFiles;
@@ -35,18 +36,22 @@ public:
     const problemCount& problems() const { return _problems; }
 
 private:
-    enum class SortMode { partition, sort, probe4d };
+    enum class SortMode { partition, sort };
     enum class Outcome { converted, tooFew };
 
-    /// The shape of a range.
+    /// What ranges would become.
     struct ProbeResult
     {
-        bool is4d() const { return regular && positions > 1 && timePoints > 1; }
+        void add(const blockInfo& block);
 
-        bool regular = false; ///< it is one block
-        int positions = 0;
-        int timePoints = 1;
+        int volumes = 0;
+        int positions = 0; ///< of the last volume
+        int timePoints = 0;
+        bool hasTimeSeries = false;
+        /// Over all images, the number of slices in the stack of each.
+        double stacked = 0;
     };
+    using RangeFunction = std::function<void(size_t a, size_t& z)>;
 
     // slicefeederMain.cpp
     void readDicomFile(const std::string& fileName);
@@ -59,18 +64,18 @@ private:
     }
 
     // slicefeederMainSorting.cpp
-    bool sortDoAllRecursive(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode);
+    void sortDoAllRecursive(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode);
     void separateViews(size_t a, size_t& z, size_t rule);
-    bool sortSplitByTag(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode);
+    void sortSplitByTag(size_t a, size_t& z, uint32_t rule, SortMode mode, const RangeFunction& treatRun);
     bool isConditional(uint32_t rule, size_t a) const;
-    bool staysWhole(size_t a, size_t& z, size_t rule);
-    ProbeResult probe(size_t a, size_t& z);
+    size_t findSplittingRule(size_t a, size_t& z, size_t rule);
+    void probe(size_t a, size_t& z, ProbeResult& result);
     void treatDuplicates(size_t a, size_t& z);
     void processGroup(size_t a, size_t& z);
 
     // slicefeederMainBlocks.cpp
     void processImageBlock(size_t a, size_t z, ProbeResult* probeResult);
-    slicePositionList positionsOf(size_t a, size_t z);
+    slicePositionList positionsOf(size_t a, size_t z, bool isProbe);
     void writeTimePoints(const blockInfo& block);
     void warnOfContrasts(const blockInfo& block);
 

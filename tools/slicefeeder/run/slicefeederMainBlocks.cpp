@@ -51,42 +51,66 @@ slicePositionList stackOf(std::vector<slicefeederInfo*> records, double toleranc
 
 } // namespace
 
-/// With a probe result it only finds the shape of the range.
+void slicefeederMain::ProbeResult::add(const blockInfo& block)
+{
+    ++volumes;
+    positions = block.nPositions();
+    timePoints = block.nTimePoints();
+    hasTimeSeries = hasTimeSeries || (positions > 1 && timePoints > 1);
+    stacked += double(positions) * block.nFrames();
+}
+
+/// With a probe result it only adds what the range would become.
 void slicefeederMain::processImageBlock(size_t a, size_t z, ProbeResult* probeResult)
 {
-    const slicePositionList positions = positionsOf(a, z);
-    sliceBlockList blocks(positions, toleranceFor(*_files[a]), _options.maxBridgedGap);
-    const bool several = blocks.size() > 1;
-    if (probeResult) {
-        const blockInfo first(blocks[0]);
-        *probeResult = several ? ProbeResult{false, int(z - a), 1}
-                               : ProbeResult{_options.geometryCheck, first.nPositions(), first.nTimePoints()};
-        return;
+    const double tolerance = toleranceFor(*_files[a]);
+    std::vector<slicePositionList> stacks;
+    stacks.push_back(positionsOf(a, z, probeResult));
+    std::vector<sliceBlockList> all;
+    all.emplace_back(stacks.front(), tolerance, _options.maxBridgedGap);
+    const bool areTimePointsCertain = stacks.front().areTimePointsCertain();
+    if (all.front().size() > 1 && areTimePointsCertain) {
+        all.clear();
+        stacks = stacks.front().splitByTime();
+        for (const slicePositionList& stack : stacks) {
+            all.emplace_back(stack, tolerance, _options.maxBridgedGap);
+        }
     }
-
-    if (blocks.missingSlices() > 0) {
-        _problems.warning() << "Missing slices (n=" << blocks.missingSlices()
+    int count = 0;
+    int64_t missingSlices = 0;
+    for (const sliceBlockList& blocks : all) {
+        count += blocks.size();
+        missingSlices += blocks.missingSlices();
+    }
+    if (missingSlices > 0 && !probeResult) {
+        _problems.warning() << "Missing slices (n=" << missingSlices
                             << ") - dummy slices (NULL valued) have been inserted in order to produce a regular image "
                                "block.\n";
-        if (!positions.areTimePointsCertain()) {
+        if (!areTimePointsCertain) {
             _problems.warning() << "No tag tells which slices belong to one time point, so these may be mixed.\n";
         }
     }
-    if (several) {
-        _problems.warning() << "More than one (n=" << blocks.size()
+    if (count > 1 && !probeResult) {
+        _problems.warning() << "More than one (n=" << count
                             << ") regular 3d/4d (sub-)blocks found after separation, possibly due to missing slices!\n";
     }
-    for (int index; (index = blocks.largest()) >= 0; blocks.removeBlock(index)) {
-        if (several) {
-            describeBlock(blocks, index);
-        }
-        const blockInfo block(blocks[index]);
-        const int least = _options.minTimePoints;
-        if (block.nTimePoints() > 1 && (least == runOptions::splitAlways || block.nTimePoints() < least)) {
-            writeTimePoints(block);
-        } else {
-            warnOfContrasts(block);
-            writeDataSet(block);
+    for (sliceBlockList& blocks : all) {
+        for (int index; (index = blocks.largest()) >= 0; blocks.removeBlock(index)) {
+            const blockInfo block(blocks[index]);
+            const int least = _options.minTimePoints;
+            if (probeResult) {
+                probeResult->add(block);
+                continue;
+            }
+            if (count > 1) {
+                describeBlock(blocks, index);
+            }
+            if (block.nTimePoints() > 1 && (least == runOptions::splitAlways || block.nTimePoints() < least)) {
+                writeTimePoints(block);
+            } else {
+                warnOfContrasts(block);
+                writeDataSet(block);
+            }
         }
     }
 }
@@ -113,10 +137,11 @@ void slicefeederMain::warnOfContrasts(const blockInfo& block)
     }
 }
 
-slicePositionList slicefeederMain::positionsOf(size_t a, size_t z)
+/// A probe looks at the geometry also where the volume won't.
+slicePositionList slicefeederMain::positionsOf(size_t a, size_t z, bool isProbe)
 {
     const bool areProjections = _files[a]->isView() == true;
-    const bool isChecked = _options.geometryCheck && !areProjections;
+    const bool isChecked = (_options.geometryCheck || isProbe) && !areProjections;
     if (!isChecked && z - a > 1 && _options.verbosity > 0 && !_quiet) {
         if (areProjections) {
             information() << "series of " << z - a << " projection images found.\n";
@@ -126,7 +151,9 @@ slicePositionList slicefeederMain::positionsOf(size_t a, size_t z)
         }
     }
     const std::vector<slicefeederInfo*> records = recordsOf(a, z);
-    if (isChecked && std::none_of(records.begin(), records.end(), std::mem_fn(&slicefeederInfo::isPlaced))) {
+    const bool arePlaced =
+        _options.geometryCheck && std::any_of(records.begin(), records.end(), std::mem_fn(&slicefeederInfo::isPlaced));
+    if (isChecked && !arePlaced) {
         return stackOf(records, toleranceFor(*_files[a]));
     }
     slicePositionList positions(toleranceFor(*_files[a]));

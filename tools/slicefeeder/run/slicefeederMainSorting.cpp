@@ -88,35 +88,39 @@ void slicefeederMain::sortDoAll()
     sortDoAllRecursive(0, end, _rules.partitionList, 0, SortMode::partition);
 }
 
-/// `rule` is an index into `rules`. The result matters for a probe: false when the range is a regular 4D block.
-bool slicefeederMain::sortDoAllRecursive(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode)
+/// `rule` is an index into `rules`.
+void slicefeederMain::sortDoAllRecursive(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode)
 {
     if (a >= z) {
         _problems.error() << "slicefeederMain :: sortDoAllRecursive (a >= z)\n";
-        return false;
-    }
-    if (mode == SortMode::probe4d) {
-        return !probe(a, z).is4d();
+        return;
     }
     const bool isLast = rule == rules.size() || z - a == 1;
     const bool isByGeometry = isLast || rules[rule] >= ImageOrientationPatient || _rules.isConditional(rules[rule]);
     if (mode == SortMode::partition && isByGeometry && !_files[a]->isView().has_value()) {
         separateViews(a, z, rule);
-        return true;
+        return;
     }
     if (mode == SortMode::sort && isLast) {
         treatDuplicates(a, z);
-        return true;
+        return;
     }
-    if (mode == SortMode::partition && (isLast || (isConditional(rules[rule], a) && staysWhole(a, z, rule)))) {
+    if (mode == SortMode::partition && !isLast && isConditional(rules[rule], a)) {
+        rule = findSplittingRule(a, z, rule);
+    }
+    if (mode == SortMode::partition && (isLast || rule == rules.size())) {
         processGroup(a, z);
-        return true;
+        return;
     }
+    const RangeFunction goOn = [&](size_t first, size_t& last) {
+        sortDoAllRecursive(first, last, rules, rule + 1, mode);
+    };
     if ((rules[rule] == ImageOrientationPatient || rules[rule] == slicefeederAxialDist) &&
         _files[a]->isView() == true) {
-        return sortDoAllRecursive(a, z, rules, rule + 1, mode);
+        goOn(a, z);
+    } else {
+        sortSplitByTag(a, z, rules[rule], mode, goOn);
     }
-    return sortSplitByTag(a, z, rules, rule, mode);
 }
 
 /// Views of one object from several sides are kept together as a time series. Slabs of a stack bear the same type, and
@@ -148,16 +152,16 @@ void slicefeederMain::separateViews(size_t a, size_t& z, size_t rule)
     z -= middle - slicesEnd;
 }
 
-bool slicefeederMain::sortSplitByTag(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode)
+void slicefeederMain::sortSplitByTag(size_t a, size_t& z, uint32_t rule, SortMode mode, const RangeFunction& treatRun)
 {
     const double tolerance = toleranceFor(*_files[a]);
     const auto compare = [&](const sortKey& one, const sortKey& other) {
-        return compareByTag(rules[rule], tolerance, one, other);
+        return compareByTag(rule, tolerance, one, other);
     };
     std::vector<sortKey> keys;
     keys.reserve(z - a);
     for (size_t i = a; i < z; ++i) {
-        keys.emplace_back(rules[rule], *_files[i], keys.empty() ? nullptr : &keys.back());
+        keys.emplace_back(rule, *_files[i], keys.empty() ? nullptr : &keys.back());
     }
     std::stable_sort(
         keys.begin(), keys.end(), [&](const sortKey& one, const sortKey& other) { return compare(one, other) < 0; });
@@ -169,19 +173,15 @@ bool slicefeederMain::sortSplitByTag(size_t a, size_t& z, const TagList& rules, 
         const auto last = std::find_if(first + 1, keys.end(), [&](const sortKey& key) { return compare(key, *first); });
         if (first == keys.begin() && last != keys.end() && _options.verbosity > 1 && !_quiet) {
             information() << (mode == SortMode::partition ? "partitioning " : "sorting ") << z - a
-                          << " DICOM files resp. tag " << ruleName(rules[rule]) << '\n';
+                          << " DICOM files resp. tag " << ruleName(rule) << '\n';
         }
         // Counted from the end, since runs shrink by their duplicates.
         const size_t rest = size_t(keys.end() - last);
         size_t runEnd = z - rest;
-        const bool result = sortDoAllRecursive(runEnd - size_t(last - first), runEnd, rules, rule + 1, mode);
+        treatRun(runEnd - size_t(last - first), runEnd);
         z = runEnd + rest;
-        if (mode == SortMode::probe4d && !result) {
-            return false;
-        }
         first = last;
     }
-    return true;
 }
 
 bool slicefeederMain::isConditional(uint32_t rule, size_t a) const
@@ -190,36 +190,56 @@ bool slicefeederMain::isConditional(uint32_t rule, size_t a) const
     return _rules.isConditional(rule) && (isOfAcquisition || _files[a]->isView() == false);
 }
 
-/// Whether a range is one data set, whatever this conditional rule and all later ones say. Series number and time often
-/// change from one time point to the next, and must not tear a time series apart.
-bool slicefeederMain::staysWhole(size_t a, size_t& z, size_t rule)
+/// The first conditional rule from this one on that tells volumes apart; the end of the list for none.
+///
+/// Series number and time often change from one slice or time point to the next, and must tear neither stacks nor time
+/// series apart. So a rule is passed over when images would stand in lower stacks than without it, and when it makes
+/// more volumes of which none is a time series.
+size_t slicefeederMain::findSplittingRule(size_t a, size_t& z, size_t rule)
 {
-    const ProbeResult shape = probe(a, z);
-    if (!shape.is4d() || _options.minTimePoints == runOptions::splitAlways) {
-        return shape.regular && !shape.is4d();
+    const TagList& rules = _rules.partitionList;
+    ProbeResult whole;
+    probe(a, z, whole);
+    const bool isOne4d = whole.volumes == 1 && whole.hasTimeSeries;
+    if (whole.volumes == 1 && !isOne4d) {
+        return rules.size();
     }
-    std::string reason = " without further search for sub-blocks";
-    if (!_options.firstLarge4d || _options.minTimePoints != 0) {
+    std::string remark;
+    if (isOne4d && _options.firstLarge4d && _options.minTimePoints == 0) {
+        remark = " without further search for sub-blocks";
+        rule = rules.size();
+    }
+    for (; rule < rules.size(); ++rule) {
+        const size_t count = z - a;
+        ProbeResult parts;
         const QuietScope quiet(_quiet);
-        if (!sortSplitByTag(a, z, _rules.partitionList, rule, SortMode::probe4d)) {
-            return false;
+        sortSplitByTag(a, z, rules[rule], SortMode::partition, [&](size_t first, size_t& last) {
+            if (last - first < count) {
+                probe(first, last, parts);
+            }
+        });
+        if (parts.volumes == 0) {
+            continue;
         }
-        reason = " with different " + ruleName(_rules.partitionList[rule]);
+        const bool mayBeMore = parts.hasTimeSeries || _options.minTimePoints == runOptions::splitAlways;
+        if (parts.stacked > whole.stacked ||
+            (parts.stacked == whole.stacked && (mayBeMore || parts.volumes <= whole.volumes))) {
+            return rule;
+        }
+        remark = remark.empty() ? " with different " + ruleName(rules[rule]) : remark;
     }
-    if (_options.verbosity > 0) {
-        information() << "valid 4d block found (" << shape.positions << " positions, " << shape.timePoints
-                      << " timepoints)" << reason << '\n';
+    if (isOne4d && !remark.empty() && _options.verbosity > 0) {
+        information() << "valid 4d block found (" << whole.positions << " positions, " << whole.timePoints
+                      << " timepoints)" << remark << '\n';
     }
-    return true;
+    return rule;
 }
 
-slicefeederMain::ProbeResult slicefeederMain::probe(size_t a, size_t& z)
+void slicefeederMain::probe(size_t a, size_t& z, ProbeResult& result)
 {
     const QuietScope quiet(_quiet);
     sortDoAllRecursive(a, z, _rules.sortList, 0, SortMode::sort);
-    ProbeResult result;
     processImageBlock(a, z, &result);
-    return result;
 }
 
 /// The records agree in all sort rules. Some programs give all slices one UID, or none, so the place counts too.

@@ -6,6 +6,7 @@
 #include "tagHelpers.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 bool slicePosition::tryAdd(slicefeederInfo* record, double axial)
@@ -80,6 +81,37 @@ void slicePositionList::alignTimePoints()
     for (size_t p = 0; p < _positions.size(); ++p) {
         _positions[p]->setTimePoints(timePoints.ofPlaces[p]);
     }
+}
+
+std::vector<slicePositionList> slicePositionList::splitByTime() const
+{
+    struct TimePoint
+    {
+        std::vector<double> heights;
+        std::vector<slicefeederInfo*> records;
+    };
+    std::map<size_t, TimePoint> timePoints;
+    for (const auto& position : _positions) {
+        for (size_t i = 0; i < position->records().size(); ++i) {
+            if (slicefeederInfo* const record = position->records()[i]) {
+                TimePoint& timePoint = timePoints[position->timePointOf(i)];
+                timePoint.heights.push_back(position->mean());
+                timePoint.records.push_back(record);
+            }
+        }
+    }
+    std::vector<slicePositionList> lists;
+    std::map<std::vector<double>, size_t> listOf;
+    for (const auto& [time, timePoint] : timePoints) {
+        const auto [list, isNew] = listOf.emplace(timePoint.heights, lists.size());
+        if (isNew) {
+            lists.emplace_back(_tolerance);
+        }
+        for (size_t i = 0; i < timePoint.records.size(); ++i) {
+            lists[list->second].add(timePoint.records[i], timePoint.heights[i]);
+        }
+    }
+    return lists;
 }
 
 void slicePositionList::addUnchecked(slicefeederInfo* record)

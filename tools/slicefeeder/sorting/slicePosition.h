@@ -17,6 +17,10 @@ public:
     void append(slicefeederInfo* record) { _records.push_back(record); }
     /// Tells to which time point each record belongs, should some be missing.
     void setTimePoints(const std::vector<size_t>& timePoints) { _timePointOf = timePoints; }
+    size_t timePointOf(size_t record) const
+    {
+        return _timePointOf.size() == _records.size() ? _timePointOf[record] : record;
+    }
     /// Puts missing slices where there is no record, up to that many time points.
     void pad(int count);
 
@@ -50,6 +54,8 @@ public:
 
     /// Finds the time points of all records where positions lack some.
     void alignTimePoints();
+    /// Time points that have records at the same places stay together. A scan may have been stopped in its last one.
+    std::vector<slicePositionList> splitByTime() const;
     bool areTimePointsCertain() const { return _areTimePointsCertain; }
 
     auto begin() const { return _positions.begin(); }

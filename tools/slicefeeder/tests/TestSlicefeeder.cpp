@@ -12,6 +12,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <numeric>
 #include <regex>
 #include <set>
 
@@ -278,6 +279,54 @@ TEST_F(Slicefeeder, MissingSlicesShiftNoOthersInTime)
     EXPECT_EQ(volumes(), (Volumes{{0, 1, 2, 3, 4, 5, 6, 7, 8, 0, 9, 10, 11, 12, 13}})) << ending.output;
     EXPECT_TRUE(ending.says("Missing slices (n=2)"));
     EXPECT_FALSE(ending.says("may be mixed"));
+}
+
+TEST_F(Slicefeeder, TimesOfSlicesTearNoStack)
+{
+    struct Row
+    {
+        const char* what;
+        size_t slicesAtOnce;
+        std::vector<double> heights;
+        Volumes volumes;
+    };
+    const Row rows[] = {
+        {"wide gap", 1, {0, 1, 2, 3, 4, 20, 21, 22, 23}, {{1, 2, 3, 4, 5}, {6, 7, 8, 9}}},
+        {"three in each turn", 3, {0, 1, 2, 3, 4, 5, 20, 21, 22}, {{1, 2, 3, 4, 5, 6}, {7, 8, 9}}},
+        {"skull and brain", 1, {0, 1, 2, 3, 5.5, 8, 10.5}, {{1, 2, 3, 4}, {5, 6, 7}}},
+    };
+    for (const Row& row : rows) {
+        SCOPED_TRACE(row.what);
+        startAnew();
+        for (const double height : row.heights) {
+            slice(height, {{DCM_AcquisitionTime, std::to_string(120000 + size_t(_count) / row.slicesAtOnce)}});
+        }
+        EXPECT_EQ(feed().status, -1);
+        EXPECT_EQ(volumes(), row.volumes);
+        fs::remove_all(_out);
+        EXPECT_EQ(feed({"-g"}).status, 0);
+        EXPECT_EQ(volumes().size(), 1u);
+    }
+}
+
+TEST_F(Slicefeeder, AStoppedScanKeepsItsWholeTimePoints)
+{
+    for (const char* time : {"1", "2", "3"}) {
+        for (int z = 0; z < (time == std::string("3") ? 3 : 10); ++z) {
+            slice(z, {{DCM_AcquisitionTime, "12000" + std::string(time)}});
+        }
+    }
+    feed();
+    Pages whole(20);
+    std::iota(whole.begin(), whole.end(), 1);
+    EXPECT_EQ(volumes(), (Volumes{whole, {21, 22, 23}}));
+}
+
+TEST_F(Slicefeeder, NumbersOfAnotherOrderProveNoTimePoints)
+{
+    // Three phases of each slice. One is missing, and the others were numbered anew.
+    stack({0, 0, 0, 1, 1, 1, 2, 2, 3, 3, 3});
+    EXPECT_TRUE(feed().says("these may be mixed"));
 }
 
 TEST_F(Slicefeeder, VoxelsOfMicrometresAreNoOnePlace)
