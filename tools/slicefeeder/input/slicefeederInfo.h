@@ -38,8 +38,10 @@ public:
     double samePlace() const { return _samePlace; }
     /// From the reference point along the normal.
     double axialPosition() const { return _axialPosition; }
-    /// From the line that runs through the reference point along the normal.
+    /// From the line that runs through the reference point along the normal, or along the table.
     double lateralDistance() const { return _lateralDistance; }
+    double distanceFromTable() const { return std::hypot(_position.x, _position.y); }
+    void followTable() { _lateralDistance = distanceFromTable(); }
     bool isOrientedLike(const slicefeederInfo& other) const;
 
     bool hasPixels() const { return _hasPixels; }

@@ -50,6 +50,7 @@ private:
         bool hasTimeSeries = false;
         /// Over all images, the number of slices in the stack of each.
         double stacked = 0;
+        double length = 0; ///< of all volumes together, in mm
     };
     using RangeFunction = std::function<void(size_t a, size_t& z)>;
 

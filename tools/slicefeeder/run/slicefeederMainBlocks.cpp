@@ -58,6 +58,7 @@ void slicefeederMain::ProbeResult::add(const blockInfo& block)
     timePoints = block.nTimePoints();
     hasTimeSeries = hasTimeSeries || (positions > 1 && timePoints > 1);
     stacked += double(positions) * block.nFrames();
+    length += positions * block.spacing();
 }
 
 /// With a probe result it only adds what the range would become.

@@ -74,6 +74,34 @@ std::set<slicefeederInfo*> inStacks(const std::vector<slicefeederInfo*>& records
     return found;
 }
 
+bool isOfAcquisition(uint32_t rule)
+{
+    return rule == AcquisitionDate || rule == AcquisitionTime || rule == AcquisitionNumber;
+}
+
+size_t countStacks(std::vector<double> distances, double tolerance)
+{
+    std::sort(distances.begin(), distances.end());
+    size_t count = 1;
+    for (size_t i = 1; i < distances.size(); ++i) {
+        count += distances[i] - distances[i - 1] > tolerance;
+    }
+    return count;
+}
+
+/// The slices of a tilted gantry lie behind one another along the table, not along their normal.
+void findAxis(const std::vector<slicefeederInfo*>& records, double tolerance)
+{
+    std::vector<double> fromNormal, fromTable;
+    for (const slicefeederInfo* const record : records) {
+        fromNormal.push_back(record->lateralDistance());
+        fromTable.push_back(record->distanceFromTable());
+    }
+    if (countStacks(fromTable, tolerance) < countStacks(fromNormal, tolerance)) {
+        std::for_each(records.begin(), records.end(), std::mem_fn(&slicefeederInfo::followTable));
+    }
+}
+
 } // namespace
 
 void slicefeederMain::sortDoAll()
@@ -119,6 +147,9 @@ void slicefeederMain::sortDoAllRecursive(size_t a, size_t& z, const TagList& rul
         _files[a]->isView() == true) {
         goOn(a, z);
     } else {
+        if (rules[rule] == slicefeederAxialDist) {
+            findAxis(recordsOf(a, z), toleranceFor(*_files[a]));
+        }
         sortSplitByTag(a, z, rules[rule], mode, goOn);
     }
 }
@@ -186,30 +217,31 @@ void slicefeederMain::sortSplitByTag(size_t a, size_t& z, uint32_t rule, SortMod
 
 bool slicefeederMain::isConditional(uint32_t rule, size_t a) const
 {
-    const bool isOfAcquisition = rule == AcquisitionDate || rule == AcquisitionTime || rule == AcquisitionNumber;
-    return _rules.isConditional(rule) && (isOfAcquisition || _files[a]->isView() == false);
+    return _rules.isConditional(rule) && (isOfAcquisition(rule) || _files[a]->isView() == false);
 }
 
 /// The first conditional rule from this one on that tells volumes apart; the end of the list for none.
 ///
 /// Series number and time often change from one slice or time point to the next, and must tear neither stacks nor time
 /// series apart. So a rule is passed over when images would stand in lower stacks than without it, and when it makes
-/// more volumes of which none is a time series.
+/// more volumes of which none is a time series. What looks like one stack may be two series, each with its slices
+/// between those of the other. One series may be acquired that way.
 size_t slicefeederMain::findSplittingRule(size_t a, size_t& z, size_t rule)
 {
     const TagList& rules = _rules.partitionList;
     ProbeResult whole;
     probe(a, z, whole);
     const bool isOne4d = whole.volumes == 1 && whole.hasTimeSeries;
-    if (whole.volumes == 1 && !isOne4d) {
-        return rules.size();
-    }
+    const bool isOneStack = whole.volumes == 1 && !isOne4d;
     std::string remark;
     if (isOne4d && _options.firstLarge4d && _options.minTimePoints == 0) {
         remark = " without further search for sub-blocks";
         rule = rules.size();
     }
     for (; rule < rules.size(); ++rule) {
+        if (isOneStack && isOfAcquisition(rules[rule])) {
+            return rules.size();
+        }
         const size_t count = z - a;
         ProbeResult parts;
         const QuietScope quiet(_quiet);
@@ -222,7 +254,7 @@ size_t slicefeederMain::findSplittingRule(size_t a, size_t& z, size_t rule)
             continue;
         }
         const bool mayBeMore = parts.hasTimeSeries || _options.minTimePoints == runOptions::splitAlways;
-        if (parts.stacked > whole.stacked ||
+        if (parts.stacked > whole.stacked || (isOneStack && parts.length > 1.5 * whole.length) ||
             (parts.stacked == whole.stacked && (mayBeMore || parts.volumes <= whole.volumes))) {
             return rule;
         }
@@ -277,10 +309,9 @@ void slicefeederMain::processGroup(size_t a, size_t& z)
         return;
     }
     if (const size_t count = z - a; count < size_t(_options.minFiles)) {
-        if (_options.verbosity > 0) {
-            detail() << "skipping " << count << " DICOM file" << plural(count)
-                     << ": no valid 3d/4d (min. frames: " << _options.minFiles << "). use option '-2' to convert.\n";
-        }
+        detail() << "skipping " << count << " DICOM file" << plural(count)
+                 << ": no valid 3d/4d (min. frames: " << _options.minFiles << "). use option '-2' to convert. <"
+                 << _files[a]->fileName() << ">\n";
         listFiles(recordsOf(a, z));
         deleteFiles(a, z, Outcome::tooFew);
         return;

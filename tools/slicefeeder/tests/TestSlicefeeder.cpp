@@ -309,6 +309,20 @@ TEST_F(Slicefeeder, TimesOfSlicesTearNoStack)
     }
 }
 
+TEST_F(Slicefeeder, SlicesOfATiltedGantryAreAStack)
+{
+    // Two heads beside each other.
+    for (const char* place : {"10\\20\\", "90\\20\\"}) {
+        for (const char* height : {"0", "5", "10"}) {
+            slice(
+                0, {{DCM_ImagePositionPatient, std::string(place) + height},
+                    {DCM_ImageOrientationPatient, "1\\0\\0\\0\\0.96\\-0.28"}});
+        }
+    }
+    EXPECT_EQ(feed().status, 0);
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}, {4, 5, 6}}));
+}
+
 TEST_F(Slicefeeder, AStoppedScanKeepsItsWholeTimePoints)
 {
     for (const char* time : {"1", "2", "3"}) {
@@ -389,6 +403,19 @@ TEST_F(Slicefeeder, TagsDecideWhatBelongsTogether)
         stack({0, 1, 2}, row.second);
         EXPECT_EQ(feed(row.options).status, 0);
         EXPECT_EQ(volumes(), row.volumes);
+    }
+}
+
+TEST_F(Slicefeeder, SeriesWithSlicesBetweenThoseOfAnotherStayTwo)
+{
+    for (const DcmTagKey& key : {DCM_SeriesNumber, DCM_AcquisitionNumber}) {
+        startAnew();
+        stack({0, 2, 4, 6}, {{key, "1"}});
+        stack({1, 3, 5, 7}, {{key, "2"}});
+        EXPECT_EQ(feed().status, 0);
+        EXPECT_EQ(
+            volumes(),
+            key == DCM_SeriesNumber ? (Volumes{{1, 2, 3, 4}, {5, 6, 7, 8}}) : (Volumes{{1, 5, 2, 6, 3, 7, 4, 8}}));
     }
 }
 
