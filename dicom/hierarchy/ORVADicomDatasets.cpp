@@ -31,7 +31,9 @@ void ORVADicomDatasets::addFiles(const QStringList& files, const QHash<QString, 
         File file = known.value(path);
         if (file.identity != identity) {
             file = {identity, new DicomTagList(bytes.constData(), 0, nullptr)};
-            if (file.dataset->getNumTags() == 0) {
+            // The DICOMDIR of a disc lists images, and is none.
+            const int offsetOfFirstDirectoryRecord = 0x00041200;
+            if (file.dataset->getNumTags() == 0 || file.dataset->byKey(offsetOfFirstDirectoryRecord)) {
                 file.dataset = nullptr;
             }
         }

@@ -18,7 +18,7 @@ public:
     ORVADicomDatasets& operator=(const ORVADicomDatasets&) = delete;
     virtual ~ORVADicomDatasets() = default;
 
-    /// Passes over what is no DICOM file, without a message.
+    /// Passes over what is no DICOM file, and the list of a disc's files, without a message.
     void addFiles(const QStringList& files) { addFiles(files, {}); }
     /// Is told how many files are done. False ends the reading there.
     using Progress = std::function<bool(int)>;

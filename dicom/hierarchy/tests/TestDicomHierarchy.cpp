@@ -110,6 +110,18 @@ private slots:
         QCOMPARE(outline(ORVADicomTree(&datasets, scopeOf("tag = SliceThickness tree {}"))), "() () (  ) ()");
     }
 
+    void theListOfADiscIsNoImage()
+    {
+        const ScannerFolder folder;
+        const QByteArray head =
+            QByteArray(128, 0) + "DICM" + QByteArray("\2\0\x10\0UI\x14\0", 8) + QByteArray("1.2.840.10008.1.2.1\0", 20);
+        const QByteArray offset("\4\0\0\x12UL\4\0\0\0\0\0", 12);
+        ORVADicomDatasets datasets;
+        datasets.setFiles(
+            {folder.write("DICOMDIR", head + offset), folder.write("a", head + folder.image("Ann", 1, 1))});
+        QCOMPARE(datasets.count(), 1);
+    }
+
     void onlyChangedFilesAreReadAgain()
     {
         const ScannerFolder folder;
