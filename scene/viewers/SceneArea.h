@@ -97,15 +97,31 @@ protected:
         return isHandled;
     }
 
+    /// Nodes that give up a frame because of input ask for another one themselves. Until then the last one stays.
+    void redraw() override
+    {
+        const bool isShown = this->isVisible() && this->hasNormalGLArea() && !this->waitForExpose;
+        if (!isShown || !this->isDoubleBuffer() || this->isDrawToFrontBufferEnable()) {
+            Area::redraw();
+            return;
+        }
+        this->glLockNormal();
+        glDrawBuffer(GL_BACK);
+        YTStatus::setAbortIsHandled(true);
+        this->actualRedraw();
+        YTStatus::setAbortIsHandled(false);
+        if (!std::exchange(YTStatus::_wasAborted, false)) {
+            this->glSwapBuffers();
+        }
+        this->glUnlockNormal();
+    }
+
     void actualRedraw() override
     {
         const Active active(this);
         // The window may have gone to another screen.
         fitToScreenPixels();
-        // Nodes that give up a frame because of input ask for another one themselves.
-        YTStatus::setAbortIsHandled(true);
         Area::actualRedraw();
-        YTStatus::setAbortIsHandled(false);
         // Software OpenGL learns of a window's new size only when a frame is shown, so that frame has the old one.
         if (std::exchange(_drawnSize, this->getGLSize()) != this->getGLSize()) {
             QTimer::singleShot(0, &_lifetime, [this] { this->scheduleRedraw(); });

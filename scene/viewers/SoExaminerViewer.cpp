@@ -37,7 +37,7 @@ protected:
     void actualRedraw() override
     {
         SceneArea::actualRedraw();
-        if (_recorder) {
+        if (_recorder && !YTStatus::wasAborted()) {
             _recorder->grab({getGLSize()[0], getGLSize()[1]});
         }
     }

@@ -2,7 +2,6 @@
 
 #include "SoBrixVolRenBase.h"
 
-#include "brixFrameCopy.h"
 #include "brixMessages.h"
 #include "brixQuiet.h"
 #include "bxTimer.h"
@@ -28,7 +27,6 @@
 #include <Inventor/elements/SoCacheElement.h>
 #include <Inventor/elements/SoComplexityElement.h>
 #include <Inventor/elements/SoPickStyleElement.h>
-#include <optional>
 #include <utility>
 
 namespace {
@@ -214,18 +212,14 @@ void SoBrixVolRenBase::render(SoGLRenderAction* action)
 void SoBrixVolRenBase::draw(SoGLRenderAction* action)
 {
     SoState* const state = action->getState();
-    const auto getSettings = [&] {
-        RenderSettings settings;
-        setupRenderSettings(action, settings);
-        if (!_updaterSettings->incrementalUpdate) {
-            settings.renderQuality.timeBudget = 1000;
-        }
-        if (SoBrixDepthPeel* layers = SoBrixDepthPeelElement::get(state)) {
-            settings.depthPeelLayers = layers->getDepthPeelInterface();
-        }
-        return settings;
-    };
-    const RenderSettings settings = getSettings();
+    RenderSettings settings;
+    setupRenderSettings(action, settings);
+    if (!_updaterSettings->incrementalUpdate) {
+        settings.renderQuality.timeBudget = 1000;
+    }
+    if (SoBrixDepthPeel* layers = SoBrixDepthPeelElement::get(state)) {
+        settings.depthPeelLayers = layers->getDepthPeelInterface();
+    }
     updateLut(state);
     collectShaderParameters(state, _renderer);
 
@@ -247,22 +241,16 @@ void SoBrixVolRenBase::draw(SoGLRenderAction* action)
         if (!permitClipping.getValue()) {
             disableClipPlanes();
         }
-        std::optional<brixFrameCopy> emptyFrame;
-        if (YTStatus::abortIsHandled() && _updaterSettings->incrementalUpdate && !_updaterSettings->interactive &&
-            brixFrameCopy::isPossible()) {
-            emptyFrame.emplace();
-        }
         BreakCheck breakCheck;
-        _renderer.setBreakCheckCB(emptyFrame ? BreakCheck::ask : nullptr, &breakCheck);
+        const bool mayGiveUp =
+            YTStatus::abortIsHandled() && _updaterSettings->incrementalUpdate && !_updaterSettings->interactive;
+        _renderer.setBreakCheckCB(mayGiveUp ? BreakCheck::ask : nullptr, &breakCheck);
         _renderer.applyRenderSettings(settings);
         _renderer.draw();
         if (_renderer.wasAborted()) {
-            // Instead of half a fine picture a whole coarse one. The updater asks for the fine one again.
+            // The last picture stays, and the updater asks for this one again.
             YTStatus::setWasAborted(true);
-            emptyFrame->restore();
             _updaterSettings->interactive = _updaterSettings->refinementPending = true;
-            _renderer.applyRenderSettings(getSettings());
-            _renderer.draw();
         }
     }
 

@@ -6,6 +6,7 @@
 #include "SoViewerElement.h"
 #include "SoViewerProxy.h"
 #include "SoViewers.h"
+#include "YTStatus.h"
 
 #include <QApplication>
 #include <QHBoxLayout>
@@ -21,6 +22,7 @@
 #include <Inventor/actions/SoHandleEventAction.h>
 #include <Inventor/events/SoMotion3Event.h>
 #include <Inventor/events/SoMouseButtonEvent.h>
+#include <Inventor/nodes/SoCallback.h>
 #include <Inventor/nodes/SoCamera.h>
 #include <Inventor/nodes/SoCone.h>
 #include <Inventor/nodes/SoEventCallback.h>
@@ -127,6 +129,7 @@ private slots:
     void fieldsSetTheViewer();
     void sceneMayComeLater();
     void drawingMayChangeBesideARecordedScene();
+    void lastFrameStaysWhileNodesGiveUp();
     void copyStartsWithTheSameView();
     void sceneReceivesOneEventForTheWheel();
     void clicksArriveWhereTheyWere();
@@ -276,6 +279,26 @@ void TestViewers::drawingMayChangeBesideARecordedScene()
         area->render();
         QTRY_VERIFY2(viewer.middle().red() > 100, type);
     }
+}
+
+void TestViewers::lastFrameStaysWhileNodesGiveUp()
+{
+    ViewerWindow viewer(
+        "SoRenderArea", "Separator { LightModel { model BASE_COLOR } BaseColor {} Cube {} Callback {} }");
+    const auto child = [&](int index) {
+        return InvGroupGetChildAtIndex(InvGroupGetChildAtIndex(viewer.node, 0), index);
+    };
+    InvNodeSetFieldValue(child(1), "rgb", "1 0 0");
+    QTRY_COMPARE(viewer.middle(), QColor(Qt::red));
+    auto* const node = static_cast<SoCallback*>(child(3));
+    node->setCallback([](void*, SoAction*) { YTStatus::setWasAborted(YTStatus::abortIsHandled()); });
+    InvNodeSetFieldValue(child(1), "rgb", "0 1 0");
+    static_cast<SoQtRenderArea*>(viewer.viewer)->render();
+    QCOMPARE(viewer.middle(), QColor(Qt::red));
+
+    node->setCallback(nullptr);
+    node->touch();
+    QTRY_COMPARE(viewer.middle(), QColor(Qt::green));
 }
 
 void TestViewers::copyStartsWithTheSameView()
