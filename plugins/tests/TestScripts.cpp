@@ -471,6 +471,7 @@ void TestScripts::timersRestWhileTheirModuleIsGone()
     inner->callWithInterval(0, QStringLiteral("tick"));
     QTRY_VERIFY(ticks->stringValue() != QLatin1String("0"));
     _environment->network().removeModuleUndoable(macro);
+    inner->callWithInterval(0, QStringLiteral("tick"));
     const QString before = ticks->stringValue();
     QTest::qWait(20);
     QCOMPARE(ticks->stringValue(), before);

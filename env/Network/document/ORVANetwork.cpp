@@ -230,7 +230,7 @@ void ORVANetwork::addModuleFromUndoManager(ORVAModule* module)
     // Before the module enters the index, where another one may bear its name by now.
     module->setUniqueName();
     addModule(module, false);
-    module->setTimersPaused(false);
+    module->resumeTimers();
     emit moduleAdded(module);
 }
 

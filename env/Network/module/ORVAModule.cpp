@@ -183,7 +183,12 @@ void ORVAModule::willBeRemoved()
     _inputs.disconnectAllInputsUndoable();
     _outputs.disconnectAllOutputsUndoable();
     emit moduleRemoving();
-    setTimersPaused(true);
+}
+
+bool ORVAModule::isRemoved() const
+{
+    // The module around a document is in no network.
+    return _owner && (!_inNetwork || (parent() && parent()->isRemoved()));
 }
 
 void ORVAModule::deleteYourself()
@@ -315,8 +320,6 @@ void ORVAModule::reload()
         orvaWarning("ORVAModule") << "cannot reload while script interpreter is running";
         return;
     }
-    // The module around a document is in no network.
-    const auto isRemoved = [this] { return _owner && !_inNetwork; };
     if (isRemoved() || !ORVACoreServices::IDE()->mayReload(this)) {
         return;
     }

@@ -93,8 +93,10 @@ public:
     /// Reloads when the definition's files changed and automatic reloading is on; true when it did.
     virtual bool reloadIfNeeded();
     virtual void willBeRemoved();
-    /// Timers of this module and those inside rest while it is out of its network.
-    void setTimersPaused(bool isPaused);
+    /// Whether only an undo step keeps it, or a macro around it.
+    bool isRemoved() const;
+    /// Those of this module and of the ones inside, which rest while it is removed.
+    void resumeTimers();
     /// Finalizes the module and frees it once control is back in the event loop: the caller may be its own script. A
     /// network that closes takes it along at once.
     void deleteYourself();

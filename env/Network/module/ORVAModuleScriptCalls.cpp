@@ -101,14 +101,14 @@ QList<ORVAScriptTimer*> ORVAModule::timers() const
     return findChildren<ORVAScriptTimer*>(QString(), Qt::FindDirectChildrenOnly);
 }
 
-void ORVAModule::setTimersPaused(bool isPaused)
+void ORVAModule::resumeTimers()
 {
     for (ORVAScriptTimer* timer : timers()) {
-        timer->setPaused(isPaused);
+        timer->resume();
     }
     if (const ORVANetwork* inner = network()) {
         for (ORVAModule* module : inner->modules()) {
-            module->setTimersPaused(isPaused);
+            module->resumeTimers();
         }
     }
 }

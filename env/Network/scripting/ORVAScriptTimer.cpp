@@ -51,14 +51,15 @@ ORVAScriptTimer::~ORVAScriptTimer()
 
 void ORVAScriptTimer::timerEvent(QTimerEvent*)
 {
-    if (!_repeat) {
-        killTimer(_timerId);
-        _timerId = 0;
-    } else if (_module && _windowId > 0 && !_module->windowController()->isOpen(_windowId)) {
-        kill();
-        return;
+    _isPaused = _module->isRemoved();
+    if (!_repeat || _isPaused) {
+        killTimer(std::exchange(_timerId, 0));
     }
-    trigger();
+    if (_repeat && _windowId > 0 && !_module->windowController()->isOpen(_windowId)) {
+        kill();
+    } else if (!_isPaused) {
+        trigger();
+    }
 }
 
 void ORVAScriptTimer::trigger()
@@ -78,12 +79,9 @@ void ORVAScriptTimer::trigger()
     }
 }
 
-void ORVAScriptTimer::setPaused(bool isPaused)
+void ORVAScriptTimer::resume()
 {
-    if (isPaused && _timerId != 0) {
-        killTimer(std::exchange(_timerId, 0));
-        _isPaused = true;
-    } else if (!isPaused && std::exchange(_isPaused, false)) {
+    if (std::exchange(_isPaused, false)) {
         _timerId = startTimer(_interval);
     }
 }

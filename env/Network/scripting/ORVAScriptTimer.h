@@ -22,8 +22,8 @@ public:
         const QList<QVariant>& arguments);
     ~ORVAScriptTimer() override;
 
-    /// While the module is out of its network. The delay begins anew afterwards.
-    void setPaused(bool isPaused);
+    /// A timer rests that would fire while its module is removed. The delay begins anew afterwards.
+    void resume();
 
 public slots:
     /// Stops the timer; the object goes once control is back in the event loop.
