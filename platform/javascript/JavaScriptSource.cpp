@@ -42,11 +42,10 @@ void addAccess(const QStringList& words, int first, int count, QString& code)
         code += QStringLiteral("return __isSet ? %1 = __value : %1;").arg(words[first]);
     } else if (count > 1) {
         const int half = count / 2;
-        code += QStringLiteral("if (__index < %1) {").arg(first + half);
+        code += QStringLiteral("if (__index < %1) ").arg(first + half);
         addAccess(words, first, half, code);
-        code += QLatin1String("} else {");
+        code += QLatin1String(" else ");
         addAccess(words, first + half, count - half, code);
-        code += QLatin1Char('}');
     }
 }
 
@@ -74,7 +73,9 @@ JavaScriptSource::JavaScriptSource(const QString& code) : _code(code)
             _declarations.insert(word, line);
         }
         isLexical |= lexicalKeywords.contains(word);
-        if (!reservedWords().contains(word)) {
+        // What a declared name can't have behind it.
+        static const QString others = QStringLiteral("'\"`(.:");
+        if (!reservedWords().contains(word) && (end == code.size() || !others.contains(code[end]))) {
             words.insert(word);
         }
         previous = word;
