@@ -387,13 +387,14 @@ bool ImageRequest::chooseNext(BaseOp& module, int output, std::vector<ImageVecto
                    : SubImgBox();
     };
     const ImageVector first = missing.front();
-    double bytes = 1, bytesOfInputPages = 0;
+    double bytes = 1, bytesOfInputPages = 0, bytesOfInputs = 0;
     for (int i = 0; i < module.getInputNum(); ++i) {
         bytes += bytesOf(module.calcInSubImageBox(i, pageBox(image, first), output).getExtent(), image.getDataType());
         const SubImgBox pages = inputPages(first, i);
         if (!pages.isEmpty()) {
             const PagedImg& source = *module.getInImg(i);
             bytesOfInputPages += bytesOf(source._pageExt, source.getDataType()) * volumeOf(pages.getExtent());
+            bytesOfInputs += bytesOf(source.getImgExt(), source.getDataType());
         }
     }
     const double limit = double(PageCache::get().getLimit());
@@ -401,7 +402,7 @@ bool ImageRequest::chooseNext(BaseOp& module, int output, std::vector<ImageVecto
     const ImageVector numPages = image.getPageSetExt();
     for (int d = 0; d < 6; ++d) {
         const double pagesBetween = double(image._pageStrides[d]);
-        if (pagesBetween * bytesOfInputPages < limit / 4) {
+        if (std::min(pagesBetween * bytesOfInputPages, bytesOfInputs) < limit / 4) {
             continue;
         }
         // They in turn must stay until they are wanted.

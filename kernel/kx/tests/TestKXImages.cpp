@@ -633,6 +633,26 @@ TEST(KXImages, aVolumeWhoseAxesAreExchangedIsNotComputedForEachSlice)
     EXPECT_LT(std::stoi(source.value("numPages")), 400 * 10);
 }
 
+/// As a rotation does, whose image fits into the cache.
+TEST(KXImages, aSliceIsAllThatIsComputedWherePagesNeedTheWholeImage)
+{
+    class Whole : public kx::BaseOp
+    {
+    public:
+        Whole() : BaseOp(1, 1) {}
+        SubImgBox calcInSubImageBox(int, const SubImgBox&, int) override { return getInImg(0)->getImageBox(); }
+        void calcOutSubImage(kx::SubImg*, int, kx::SubImg*) override { ++numPages; }
+        int numPages = 0;
+    } whole;
+    const CacheLimit limit(2000);
+    KXModuleHandle source("TestFormula");
+    source.set("extent", "64 64 5 1 1 1");
+    source.set("pageExtent", "16 16 1 1 1 1");
+    KXFieldConnectFrom(static_cast<kx::Field*>(whole.getInputField(0)), source.field("output0"));
+    tile<short>(static_cast<kx::Field*>(whole.getOutputField(0)), ImageVector(0), {64, 64, 1, 1, 1, 1}, 2);
+    EXPECT_EQ(whole.numPages, 16);
+}
+
 TEST(KXImages, aCycleIsAnErrorAndNothingMore)
 {
     KXModuleHandle a("TestScale"), b("TestScale"), source("TestFormula");
