@@ -518,24 +518,64 @@ TEST_F(ImageFormats, NoSliceOfATiffFileIsLeftOutInSilence)
     }
 }
 
+TEST_F(ImageFormats, PalettesInksAndPackedGreysAreShownByTheirShades)
+{
+    const struct
+    {
+        int photometric, bits, samples;
+        std::string row; ///< of two pixels
+        std::vector<unsigned char> shades;
+    } cases[] = {
+        {PHOTOMETRIC_PALETTE, 8, 1, "\1\2", {255, 0, 0, 0, 128, 0}},
+        {PHOTOMETRIC_SEPARATED, 8, 4, std::string("\0\0\0\0\0\xff\0\0", 8), {255, 255, 255, 255, 0, 255}},
+        {PHOTOMETRIC_MINISWHITE, 4, 1, "\x0f", {255, 0}},
+    };
+    uint16_t red[256] = {0, 0xffff}, green[256] = {0, 0, 0x8080}, blue[256] = {};
+    const std::string name = folder + "shades.tif";
+    for (const auto& c : cases) {
+        TIFF* const tiff = TIFFOpen(name.c_str(), "w");
+        TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 2);
+        TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
+        TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, c.bits);
+        TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, c.samples);
+        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, c.photometric);
+        TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+        if (c.photometric == PHOTOMETRIC_PALETTE) {
+            TIFFSetField(tiff, TIFFTAG_COLORMAP, red, green, blue);
+        }
+        std::string row = c.row;
+        TIFFWriteScanline(tiff, row.data(), 0, 0);
+        TIFFClose(tiff);
+        std::vector<unsigned char> shades;
+        const OpenImage image(name);
+        ASSERT_EQ(image.result, 0) << c.photometric;
+        EXPECT_EQ(image.read(shades), 0);
+        EXPECT_EQ(shades, c.shades) << c.photometric;
+    }
+}
+
 TEST_F(ImageFormats, AStackBehindOneDirectoryHasAllItsSlices)
 {
-    // High bytes first: a directory with six entries, the description, and three slices of two 16-bit pixels.
+    // High bytes first: a directory with seven entries, the description, and three slices of two 16-bit pixels.
     const auto entry = [](char tag, char type, char count, char value) {
         return std::string{1, tag, 0, type, 0, 0, 0, count, 0, 0, 0, value};
     };
     const char text = 2, number = 4;
-    const std::string stack = std::string("MM\0*\0\0\0\x08\0\6", 10) + entry(0, number, 1, 2) + entry(1, number, 1, 1) +
-                              entry(2, number, 1, 16) + entry(14, text, 10, 86) + entry(17, number, 1, 96) +
-                              entry(23, number, 1, 4) + std::string(4, 0) + std::string("images=3\n", 10) +
-                              "AaBbCcDdEeFf";
     const std::string name = folder + "stack.tif";
-    std::ofstream(name) << stack;
-    std::vector<unsigned char> samples;
-    ASSERT_EQ(OpenImage(name).read(samples), 0);
-    EXPECT_EQ(std::string(samples.begin(), samples.end()), "aAbBcCdDeEfF");
-    fs::resize_file(name, stack.size() - 1);
-    EXPECT_EQ(OpenImage(name).result, kBasalterrImageIncomplete);
+    for (const auto& [orientation, expected] :
+         {std::pair(ORIENTATION_TOPLEFT, "aAbBcCdDeEfF"), std::pair(ORIENTATION_TOPRIGHT, "bBaAdDcCfFeE")}) {
+        const std::string stack = std::string("MM\0*\0\0\0\x08\0\7", 10) + entry(0, number, 1, 2) +
+                                  entry(1, number, 1, 1) + entry(2, number, 1, 16) + entry(14, text, 10, 98) +
+                                  entry(17, number, 1, 108) + entry(18, number, 1, char(orientation)) +
+                                  entry(23, number, 1, 4) + std::string(4, 0) + std::string("images=3\n", 10) +
+                                  "AaBbCcDdEeFf";
+        std::ofstream(name) << stack;
+        std::vector<unsigned char> samples;
+        ASSERT_EQ(OpenImage(name).read(samples), 0);
+        EXPECT_EQ(std::string(samples.begin(), samples.end()), expected);
+        fs::resize_file(name, stack.size() - 1);
+        EXPECT_EQ(OpenImage(name).result, kBasalterrImageIncomplete);
+    }
 }
 
 TEST_F(ImageFormats, OnlyAWholeImageTakesAFilesPlace)

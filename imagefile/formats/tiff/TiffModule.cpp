@@ -60,6 +60,17 @@ int readVoxelSize(TIFF* tiff, const TiffDescription& description, float size[3])
     return size[2] > 0 ? 3 : size[0] != 1 || size[1] != 1 ? 2 : 0;
 }
 
+bool canConvert(TIFF* tiff)
+{
+    char reason[1024];
+    TIFFRGBAImage image;
+    const bool canBegin = TIFFRGBAImageOK(tiff, reason) && TIFFRGBAImageBegin(&image, tiff, 1, reason);
+    if (canBegin) {
+        TIFFRGBAImageEnd(&image);
+    }
+    return canBegin;
+}
+
 bool isTiff(BasaltfileHandleBase& file)
 {
     char start[4] = {};
@@ -433,6 +444,17 @@ int TiffModule::readFormat(Format& format) const
     if (!TIFFIsCODECConfigured(format.compression)) {
         return kBasalterrNotSupported;
     }
+    const bool hasColors = format.photometric > PHOTOMETRIC_MINISBLACK;
+    if ((format.photometric > PHOTOMETRIC_RGB || format.bits == 2 || format.bits == 4) && canConvert(tiff)) {
+        format.isConverted = true;
+        format.tileWidth = 0;
+        format.tileHeight = format.height;
+        format.bits = 8;
+        format.planes = hasColors ? 3 : 1;
+        format.sampleFormat = SAMPLEFORMAT_UINT;
+        format.photometric = hasColors ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISBLACK;
+        format.configuration = PLANARCONFIG_CONTIG;
+    }
     const int type = dataTypeOf(format.sampleFormat);
     if (type < 0) {
         return kBasalterrBadDataType;
@@ -489,7 +511,8 @@ void TiffModule::choosePages(std::vector<Page> pages)
     _numPages = int(_pages.size());
 
     _isMixed = !std::all_of(_pages.begin(), _pages.end(), [this](const Page& page) {
-        return page.format.hasBlocksOf(_format) && page.format.orientation == ORIENTATION_TOPLEFT;
+        return page.format.hasBlocksOf(_format) && page.format.orientation == ORIENTATION_TOPLEFT &&
+               !page.format.isConverted;
     });
     if (_isMixed) {
         if (_format.isTurned()) {
@@ -503,8 +526,9 @@ void TiffModule::choosePages(std::vector<Page> pages)
 
 int TiffModule::checkSizes(int64_t fileSize) const
 {
-    const bool isCompressed = std::any_of(
-        _pages.begin(), _pages.end(), [](const Page& page) { return page.format.compression != COMPRESSION_NONE; });
+    const bool isCompressed = std::any_of(_pages.begin(), _pages.end(), [](const Page& page) {
+        return page.format.compression != COMPRESSION_NONE || page.format.isConverted;
+    });
     const double bytes = double(_format.width) * _format.height * _format.planes * _format.bits / 8 * _numPages;
     const double most = double(fileSize) * (isCompressed ? double(maxExpansion) : 1);
     if (bytes > most) {
@@ -529,7 +553,7 @@ void TiffModule::findStack(int64_t fileSize)
         return;
     }
     const Format& own = _pages[0].format;
-    bool isStack = _numPages == 1 && !own.tileWidth && own.compression == COMPRESSION_NONE;
+    bool isStack = _numPages == 1 && !own.tileWidth && own.compression == COMPRESSION_NONE && !own.isConverted;
     const uint64_t start = TIFFGetStrileOffset(tiff, 0);
     const int64_t stride = own.rowBytes() * own.height * own.planes / own.planesInBlock();
     uint64_t next = start;
@@ -603,6 +627,20 @@ bool TiffModule::decodeBlock(int page, uint32_t block, char* target, tmsize_t by
            TIFFReadFromUserBuffer(tiff, block, stored.data(), bytes, target, bytes) == 1;
 }
 
+/// Fills the block with the open page, as it is stored.
+bool TiffModule::convertPage()
+{
+    const Format& own = _pages[size_t(_page)].format;
+    std::vector<uint32_t> colors(size_t(own.width) * own.height);
+    const bool isRead =
+        TIFFReadRGBAImageOriented(
+            _file->get(), own.width, own.height, colors.data(), own.orientation, /*stopOnError*/ 1) == 1;
+    for (size_t i = 0; i < _block.size(); ++i) {
+        _block[i] = char(colors[i / own.planes] >> i % own.planes * 8);
+    }
+    return isRead;
+}
+
 /// Puts all blocks of the open page together, the samples of a pixel side by side, and turns it upright.
 bool TiffModule::assemblePage(int page, char* rows, int64_t stride)
 {
@@ -627,7 +665,7 @@ bool TiffModule::assemblePage(int page, char* rows, int64_t stride)
                        height = std::min(own.tileHeight, own.height - y);
         _block.resize(size_t(own.tileWidth ? own.blockBytes() : own.rowBytes() * height));
         const uint32_t block = own.tileWidth ? TIFFComputeTile(tiff, x, y, 0, plane) : TIFFComputeStrip(tiff, y, plane);
-        if (!decodeBlock(page, block, _block.data(), tmsize_t(_block.size()))) {
+        if (own.isConverted ? !convertPage() : !decodeBlock(page, block, _block.data(), tmsize_t(_block.size()))) {
             return false;
         }
         for (uint32_t row = 0; row < height; ++row) {

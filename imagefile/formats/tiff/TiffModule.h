@@ -40,6 +40,8 @@ private:
         uint16_t configuration = PLANARCONFIG_CONTIG;
         uint16_t compression = COMPRESSION_NONE;
         uint16_t orientation = ORIENTATION_TOPLEFT;
+        /// Palettes, inks and the like. The library makes colours or greys of 8 bits of a whole page.
+        bool isConverted = false;
 
         /// The same size, samples and colour: slices of one volume.
         bool isLike(const Format& other) const;
@@ -76,6 +78,7 @@ private:
     uint32_t blockAt(const int* position, int plane) const;
     bool decodeBlock(int page, uint32_t block, char* target, tmsize_t bytes);
     bool readRows(int page, uint32_t block, char* rows, const int* size, int64_t stride);
+    bool convertPage();
     bool assemblePage(int page, char* rows, int64_t stride);
     bool writeRows(uint32_t block, const char* rows, const int* size, int64_t stride);
     bool openPage(int page);
