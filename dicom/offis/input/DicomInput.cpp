@@ -221,6 +221,8 @@ int64_t DicomInput::skipPadding(int64_t position)
 
 OFCondition parseDicom(const std::shared_ptr<DicomInput>& input, DcmFileFormat& file, int64_t size)
 {
+    // Some archives forget what even standard elements hold.
+    dcmEnableUnknownVRConversion.set(OFTrue);
     Stream stream(input, 0, size < 0 ? input->size() : size);
     file.transferInit();
     const OFCondition condition = file.read(stream);

@@ -35,7 +35,7 @@ bool isInverted(const SoSFKXImage& image)
         image.getImagePropertyExtensionByType(kx::DicomTreeImagePropertyExtension::getClassTypeId()->getName()));
     const auto text = [&](const char* keyword) {
         const auto tag = tags ? tags->getTag(keyword, Tagwood::ALL_TAGS) : nullptr;
-        return tag ? tag->toString() : std::string();
+        return tag && Tagwood::isType(tag->info().vr(), Tagwood::VRC_STRING) ? tag->toString() : std::string();
     };
     const bool isBrightLow = text("PhotometricInterpretation").compare(0, 11, "MONOCHROME1") == 0;
     const std::string slope = text("RescaleSlope");

@@ -506,6 +506,22 @@ TEST_F(KXImageLoad, theRescaleTagsHoldForEveryVoxel)
     EXPECT_EQ(voxels(), (Values{-824, -824, -1011.5, -924}));
 }
 
+TEST_F(KXImageLoad, standardTagsOfUnknownRepresentationAreRead)
+{
+    const std::string file = writeDicom("archived", {100}, {}, [](DcmItem& data) {
+        for (const auto& [key, text] : Tags{{DCM_RescaleSlope, "2 "}, {DCM_PixelSpacing, "0.5\\0.25"}}) {
+            auto* const element = new DcmOtherByteOtherWord(DcmTag(key, EVR_UN));
+            element->putUint8Array(reinterpret_cast<const Uint8*>(text.data()), text.size());
+            data.insert(element);
+        }
+    });
+    EXPECT_EQ(load(file), "2 x 1 unsigned int16; voxels are stored values, which mean value * 2");
+    EXPECT_EQ(tag("RescaleSlope"), "2");
+    float width, height, depth;
+    KXImageGetVoxelSize(output(), &width, &height, &depth);
+    EXPECT_EQ(height, 0.5f);
+}
+
 TEST_F(KXImageLoad, framesOfOneFileFindTheirPlaces)
 {
     load(writeDicom("enhanced", {1, 2, 3}, {}, [](DcmItem& data) {
