@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <set>
 
@@ -77,6 +78,8 @@ const std::vector<uint32_t> groupTags = {
     0x00181060, // TriggerTime
     0x00180081, // EchoTime
     0x00180060, // KVP
+    0x00189087, // DiffusionBValue
+    0x00541300, // FrameReferenceTime
 };
 
 Value valueOf(const std::string& text)
@@ -105,7 +108,7 @@ TimePoints timePointsOf(const std::vector<std::vector<Image>>& places)
     }
     const auto [smallest, largest] = std::minmax_element(
         places.begin(), places.end(), [](const auto& one, const auto& other) { return one.size() < other.size(); });
-    if (places.empty() || smallest->size() == largest->size()) {
+    if (places.empty() || largest->size() == 1) {
         return inOrder;
     }
     const size_t fullest = size_t(largest - places.begin()), times = largest->size();
@@ -129,19 +132,33 @@ TimePoints timePointsOf(const std::vector<std::vector<Image>>& places)
         refine(labels, places, fullest, numberInRound(times));
     }
 
-    TimePoints byLabel;
     for (const auto& place : labels) {
         if (std::set<std::vector<Value>>(place.begin(), place.end()).size() != place.size()) {
-            inOrder.areCertain = false;
+            inOrder.areCertain = smallest->size() == largest->size();
             return inOrder;
         }
-        std::vector<size_t>& timePoints = byLabel.ofPlaces.emplace_back();
-        for (const std::vector<Value>& label : place) {
-            const auto& all = labels[fullest];
-            timePoints.push_back(size_t(std::find(all.begin(), all.end(), label) - all.begin()));
-        }
     }
-    return byLabel;
+    const auto byLabel = [&](const std::vector<std::vector<Value>>& all) {
+        std::map<std::vector<Value>, size_t> indices;
+        for (const std::vector<Value>& label : all) {
+            indices.emplace(label, indices.size());
+        }
+        TimePoints timePoints;
+        for (const auto& place : labels) {
+            timePoints.ofPlaces.emplace_back();
+            for (const std::vector<Value>& label : place) {
+                timePoints.ofPlaces.back().push_back(indices.at(label));
+            }
+        }
+        return timePoints;
+    };
+    const TimePoints found = byLabel(labels[fullest]);
+    const bool isSameOrder = std::all_of(found.ofPlaces.begin(), found.ofPlaces.end(), [](const auto& timePoints) {
+        return std::is_sorted(timePoints.begin(), timePoints.end());
+    });
+    std::vector<std::vector<Value>> sorted = labels[fullest];
+    std::sort(sorted.begin(), sorted.end());
+    return isSameOrder ? found : byLabel(sorted);
 }
 
 } // namespace SliceGrid

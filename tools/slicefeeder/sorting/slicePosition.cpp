@@ -23,6 +23,20 @@ bool slicePosition::tryAdd(slicefeederInfo* record, double axial)
     return true;
 }
 
+void slicePosition::setTimePoints(const std::vector<size_t>& timePoints)
+{
+    std::map<size_t, slicefeederInfo*> ordered;
+    for (size_t i = 0; i < timePoints.size(); ++i) {
+        ordered.emplace(timePoints[i], _records[i]);
+    }
+    _records.clear();
+    _timePointOf.clear();
+    for (const auto& [timePoint, record] : ordered) {
+        _records.push_back(record);
+        _timePointOf.push_back(timePoint);
+    }
+}
+
 void slicePosition::pad(int count)
 {
     if (count <= timePoints()) {
@@ -57,10 +71,8 @@ void slicePositionList::add(slicefeederInfo* record, double axialPosition)
 
 void slicePositionList::alignTimePoints()
 {
-    const auto isUnlikeFirst = [&](const auto& position) {
-        return position->timePoints() != _positions.front()->timePoints();
-    };
-    if (std::none_of(_positions.begin(), _positions.end(), isUnlikeFirst)) {
+    const auto isRepeated = [](const auto& position) { return position->timePoints() > 1; };
+    if (std::none_of(_positions.begin(), _positions.end(), isRepeated)) {
         return;
     }
     std::vector<std::vector<SliceGrid::Image>> images;

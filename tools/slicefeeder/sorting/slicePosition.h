@@ -15,8 +15,8 @@ public:
     bool tryAdd(slicefeederInfo* record, double axialPosition);
     /// Wherever it lies.
     void append(slicefeederInfo* record) { _records.push_back(record); }
-    /// Tells to which time point each record belongs, should some be missing.
-    void setTimePoints(const std::vector<size_t>& timePoints) { _timePointOf = timePoints; }
+    /// Tells to which time point each record belongs, and puts them in that order.
+    void setTimePoints(const std::vector<size_t>& timePoints);
     size_t timePointOf(size_t record) const
     {
         return _timePointOf.size() == _records.size() ? _timePointOf[record] : record;
@@ -52,7 +52,7 @@ public:
     /// As a further time point of the first position, wherever it lies.
     void addUnchecked(slicefeederInfo* record);
 
-    /// Finds the time points of all records where positions lack some.
+    /// Finds the time points of all records.
     void alignTimePoints();
     /// Time points that have records at the same places stay together. A scan may have been stopped in its last one.
     std::vector<slicePositionList> splitByTime() const;

@@ -496,6 +496,17 @@ TEST_F(Slicefeeder, VoltagesOfOneMomentAreNotMixed)
     EXPECT_EQ(volumes(), (Volumes{{1, 4, 5, 2, 3, 6}}));
 }
 
+TEST_F(Slicefeeder, NumbersWithoutOrderMixNoWeightings)
+{
+    for (const auto& [z, weighting] : {std::pair(0, "800"), {1, "0"}, {1, "800"}, {2, "800"}, {0, "0"}, {2, "0"}}) {
+        slice(z, {}, [weight = weighting](DcmDataset& data) {
+            data.putAndInsertFloat64(DCM_DiffusionBValue, std::stod(weight));
+        });
+    }
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{5, 2, 6, 1, 3, 4}}));
+}
+
 TEST_F(Slicefeeder, CopiesAndStrayFilesChangeNothing)
 {
     const Words names = stack({0, 1, 2}, {{DCM_SOPInstanceUID, "1.2"}, {DCM_InstanceNumber, ""}});
