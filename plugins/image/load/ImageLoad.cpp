@@ -9,6 +9,7 @@
 #include "TagwoodException.h"
 #include "TagwoodReader.h"
 
+#include <boost/make_shared.hpp>
 #include <filesystem>
 
 namespace kx {
@@ -173,17 +174,27 @@ ImageLoad::Contents ImageLoad::openVolume(const std::string& path)
 void ImageLoad::readTags(Contents& contents)
 {
     ImageVolume& volume = *contents.volume;
+    const auto dict = Tagwood::Dict::singleton(nullptr);
+    boost::shared_ptr<Tagwood::Tree> tags;
     if (ImagePair* const pair = volume.pair()) {
-        contents.tags = pair->takeTags(volume.isRescaled());
-        return;
+        tags = pair->takeTags(volume.isRescaled());
+    } else {
+        const auto file = Tagwood::IOParameter::create(volume.firstFile(), false, true, true);
+        tags = Tagwood::Reader::create(dict)->readMessage(file)->tags();
+        volume.checkFirstFile();
+        if (volume.isRescaled()) {
+            tags->removeTag(Tagwood::TagId(uint32_t(RescaleSlope)));
+            tags->removeTag(Tagwood::TagId(uint32_t(RescaleIntercept)));
+        }
     }
-    const auto reader = Tagwood::Reader::create(Tagwood::Dict::singleton(nullptr));
-    const auto file = Tagwood::IOParameter::create(volume.firstFile(), false, true, true);
-    const boost::shared_ptr<Tagwood::Tree> tags = reader->readMessage(file)->tags();
-    volume.checkFirstFile();
-    if (volume.isRescaled()) {
-        tags->removeTag(Tagwood::TagId(uint32_t(RescaleSlope)));
-        tags->removeTag(Tagwood::TagId(uint32_t(RescaleIntercept)));
+    if (const std::optional<ImageRange>& window = volume.window()) {
+        for (const auto& [id, number] :
+             {std::pair(WindowCenter, (window->lowest + window->highest) / 2),
+              std::pair(WindowWidth, window->highest - window->lowest)}) {
+            const auto tag = boost::make_shared<Tagwood::Tag>(dict->tagInfo(Tagwood::TagId(uint32_t(id))));
+            tag->addValue(number);
+            tags->addTag(tag);
+        }
     }
     contents.tags = tags;
 }

@@ -125,6 +125,9 @@ std::vector<ImageSlice> ImageSlice::allOf(const ImageTags& file)
         slice.instance = firstOr(file.numbers(InstanceNumber), 0);
         slice.slope = slopeIn(frameNumbers(file, frame, PixelValueTransformationSequence, RescaleSlope));
         slice.intercept = firstOr(frameNumbers(file, frame, PixelValueTransformationSequence, RescaleIntercept), 0);
+        slice.window = windowOf(
+            frameNumbers(file, frame, FrameVOILUTSequence, WindowCenter),
+            frameNumbers(file, frame, FrameVOILUTSequence, WindowWidth));
         readOrientation(file, slice);
         readPosition(file, frameOffsets, slice);
         slice.times = times;

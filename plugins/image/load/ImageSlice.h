@@ -5,6 +5,7 @@
 #include "kxMath.h"
 #include "SliceGrid.h"
 
+#include <cmath>
 #include <optional>
 
 namespace kx {
@@ -34,9 +35,13 @@ enum DicomTag {
     Rows = 0x00280010,
     Columns = 0x00280011,
     PixelSpacing = 0x00280030,
+    PixelAspectRatio = 0x00280034,
+    WindowCenter = 0x00281050,
+    WindowWidth = 0x00281051,
     RescaleIntercept = 0x00281052,
     RescaleSlope = 0x00281053,
     PixelMeasuresSequence = 0x00289110,
+    FrameVOILUTSequence = 0x00289132,
     PixelValueTransformationSequence = 0x00289145,
     SegmentSequence = 0x00620002,
     SegmentLabel = 0x00620005,
@@ -72,8 +77,9 @@ struct ImageSlice
     Tvec3 alongColumn{0, 1, 0};
     double slope = 1; ///< a stored value means value * slope + intercept
     double intercept = 0;
-    double height = 0;               ///< along the normal of its volume
-    std::optional<ImageRange> range; ///< of its stored voxels, if they have been read
+    std::optional<ImageRange> window; ///< what its tags recommend to show, by meaning
+    double height = 0;                ///< along the normal of its volume
+    std::optional<ImageRange> range;  ///< of its stored voxels, if they have been read
 };
 
 /// A tag of a frame: that of the frame itself or of all frames, where they stand in that sequence, or else the file's.
@@ -82,6 +88,14 @@ std::vector<float> frameNumbers(const ImageTags& file, int frame, DicomTag seque
 inline double firstOr(const std::vector<float>& numbers, double absent)
 {
     return numbers.empty() ? absent : double(numbers[0]);
+}
+
+/// From black to white.
+inline std::optional<ImageRange> windowOf(const std::vector<float>& center, const std::vector<float>& width)
+{
+    const double middle = firstOr(center, NAN), half = firstOr(width, NAN) / 2;
+    return half > 0 && std::isfinite(middle + half) ? std::optional(ImageRange{middle - half, middle + half})
+                                                    : std::nullopt;
 }
 
 /// A slope of 0 would make all voxels equal. It counts as none.

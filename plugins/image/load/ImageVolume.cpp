@@ -206,6 +206,7 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& p
     if (!_isRescaled && (slope != 1 || intercept != 0)) {
         _notice += describeRescale(slope, intercept);
     }
+    findWindow(windowOf(tags.numbers(WindowCenter), tags.numbers(WindowWidth)));
     if (_open->isIncomplete()) {
         _notice += "; not the whole file: pages of another size or kind are left out, or announced ones are missing";
     }
@@ -219,6 +220,26 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& p
     const auto isNamed = [&](const ImageSlice& slice) { return slice.file == path; };
     if (std::count_if(_slices.begin(), _slices.end(), isNamed) == 1) {
         _namedSlice = int(std::find_if(_slices.begin(), _slices.end(), isNamed) - _slices.begin());
+    }
+}
+
+void ImageVolume::findWindow(const std::optional<ImageRange>& stated)
+{
+    std::vector<ImageRange> windows;
+    for (const ImageSlice& slice : _slices) {
+        if (slice.window) {
+            windows.push_back(*slice.window);
+        }
+    }
+    if (windows.empty()) {
+        return;
+    }
+    const auto middle = windows.begin() + std::ptrdiff_t(windows.size() / 2);
+    std::nth_element(windows.begin(), middle, windows.end(), [](const ImageRange& one, const ImageRange& other) {
+        return one.highest - one.lowest < other.highest - other.lowest;
+    });
+    if (!stated || stated->lowest != middle->lowest || stated->highest != middle->highest) {
+        _window = *middle;
     }
 }
 
@@ -410,7 +431,9 @@ void ImageVolume::placeSlices(const ImageTags& first)
         spacing = first.numbers(ImagerPixelSpacing);
     }
     if (spacing.size() != 2 || !(spacing[0] > 0 && spacing[1] > 0)) {
-        spacing = {1, 1};
+        // Video may have flat pixels.
+        const std::vector<float> ratio = first.numbers(PixelAspectRatio);
+        spacing = {ratio.size() == 2 && ratio[0] > 0 && ratio[1] > 0 ? ratio[0] / ratio[1] : 1, 1};
     }
     double distance = firstOr(measure(SpacingBetweenSlices), 0);
     if (!(distance > 0)) {

@@ -25,6 +25,8 @@ public:
     int voxelType() const;
     /// The slices differ in what their stored values mean, so the voxels are floats with that meaning.
     bool isRescaled() const { return _isRescaled; }
+    /// The slices' window of middling width, when the tags of the first file state another one or none.
+    const std::optional<ImageRange>& window() const { return _window; }
     /// Voxel (0, 0, 0) reaches from there to (1, 1, 1). Of DICOM images this is the patient's coordinate system.
     const Tmat4& toWorld() const { return _toWorld; }
     /// What users should know of how the volume was put together.
@@ -49,6 +51,7 @@ private:
     void sortSlices();
     void arrange(std::vector<std::vector<ImageSlice>> places);
     void arrangeSegments(const std::vector<std::vector<ImageSlice>>& places);
+    void findWindow(const std::optional<ImageRange>& stated);
     void placeSlices(const ImageTags& first);
     /// What a file without DICOM tags tells of its frames.
     void placeStack();
@@ -62,6 +65,7 @@ private:
     ImageVector _extent;
     int _storedType = 1;
     bool _isRescaled = false;
+    std::optional<ImageRange> _window;
     Tmat4 _toWorld;
     std::string _notice;
     int _namedSlice = -1;

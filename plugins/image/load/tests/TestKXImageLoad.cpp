@@ -506,6 +506,23 @@ TEST_F(KXImageLoad, theRescaleTagsHoldForEveryVoxel)
     EXPECT_EQ(voxels(), (Values{-824, -824, -1011.5, -924}));
 }
 
+TEST_F(KXImageLoad, theWindowSuitsMostSlices)
+{
+    const char* const windows[][2] = {{"40", "20"}, {"500", "1000"}, {"50.5", "100"}};
+    for (int z = 0; z < 3; ++z) {
+        writeDicom(
+            std::to_string(z), {100},
+            {{DCM_InstanceNumber, std::to_string(z)},
+             {DCM_WindowCenter, windows[z][0]},
+             {DCM_WindowWidth, windows[z][1]}});
+    }
+    load(_folder);
+    EXPECT_EQ(tag("WindowCenter"), "50.5");
+    EXPECT_EQ(tag("WindowWidth"), "100");
+    load(makePair() + ".tif");
+    EXPECT_EQ(tag("WindowWidth"), "100");
+}
+
 TEST_F(KXImageLoad, standardTagsOfUnknownRepresentationAreRead)
 {
     const std::string file = writeDicom("archived", {100}, {}, [](DcmItem& data) {
