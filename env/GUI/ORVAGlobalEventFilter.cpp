@@ -166,6 +166,17 @@ bool isLetterForButton(const QObject* watched, const QKeyEvent* key)
            !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier));
 }
 
+/// Editors hand over what was typed when they are left.
+void finishTyping(const QPointer<QWidget>& focus)
+{
+    if (focus) {
+        focus->clearFocus();
+    }
+    if (focus) {
+        focus->setFocus();
+    }
+}
+
 /// Timers of these fire after the computation: what they run may change the network.
 bool isTimerHeld(QObject* watched)
 {
@@ -508,13 +519,7 @@ bool ORVAGlobalEventFilter::handleSaveKey(QWidget* widget)
     if (!module || !isSignalConnected(QMetaMethod::fromSignal(&ORVAGlobalEventFilter::saveKeyPressed))) {
         return false;
     }
-    // What was typed so far is meant to be saved, and editors hand it over when they are left.
-    if (const QPointer<QWidget> focus = widget->window()->focusWidget()) {
-        focus->clearFocus();
-        if (focus) {
-            focus->setFocus();
-        }
-    }
+    finishTyping(widget->window()->focusWidget());
     if (module) {
         emit saveKeyPressed(module);
     }
@@ -525,14 +530,18 @@ bool ORVAGlobalEventFilter::handleSaveKey(QWidget* widget)
 /// could not be made current any more when their widgets end.
 bool ORVAGlobalEventFilter::closeWindow(QWindow* window)
 {
-    QWidget* const widget = QWidget::find(window->winId());
+    const QPointer<QWidget> widget = QWidget::find(window->winId());
     if (!widget) {
         return false;
     }
     if (_processingLevel > 0 && !isForNewDialog(widget)) {
         hold(window, new QCloseEvent);
     } else if (widget->isVisible()) {
-        widget->close();
+        // A task bar or the end of the session closes windows that nobody has clicked.
+        finishTyping(QApplication::focusWidget());
+        if (widget) {
+            widget->close();
+        }
     }
     return true;
 }

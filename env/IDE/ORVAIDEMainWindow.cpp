@@ -560,10 +560,8 @@ void ORVAIDEMainWindow::quit()
     close();
 }
 
-bool ORVAIDEMainWindow::closeAllNetworks(QStringList* files)
+bool ORVAIDEMainWindow::askToSave(const QList<QPointer<ORVANetworkWindow>>& windows)
 {
-    const auto open = networkWindows();
-    const QList<QPointer<ORVANetworkWindow>> windows(open.begin(), open.end());
     for (const auto& window : windows) {
         if (window && !window->isClosing() && window->hasChanged()) {
             showNetworkWindow(window);
@@ -571,6 +569,15 @@ bool ORVAIDEMainWindow::closeAllNetworks(QStringList* files)
                 return false;
             }
         }
+    }
+    return true;
+}
+
+bool ORVAIDEMainWindow::closeAllDocuments(QStringList* files)
+{
+    const auto open = networkWindows();
+    if (!askToSave({open.begin(), open.end()}) || !ORVATextEditor::self()->close()) {
+        return false;
     }
     for (ORVANetworkWindow* window : networkWindows()) {
         if (files && !window->macro() && !window->network()->filename().isEmpty()) {
@@ -589,15 +596,16 @@ bool ORVAIDEMainWindow::closeChangedNetworksInside(const ORVAMacroModule* module
         }
         return macro == module;
     };
-    const auto open = networkWindows();
-    for (const auto& window : QList<QPointer<ORVANetworkWindow>>(open.begin(), open.end())) {
-        if (!window || window->isClosing() || !window->macro() || !isInside(window->macro()) || !window->hasChanged()) {
-            continue;
+    QList<QPointer<ORVANetworkWindow>> changed;
+    for (ORVANetworkWindow* window : networkWindows()) {
+        if (window->macro() && isInside(window->macro()) && window->hasChanged()) {
+            changed += window;
         }
-        showNetworkWindow(window);
-        if (!window->askToSave()) {
-            return false;
-        }
+    }
+    if (!askToSave(changed)) {
+        return false;
+    }
+    for (const auto& window : qAsConst(changed)) {
         if (window) {
             window->closeNow();
         }
@@ -607,7 +615,7 @@ bool ORVAIDEMainWindow::closeChangedNetworksInside(const ORVAMacroModule* module
 
 void ORVAIDEMainWindow::closeEvent(QCloseEvent* event)
 {
-    if (!ORVATextEditor::self()->close() || !closeAllNetworks()) {
+    if (!closeAllDocuments()) {
         event->ignore();
         return;
     }

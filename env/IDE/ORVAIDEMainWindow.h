@@ -49,10 +49,10 @@ public:
     /// Offers what a program that did not end in order left behind, of all networks or of one file. False unless the
     /// user takes it.
     bool offerLostDocuments(const QString& file = QString());
-    /// Asks about each changed network, and closes them all unless the user cancels. Names the files they had.
-    bool closeAllNetworks(QStringList* files = nullptr);
-    /// Asks about each changed inner network of the macro module, or of all, and closes it. False when the user
-    /// cancels.
+    /// Asks about each changed network and text, and closes them all unless the user cancels. Names the networks'
+    /// files.
+    bool closeAllDocuments(QStringList* files = nullptr);
+    /// Asks about each changed inner network of the macro module, or of all, and closes them unless the user cancels.
     bool closeChangedNetworksInside(const ORVAMacroModule* module);
     /// Takes the entries that work on the selection out of a module's menu, unless the module is part of that.
     void adaptModuleMenu(QMenu* menu, ORVAModule* module) const;
@@ -138,6 +138,8 @@ private:
     /// Fills an unused window, or a new one, which is shown when something has come of it. Returns what `fill` did.
     bool openDocument(const std::function<bool(ORVANetworkWindow*)>& fill);
     void recover(const ORVAAutoSave::LostDocument& lost);
+    /// Asks about each that was changed, and closes none: whoever cancels at the last loses nothing of the first.
+    bool askToSave(const QList<QPointer<ORVANetworkWindow>>& windows);
     void addRecentFile(const QString& file);
     /// The innermost open network that the module is part of.
     void saveDocumentOf(ORVAModule* module);

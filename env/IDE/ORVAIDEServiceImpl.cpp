@@ -139,7 +139,7 @@ void ORVAIDEServiceImpl::setActionChecked(const QString& action, bool checked)
 void ORVAIDEServiceImpl::restartWithOpenNetworks()
 {
     QStringList files;
-    if (window() && ORVATextEditor::self()->close() && window()->closeAllNetworks(&files) && window()->close()) {
+    if (window() && window()->closeAllDocuments(&files) && window()->close()) {
         ORVAMain::self()->restartAfterExit(files);
     }
 }

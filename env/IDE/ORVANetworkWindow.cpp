@@ -1,6 +1,7 @@
 #include "ORVANetworkWindow.h"
 
 #include "ORVABasics.h"
+#include "ORVAField.h"
 #include "ORVAFile.h"
 #include "ORVAGLNetworkView.h"
 #include "ORVAIDEMainWindow.h"
@@ -38,6 +39,26 @@ bool isShipped(const QString& file)
     return std::any_of(folders.begin(), folders.end(), [&real](const QFileInfo& folder) {
         return real.startsWith(folder.canonicalFilePath() + QLatin1Char('/'));
     });
+}
+
+/// The places of files beside the network are stored as seen from there. They must be found from another folder, too.
+void detachFromFolder(ORVANetwork& network)
+{
+    // A new value may lead to scripts that change the network.
+    QList<std::pair<QPointer<ORVAField>, QString>> files;
+    for (ORVAModule* module : network.modules()) {
+        for (ORVAField* field : module->parameterFields()) {
+            const QString value = field->stringValue();
+            if (value.startsWith(QLatin1String("$(NETWORK)")) && !field->isConnected()) {
+                files.append({field, orvaPrefs->unexpandFilename(module->expandFilename(value))});
+            }
+        }
+    }
+    for (const auto& [field, file] : qAsConst(files)) {
+        if (field) {
+            field->setStringValue(file);
+        }
+    }
 }
 
 } // namespace
@@ -242,6 +263,9 @@ ORVANetworkWindow::Choice ORVANetworkWindow::askAboutSaving(const QString& text,
 
 bool ORVANetworkWindow::saveTo(const QString& file)
 {
+    if (_ownNetwork && QFileInfo(file).absolutePath() != _network->localPath()) {
+        detachFromFolder(*_network);
+    }
     if (!_network->saveToFile(file)) {
         const QString text = tr("The network could not be saved to\n%1\n\n%2").arg(file, _network->saveError());
         return askAboutSaving(text, false) == Choice::SaveAs && saveAs();

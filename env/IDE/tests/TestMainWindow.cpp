@@ -138,6 +138,7 @@ private slots:
     void placedModulesFollowReloadedDefinitions();
     void panelsOfDocumentsBehindStayHiddenAfterAReload();
     void theWindowOfAnInnerNetworkGoesWithItsMacro();
+    void whoCancelsAtTheLastQuestionLosesNothing();
     void theScriptBesideANetworkShowsItsWindow();
     void theViewMenuSwitchesPreviews();
     void newModulesCoverNoOthers();
@@ -150,6 +151,7 @@ private slots:
     void theDicomExampleShowsTheChosenImage();
     void aNetworkMovesWithItsImages_data();
     void aNetworkMovesWithItsImages();
+    void aNetworkSavedElsewhereFindsItsImages();
 
 private:
     ORVAIDEMainWindow& editor() const { return *ORVAMain::self()->mainWindow(); }
@@ -157,6 +159,7 @@ private:
     /// Somebody begins to work: what is there now counts as what the file holds.
     void begin() const { QTest::keyClick(&editor(), Qt::Key_Shift); }
     bool open(const QString& file) const;
+    void saveUnder(const QString& name, const QString& action) const;
     static void setByHand(ORVAField* field, const QString& value);
 };
 
@@ -173,6 +176,21 @@ bool TestMainWindow::open(const QString& file) const
     const bool isWhole = editor().openNetworkFile(file);
     begin();
     return isWhole;
+}
+
+void TestMainWindow::saveUnder(const QString& name, const QString& action) const
+{
+    QTimer typist;
+    connect(&typist, &QTimer::timeout, [&typist, name] {
+        if (auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())) {
+            typist.stop();
+            QApplication::setActiveWindow(dialog);
+            dialog->findChild<QLineEdit*>("fileNameEdit")->setText(path(name));
+            static_cast<QDialog*>(dialog)->accept();
+        }
+    });
+    typist.start(10);
+    editor().action(action)->trigger();
 }
 
 void TestMainWindow::setByHand(ORVAField* field, const QString& value)
@@ -193,16 +211,7 @@ void TestMainWindow::modulesAreFoundAddedSavedAndOpenedAgain()
     QCOMPARE(modules[1]->type(), "SoMaterial");
     QVERIFY(!modules[0]->frame().intersects(modules[1]->frame()));
 
-    QTimer typist;
-    connect(&typist, &QTimer::timeout, [&typist] {
-        if (auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())) {
-            typist.stop();
-            dialog->findChild<QLineEdit*>("fileNameEdit")->setText(path("first"));
-            static_cast<QDialog*>(dialog)->accept();
-        }
-    });
-    typist.start(10);
-    editor().action("saveNetwork")->trigger();
+    saveUnder("first", "saveNetwork");
     QCOMPARE(document().windowTitle(), "first.orva");
     editor().action("closeNetwork")->trigger();
     QVERIFY(editor().networkWindows().isEmpty());
@@ -268,10 +277,10 @@ void TestMainWindow::everyKindOfWorkIsAskedFor()
     }
     {
         const Answer answer("Cancel");
-        QVERIFY(!editor().closeAllNetworks());
+        QVERIFY(!editor().closeAllDocuments());
     }
     const Answer answer("Save");
-    QVERIFY(editor().closeAllNetworks());
+    QVERIFY(editor().closeAllDocuments());
     QVERIFY(answer.asked);
     QVERIFY(contents(file) != coneNetwork);
     QVERIFY(contents(file).contains("kept"));
@@ -499,6 +508,25 @@ void TestMainWindow::theWindowOfAnInnerNetworkGoesWithItsMacro()
     macro->showInternalNetwork();
     outer->removeModule(macro);
     QTRY_COMPARE(editor().networkWindows().size(), 1);
+}
+
+void TestMainWindow::whoCancelsAtTheLastQuestionLosesNothing()
+{
+    write("Inner.script", "Interface {}");
+    write("Inner.orva", coneNetwork);
+    QVERIFY(open(write("outer.orva", "network {} module Inner {} module Inner {} connections {}")));
+    const ORVAModuleList macros = document().network()->modules();
+    for (ORVAModule* macro : macros) {
+        qobject_cast<ORVAMacroModule*>(macro)->showInternalNetwork();
+        begin();
+        editor().addModule("SoCube");
+    }
+    const Answer discard("Discard");
+    const Answer cancel("Cancel", &discard);
+    editor().reloadDefinitions();
+    QVERIFY(cancel.asked);
+    const QList<ORVANetworkWindow*> windows = editor().networkWindows();
+    QVERIFY(windows.size() == 3 && windows[1]->hasChanged() && windows[2]->hasChanged());
 }
 
 void TestMainWindow::theScriptBesideANetworkShowsItsWindow()
@@ -731,6 +759,21 @@ void TestMainWindow::aNetworkMovesWithItsImages()
     QCOMPARE(load->field("status")->stringValue(), "2 x 3 unsigned int8");
     QCOMPARE(load->field("filename")->stringValue(), name);
     QVERIFY(!document().hasChanged());
+}
+
+void TestMainWindow::aNetworkSavedElsewhereFindsItsImages()
+{
+    for (const char* folder : {"scans", "elsewhere"}) {
+        QDir::home().mkdir(folder);
+    }
+    write("scans/scan.pgm", "P5 2 3 255\nabcdef");
+    QVERIFY(open(write(
+        "scans/scan.orva", "network {} module ImageLoad { fields { instanceName = load "
+                           "filename = \"$(NETWORK)/scan.pgm\" } } connections {}")));
+    saveUnder("elsewhere/scan", "saveNetworkAs");
+    editor().closeNetwork();
+    QVERIFY(open(path("elsewhere/scan.orva")));
+    QCOMPARE(document().network()->lookupModule("load")->field("status")->stringValue(), "2 x 3 unsigned int8");
 }
 
 int main(int argc, char** argv)

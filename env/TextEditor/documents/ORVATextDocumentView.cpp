@@ -337,6 +337,12 @@ bool ORVATextDocumentView::maybeSave(bool mayCancel)
     return true;
 }
 
+void ORVATextDocumentView::closeNow()
+{
+    _closed = true;
+    parentWidget()->close();
+}
+
 void ORVATextDocumentView::closeEvent(QCloseEvent* event)
 {
     const QPointer<ORVATextDocumentView> alive(this);

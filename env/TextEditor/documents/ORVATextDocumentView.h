@@ -40,6 +40,8 @@ public:
     bool saveFile(const QString& name);
     /// True when the text is saved or may go. Without mayCancel it asks until that is so.
     bool maybeSave(bool mayCancel = true);
+    /// Without a question.
+    void closeNow();
 
     /// Of the file as it was read or written last; invalid when there was none.
     QDateTime lastModified() const;

@@ -275,11 +275,12 @@ void TestEditorFiles::changesOnDiskAreAskedAbout()
 
 void TestEditorFiles::theProgramAsksBeforeItEnds()
 {
+    type(open("first.txt", ""), "dropped, or not");
     type(open("last.txt", ""), "words");
-    const Answers answers({"Cancel", "Cancel", "Save"});
+    const Answers answers({"Discard", "Cancel", "Discard", "Cancel", "Discard", "Save"});
     QVERIFY(!ORVAMain::self()->mainWindow()->close());
     ORVACoreServices::IDE()->restartWithOpenNetworks();
-    QCOMPARE(answers.asked.filter("Do you want to save your changes?").size(), 2);
+    QCOMPARE(answers.asked.filter("Do you want to save your changes?").size(), 4);
     QVERIFY(editor().isVisible() && document().isWindowModified());
     editor().saveOrDiscardAll();
     QCOMPARE(answers.offered, QMessageBox::Save | QMessageBox::Discard);

@@ -142,10 +142,16 @@ void ORVATextEditor::hideEvent(QHideEvent* event)
 
 void ORVATextEditor::closeEvent(QCloseEvent* event)
 {
-    for (const QPointer<ORVATextDocumentView>& document : documentViews()) {
-        if (document && !document->parentWidget()->close()) {
+    const QList<QPointer<ORVATextDocumentView>> documents = documentViews();
+    for (const auto& document : documents) {
+        if (document && !document->maybeSave()) {
             event->ignore();
             return;
+        }
+    }
+    for (const auto& document : documents) {
+        if (document) {
+            document->closeNow();
         }
     }
     _findDialog->hide();
