@@ -210,6 +210,15 @@ QJSValue JavaScriptEngine::call(Callable& callable, const QJSValueList& argument
     return result;
 }
 
+QVariant JavaScriptEngine::invoke(Callable callable, const QVariantList& arguments)
+{
+    QJSValueList values;
+    for (const QVariant& argument : arguments) {
+        values.append(_objects.toScript(argument));
+    }
+    return _objects.resultFromScript(call(callable, values));
+}
+
 void JavaScriptEngine::runPromised(const QJSValue& function, const QString& stack)
 {
     const Run engine(shared_from_this());
@@ -296,6 +305,11 @@ void JavaScriptEngine::report(const QJSValue& thrown, const QString& function)
 {
     findPlace(thrown, function);
     tellOwner(thrown);
+}
+
+void JavaScriptEngine::reportEndless()
+{
+    report(_engine.newErrorObject(QJSValue::RangeError, QStringLiteral("the value contains itself")), {});
 }
 
 void JavaScriptEngine::findPlace(const QJSValue& thrown, const QString& function)

@@ -58,6 +58,8 @@ public:
     Callable callable(const QJSValue& function, int argumentCount);
     /// Errors are reported and give undefined.
     QJSValue call(Callable& callable, const QJSValueList& arguments);
+    /// The same with the values of the application.
+    QVariant invoke(Callable callable, const QVariantList& arguments);
     /// Calls a function of our own that runs a promise's callback. The stack is that of the script that gave it.
     void runPromised(const QJSValue& function, const QString& stack);
 
@@ -77,6 +79,7 @@ public:
 
     /// Tells of what a script threw; the function that was called serves as its place when it does not know its own.
     void report(const QJSValue& thrown, const QString& function);
+    void reportEndless();
     /// The two calls that JavaScriptSource adds to scripts.
     void noteThrow(const QString& stack) { _lastThrow = stack; }
     void noteEnd() { _hasEnded = true; }

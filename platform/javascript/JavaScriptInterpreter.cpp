@@ -18,9 +18,8 @@ QVariant JavaScriptInterpreter::evaluate(const QString& code, const QString& scr
     const JavaScriptEngine::Run engine(_engine);
     const QJSValue value = engine->evaluate(code, scriptName, firstLine);
     const QVariant result = engine->objects().resultFromScript(value);
-    if (result.userType() == qMetaTypeId<QJSValue>() && !value.isCallable()) {
-        engine->report(
-            engine->engine().newErrorObject(QJSValue::RangeError, QStringLiteral("the value contains itself")), {});
+    if (result.userType() == qMetaTypeId<JavaScriptValue>() && !value.isCallable()) {
+        engine->reportEndless();
         return {};
     }
     return result;
@@ -35,12 +34,7 @@ void JavaScriptInterpreter::run(const QString& code, const QString& scriptName)
 QVariant JavaScriptInterpreter::call(const QString& function, const QList<QVariant>& arguments)
 {
     const JavaScriptEngine::Run engine(_engine);
-    QJSValueList values;
-    for (const QVariant& argument : arguments) {
-        values.append(engine->objects().toScript(argument));
-    }
-    JavaScriptEngine::Callable callable = engine->callable(function, values.size());
-    return engine->objects().resultFromScript(engine->call(callable, values));
+    return engine->invoke(engine->callable(function, arguments.size()), arguments);
 }
 
 bool JavaScriptInterpreter::hasFunction(const QString& name)

@@ -113,6 +113,11 @@ QJSValue JavaScriptObjects::objectToScript(QObject* object)
     return value;
 }
 
+QVariant JavaScriptObjects::wrapped(const QJSValue& value) const
+{
+    return QVariant::fromValue(JavaScriptValue{_engine->weak_from_this(), std::make_shared<QJSValue>(value)});
+}
+
 QJSValue JavaScriptObjects::toScript(const QVariant& value)
 {
     QJSEngine& js = _engine->engine();
@@ -154,8 +159,17 @@ QJSValue JavaScriptObjects::toScript(const QVariant& value)
     default:
         break;
     }
-    if (value.userType() == qMetaTypeId<QJSValue>()) {
-        return value.value<QJSValue>();
+    if (value.userType() == qMetaTypeId<JavaScriptValue>()) {
+        const auto known = value.value<JavaScriptValue>();
+        const std::shared_ptr<JavaScriptEngine> owner = known.engine.lock();
+        if (owner.get() == _engine) {
+            return *known.value;
+        }
+        if (!owner || known.value->isCallable()) {
+            return own(QStringLiteral("foreign")).call({js.toScriptValue(value)});
+        }
+        _engine->reportEndless();
+        return {};
     }
     if (ScriptRecord::isRecord(value.userType())) {
         const auto& fields = ScriptRecord::fields(value.userType());
@@ -194,7 +208,7 @@ QVariant JavaScriptObjects::objectFromScript(const QJSValue& value, int depth)
         return QVariant::fromValue(handle ? handle->target() : value.toQObject());
     }
     if (value.isCallable()) {
-        return QVariant::fromValue(value);
+        return wrapped(value);
     }
     if (value.isDate()) {
         return value.toDateTime();
@@ -237,7 +251,7 @@ QVariant JavaScriptObjects::objectFromScript(const QJSValue& value, int depth)
 QVariant JavaScriptObjects::resultFromScript(const QJSValue& value)
 {
     const QVariant result = fromScript(value);
-    return std::exchange(_isEndless, false) ? QVariant::fromValue(value) : result;
+    return std::exchange(_isEndless, false) ? wrapped(value) : result;
 }
 
 // --- the traps -------------------------------------------------------------------------------------------------------
@@ -354,6 +368,20 @@ QJSValue JavaScriptObjects::callList(QObject* handle, int index, const QJSValue&
     const QVariantList list = fromScript(arguments).toList();
     const QVector<QVariant> values = list.toVector();
     return call(handle, index, values.constData(), values.size());
+}
+
+QJSValue JavaScriptObjects::callForeign(const QJSValue& function, const QJSValue& arguments)
+{
+    const QVariantList values = fromScript(arguments).toList();
+    const auto other = function.toVariant().value<JavaScriptValue>();
+    const std::shared_ptr<JavaScriptEngine> owner = other.engine.lock();
+    if (std::exchange(_isEndless, false) || !owner) {
+        _engine->engine().throwError(
+            owner ? QStringLiteral("the value contains itself") : QStringLiteral("this function was deleted"));
+        return {};
+    }
+    const JavaScriptEngine::Run engine(owner);
+    return toScript(engine->invoke(engine->callable(*other.value, values.size()), values));
 }
 
 void JavaScriptObjects::connectSignal(QObject* handle, int index, const QJSValue& function)

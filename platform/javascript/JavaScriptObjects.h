@@ -3,6 +3,7 @@
 #include "ScriptClass.h"
 
 #include <array>
+#include <memory>
 #include <QHash>
 #include <QJSValue>
 #include <QObject>
@@ -10,6 +11,15 @@
 
 class JavaScriptEngine;
 class JavaScriptObjects;
+
+/// What only scripts understand, a function or what contains itself, on its way through the application.
+struct JavaScriptValue
+{
+    std::weak_ptr<JavaScriptEngine> engine;
+    /// Only to be looked at while the engine lives.
+    std::shared_ptr<QJSValue> value;
+};
+Q_DECLARE_METATYPE(JavaScriptValue)
 
 /// Stands for an object inside the engine. The garbage collector deletes it when no script refers to the object.
 class JavaScriptHandle : public QObject
@@ -47,7 +57,7 @@ public:
     ~JavaScriptObjects() override;
 
     QJSValue toScript(const QVariant& value);
-    /// For the application. What contains itself comes as the QJSValue.
+    /// For the application.
     QVariant resultFromScript(const QJSValue& value);
     /// Something that setup.js makes for this class and its engine.
     QJSValue own(const QString& name) const { return _own.property(name); }
@@ -65,6 +75,8 @@ public:
     Q_INVOKABLE QJSValue call1(QObject* handle, int index, const QJSValue& a);
     Q_INVOKABLE QJSValue call2(QObject* handle, int index, const QJSValue& a, const QJSValue& b);
     Q_INVOKABLE QJSValue callList(QObject* handle, int index, const QJSValue& arguments);
+    /// The function is the JavaScriptValue of another engine.
+    Q_INVOKABLE QJSValue callForeign(const QJSValue& function, const QJSValue& arguments);
     Q_INVOKABLE void connectSignal(QObject* handle, int index, const QJSValue& function);
     Q_INVOKABLE bool disconnectSignal(QObject* handle, int index, const QJSValue& function);
     Q_INVOKABLE QStringList names(QObject* handle) const;
@@ -80,6 +92,7 @@ private:
 
     /// For living(), which comes next and refuses a value that contains itself.
     QVariant fromScript(const QJSValue& value, int depth = 0);
+    QVariant wrapped(const QJSValue& value) const;
     QJSValue objectToScript(QObject* object);
     QVariant objectFromScript(const QJSValue& value, int depth);
     /// Null, with a script error, when the object is gone or an argument contains itself.

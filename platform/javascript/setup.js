@@ -146,6 +146,9 @@ const memberTables = [];
 function unwrap(v) {
     return v !== null && typeof v === 'object' ? v[handleName] || v : v;
 }
+function foreign(f) {
+    return function (...values) { return objects.callForeign(f, values); };
+}
 function callMany(handle, index, values) {
     while (values[values.length - 1] === undefined)
         values.pop();
@@ -220,5 +223,5 @@ function wrap(handle) {
     return handle.proxy = new Proxy({handle: handle, members: members, bound: Object.create(null)}, traps);
 }
 
-return {caught: objects.caught, namesIn, share, wrap};
+return {caught: objects.caught, foreign, namesIn, share, wrap};
 })

@@ -523,9 +523,7 @@ QVariant ScriptType::toScript(const QVariant& value)
     if (QMetaType::typeFlags(type) & QMetaType::IsEnumeration) {
         return value.toInt();
     }
-    // What has a conversion of its own, like a script's function, is no container.
-    if (type >= QMetaType::User && value.canConvert<QVariantList>() &&
-        !QMetaType::hasRegisteredConverterFunction(type, QMetaType::QVariantList)) {
+    if (type >= QMetaType::User && value.canConvert<QVariantList>()) {
         QVariantList list;
         for (const QVariant& item : value.value<QSequentialIterable>()) {
             list.append(toScript(item));

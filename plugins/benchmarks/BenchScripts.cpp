@@ -1,6 +1,7 @@
 // What it costs to run script commands, against bare calls of the same functions in the same engines.
 #include "PythonValue.h"
 
+#include "JavaScriptObjects.h"
 #include "ORVAField.h"
 #include "ORVAModule.h"
 #include "ORVAScriptContextFactory.h"
@@ -111,9 +112,11 @@ int main(int argc, char** argv)
             const QVariant bare = module->scriptContext()->variable(language, function);
             double called = 0;
             if (language == QLatin1String("js")) {
-                auto bareFunction = bare.value<QJSValue>();
-                const QJSValue argument =
-                    module->scriptContext()->variable(language, QStringLiteral("changed")).value<QJSValue>().call();
+                QJSValue bareFunction = *bare.value<JavaScriptValue>().value;
+                const QJSValue argument = module->scriptContext()
+                                              ->variable(language, QStringLiteral("changed"))
+                                              .value<JavaScriptValue>()
+                                              .value->call();
                 const QJSValueList arguments{argument};
                 called = measure([&] { bareFunction.call(arguments); });
             } else {

@@ -22,6 +22,7 @@ private slots:
     void interpretersMayChangeTheLanguage_data();
     void interpretersMayChangeTheLanguage();
     void theLastMatchIsTheInterpretersOwn();
+    void functionsServeOtherInterpreters();
     void aDialogOutlivesTheStopOfItsScript();
     void scriptsMayDeleteTheirInterpreter();
     void objectsMayFollowOthersAtTheirAddress();
@@ -197,6 +198,19 @@ void TestJavaScript::theLastMatchIsTheInterpretersOwn()
     first.run(QStringLiteral("/(a)/.test('a'); function last() { return RegExp.$1; }"), QString());
     second.run(QStringLiteral("/(b)/.test('b')"), QString());
     QCOMPARE(first.call(QStringLiteral("last"), {}), QVariant("a"));
+}
+
+void TestJavaScript::functionsServeOtherInterpreters()
+{
+    JavaScriptInterpreter taker;
+    auto giver = std::make_unique<JavaScriptInterpreter>();
+    giver->run(QStringLiteral("let sum = 0; function give() { return {add: x => sum += x}; }"), QString());
+    taker.setVariable(QStringLiteral("given"), giver->call(QStringLiteral("give"), {}));
+    QCOMPARE(taker.evaluate(QStringLiteral("given.add(2); given.add(3)"), QString()), QVariant(5));
+    QCOMPARE(giver->evaluate(QStringLiteral("sum"), QString()), QVariant(5));
+    giver.reset();
+    const QString late = QStringLiteral("try { given.add(1); } catch (e) { e.message }");
+    QCOMPARE(taker.evaluate(late, QString()), QVariant("this function was deleted"));
 }
 
 void TestJavaScript::aDialogOutlivesTheStopOfItsScript()
