@@ -68,13 +68,13 @@ void slicefeederMain::processImageBlock(size_t a, size_t z, ProbeResult* probeRe
     std::vector<slicePositionList> stacks;
     stacks.push_back(positionsOf(a, z, probeResult));
     std::vector<sliceBlockList> all;
-    all.emplace_back(stacks.front(), tolerance, _options.maxBridgedGap);
+    all.emplace_back(stacks.front(), tolerance, _options);
     const bool areTimePointsCertain = stacks.front().areTimePointsCertain();
     if (all.front().size() > 1 && areTimePointsCertain) {
         all.clear();
         stacks = stacks.front().splitByTime();
         for (const slicePositionList& stack : stacks) {
-            all.emplace_back(stack, tolerance, _options.maxBridgedGap);
+            all.emplace_back(stack, tolerance, _options);
         }
     }
     int count = 0;
@@ -178,7 +178,7 @@ void slicefeederMain::writeTimePoints(const blockInfo& block)
         for (int p = 0; p < block.nPositions(); ++p) {
             positions.add(block.info(p, t));
         }
-        sliceBlockList blocks(positions, tolerance, _options.maxBridgedGap);
+        sliceBlockList blocks(positions, tolerance, _options);
         for (int index; (index = blocks.largest()) >= 0; blocks.removeBlock(index)) {
             writeDataSet(blockInfo(blocks[index]));
         }

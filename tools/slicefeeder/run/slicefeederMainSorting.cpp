@@ -45,7 +45,8 @@ std::vector<std::vector<slicefeederInfo*>> byPlace(const std::vector<slicefeeder
 }
 
 /// Those that lie in a stack of evenly spaced slices. Two places always have an even distance, and don't count.
-std::set<slicefeederInfo*> inStacks(const std::vector<slicefeederInfo*>& records, double tolerance, int maxBridgedGap)
+std::set<slicefeederInfo*>
+inStacks(const std::vector<slicefeederInfo*>& records, double tolerance, const runOptions& options)
 {
     std::vector<std::vector<slicefeederInfo*>> directions;
     for (slicefeederInfo* const record : records) {
@@ -61,7 +62,7 @@ std::set<slicefeederInfo*> inStacks(const std::vector<slicefeederInfo*>& records
         for (slicefeederInfo* const record : direction) {
             positions.add(record);
         }
-        const sliceBlockList blocks(positions, tolerance, maxBridgedGap);
+        const sliceBlockList blocks(positions, tolerance, options);
         for (int i = 0; i < blocks.size(); ++i) {
             for (const slicePosition* const position : blocks[i].positions()) {
                 if (blocks[i].positions().size() > 2) {
@@ -165,7 +166,7 @@ void slicefeederMain::separateViews(size_t a, size_t& z, size_t rule)
             projections.push_back(record);
         }
     }
-    for (slicefeederInfo* const record : inStacks(projections, toleranceFor(*_files[a]), _options.maxBridgedGap)) {
+    for (slicefeederInfo* const record : inStacks(projections, toleranceFor(*_files[a]), _options)) {
         record->setView(false);
     }
     const auto end = _files.begin() + ptrdiff_t(z);

@@ -11,8 +11,9 @@ bool sliceBlock::addPosition(slicePosition* position)
         return true;
     }
     const double distance = position->mean() - lastPosition();
+    const double tolerance = std::max(_tolerance, _play * _meanSpacing);
     const bool isEven =
-        _positions.size() == 1 || (_maxSpacing - _tolerance <= distance && distance <= _minSpacing + _tolerance);
+        _positions.size() == 1 || (_maxSpacing - tolerance <= distance && distance <= _minSpacing + tolerance);
     if (position == _positions.back() || position->timePoints() != _timePoints || !isEven) {
         return false;
     }

@@ -10,7 +10,9 @@
 class sliceBlock
 {
 public:
-    explicit sliceBlock(double tolerance) : _tolerance(tolerance) {}
+    /// Distances may differ by the tolerance, in mm, or by a share of them: scanners round positions, and their tables
+    /// have some play.
+    sliceBlock(double tolerance, double play) : _tolerance(tolerance), _play(play) {}
     sliceBlock(const sliceBlock&) = delete;
     sliceBlock& operator=(const sliceBlock&) = delete;
 
@@ -38,6 +40,7 @@ private:
     std::deque<slicePosition*> _positions;
     int _timePoints = 0;
     double _tolerance;
+    double _play;
     double _meanSpacing = 0;
     double _minSpacing = 0;
     double _maxSpacing = 0;

@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-sliceBlockList::sliceBlockList(const slicePositionList& positions, double tolerance, int maxMissing)
-    : _tolerance(tolerance)
+sliceBlockList::sliceBlockList(const slicePositionList& positions, double tolerance, const runOptions& options)
+    : _tolerance(tolerance), _play(options.geometryTolerance ? 0 : 0.1)
 {
     for (const auto& position : positions) {
         addPosition(position.get());
     }
-    if (maxMissing != 0 && size() > 1) {
-        mergeAround(size_t(largest()), maxMissing);
+    if (options.maxBridgedGap != 0 && size() > 1) {
+        mergeAround(size_t(largest()), options.maxBridgedGap);
     }
 }
 
@@ -20,7 +20,7 @@ void sliceBlockList::addPosition(slicePosition* position)
     if (last && last->addPosition(position)) {
         return;
     }
-    sliceBlock& block = *_blocks.emplace_back(std::make_unique<sliceBlock>(_tolerance));
+    sliceBlock& block = *_blocks.emplace_back(std::make_unique<sliceBlock>(_tolerance, _play));
     if (last && last->timePoints() == position->timePoints()) {
         block.addPosition(last->positions().back());
     }

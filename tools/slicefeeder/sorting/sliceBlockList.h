@@ -1,13 +1,14 @@
 #pragma once
 
+#include "runOptions.h"
 #include "sliceBlock.h"
 
 /// Owns the regular blocks into which a list of positions falls, in ascending order. The positions must outlive it.
 class sliceBlockList
 {
 public:
-    /// Bridges the gaps around the largest block, each with up to `maxMissing` slices.
-    sliceBlockList(const slicePositionList& positions, double tolerance, int maxMissing);
+    /// Bridges the gaps around the largest block, as far as the options allow.
+    sliceBlockList(const slicePositionList& positions, double tolerance, const runOptions& options);
 
     int size() const { return int(_blocks.size()); }
     const sliceBlock& operator[](int index) const { return *_blocks[size_t(index)]; }
@@ -25,5 +26,6 @@ private:
 
     std::vector<std::unique_ptr<sliceBlock>> _blocks;
     double _tolerance;
+    double _play;
     int64_t _missingSlices = 0;
 };
