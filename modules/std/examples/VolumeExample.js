@@ -35,13 +35,13 @@ function updateLook()
     ctx.module("points").field("points").value = lines.join("\n");
 }
 
-// The middle of the image and half its extent. In a patient, y runs to the back and z to the head.
+// The middle of the image and half its extent, also of one that lies obliquely. In a patient, y runs to the back and z
+// to the head.
 function bounds()
 {
-    const first = image().mapVoxelToWorld([0, 0, 0]);
-    const last = image().mapVoxelToWorld([image().sizeX(), image().sizeY(), image().sizeZ()]);
-    const half = [0, 1, 2].map(i => Math.abs(last[i] - first[i]) / 2);
-    return { center: [0, 1, 2].map(i => (first[i] + last[i]) / 2), half: half };
+    const size = image().size3D(), half = image().voxelToWorldMatrix().slice(0, 3).map(
+        row => size.reduce((sum, count, axis) => sum + Math.abs(row[axis]) * count / 2, 0));
+    return { center: image().mapVoxelToWorld(size.map(count => count / 2)), half: half };
 }
 
 function updateCut()
