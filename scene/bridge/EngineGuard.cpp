@@ -1,7 +1,6 @@
 #include "SceneGuards.h"
 
 #include <Inventor/engines/SoEngines.h>
-#include <Inventor/engines/SoHeightMapToNormalMap.h>
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/fields/SoMField.h>
 #include <Inventor/lists/SoFieldList.h>
@@ -13,9 +12,6 @@ namespace {
 /// Engines go on with a list's last value where another list is longer, and read ahead of one that is empty.
 template <class Engine> class GuardedEngine : public Engine
 {
-public:
-    static void* create() { return new GuardedEngine; }
-
 private:
     void evaluate() override
     {
@@ -36,36 +32,12 @@ private:
     }
 };
 
-/// Counters divide by their step.
-template <class Counter> class GuardedCounter : public Counter
-{
-public:
-    static void* create() { return new GuardedCounter; }
-
-private:
-    void inputChanged(SoField* which) override
-    {
-        if (this->step.getValue() == 0) {
-            SoDebugError::postWarning("SceneBridge", "A counter can't have the step 0; it takes 1.");
-            this->step = 1;
-            return;
-        }
-        Counter::inputChanged(which);
-    }
-};
-
-template <template <class> class Guarded, class... Engines> void guard()
-{
-    (SoType::overrideType(Engines::getClassTypeId(), Guarded<Engines>::create), ...);
-}
-
 } // namespace
 
 void guardEngines()
 {
     // All others have no lists, or do without values.
-    guard<GuardedCounter, SoCounter, SoTimeCounter>();
-    guard<
+    replaceTypes<
         GuardedEngine, SoBoolOperation, SoCalculator, SoComposeMatrix, SoComposeRotation, SoComposeRotationFromTo,
         SoComposeVec2f, SoComposeVec3f, SoComposeVec4f, SoDecomposeMatrix, SoDecomposeRotation, SoDecomposeVec2f,
         SoDecomposeVec3f, SoDecomposeVec4f, SoInterpolateFloat, SoInterpolateRotation, SoInterpolateVec2f,

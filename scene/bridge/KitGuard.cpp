@@ -24,72 +24,72 @@
 #include <Inventor/draggers/SoTranslate2Dragger.h>
 #include <Inventor/errors/SoReadError.h>
 #include <Inventor/fields/SoSFNode.h>
+#include <Inventor/lists/SoFieldList.h>
 #include <Inventor/lists/SoNodeList.h>
 #include <Inventor/nodekits/SoAppearanceKit.h>
 #include <Inventor/nodekits/SoCameraKit.h>
 #include <Inventor/nodekits/SoLightKit.h>
-#include <Inventor/nodekits/SoNodekitCatalog.h>
+#include <Inventor/nodekits/SoNodeKitListPart.h>
 #include <Inventor/nodekits/SoSceneKit.h>
 #include <Inventor/nodekits/SoSeparatorKit.h>
 #include <Inventor/nodekits/SoShapeKit.h>
 #include <Inventor/nodekits/SoWrapperKit.h>
+
+#include <type_traits>
 
 namespace {
 
 /// A file may hold any node in the place of a kit's part. The scene graph would use it as what it should be.
 template <class Kit> class GuardedKit : public Kit
 {
-public:
-    static void* create() { return new GuardedKit; }
-
 protected:
     SbBool readInstance(SoInput* input, unsigned short flags) override
     {
         // First like any other node, so that no part is used before it was looked at.
-        this->setUpConnections(FALSE);
-        const SoNodekitCatalog* catalog = this->getNodekitCatalog();
+        if constexpr (std::is_base_of_v<SoBaseKit, Kit>) {
+            this->setUpConnections(FALSE);
+        }
+        SoFieldList fields;
+        this->getFields(fields);
         SoNodeList formerParts;
-        for (int i = 1; i < catalog->getNumEntries(); ++i) {
-            formerParts.append(partField(i)->getValue());
+        for (int i = 0; i < fields.getLength(); ++i) {
+            const auto* field = dynamic_cast<SoSFNode*>(fields[i]);
+            formerParts.append(field ? field->getValue() : nullptr);
         }
         const SbBool isRead = this->SoNode::readInstance(input, flags);
-        for (int i = 1; i < catalog->getNumEntries(); ++i) {
-            const SoNode* part = partField(i)->getValue();
-            SoNode* former = formerParts[i - 1];
-            if (part != former && (!part || !part->isOfType(catalog->getType(i)))) {
+        for (int i = 0; i < fields.getLength(); ++i) {
+            auto* field = dynamic_cast<SoSFNode*>(fields[i]);
+            SbName name;
+            if (field && this->getFieldName(field, name) && field->getValue() != formerParts[i] &&
+                (!field->getValue() || !isPossible(this, name, field))) {
                 SoReadError::post(
                     input, "%s has an unsuitable node as its %s, which is left out.",
-                    this->getTypeId().getName().getString(), catalog->getName(i).getString());
-                partField(i)->setValue(former);
+                    this->getTypeId().getName().getString(), name.getString());
+                field->setValue(formerParts[i]);
             }
+        }
+        if constexpr (std::is_base_of_v<SoDragger, Kit>) {
+            // Perhaps it was written while somebody dragged it.
+            this->isActive.disconnect();
+            this->isActive = FALSE;
         }
         SoInput nothingMore;
         const char end[] = "#Inventor V2.1 ascii\n}";
         nothingMore.setBuffer(end, sizeof end - 1);
         return isRead && Kit::readInstance(&nothingMore, flags);
     }
-
-private:
-    SoSFNode* partField(int part) const
-    {
-        return static_cast<SoSFNode*>(this->getField(this->getNodekitCatalog()->getName(part)));
-    }
 };
-
-template <class... Kits> void guard()
-{
-    (SoType::overrideType(Kits::getClassTypeId(), GuardedKit<Kits>::create), ...);
-}
 
 } // namespace
 
 void guardKits()
 {
-    guard<
-        SoAppearanceKit, SoBaseKit, SoCameraKit, SoInteractionKit, SoLightKit, SoSceneKit, SoSeparatorKit, SoShapeKit,
-        SoSTLFileKit, SoWrapperKit, SoCenterballDragger, SoDirectionalLightDragger, SoDragger, SoDragPointDragger,
-        SoHandleBoxDragger, SoJackDragger, SoPointLightDragger, SoRotateCylindricalDragger, SoRotateDiscDragger,
-        SoRotateSphericalDragger, SoScale1Dragger, SoScale2Dragger, SoScale2UniformDragger, SoScaleUniformDragger,
-        SoSpotLightDragger, SoTabBoxDragger, SoTabPlaneDragger, SoTrackballDragger, SoTransformBoxDragger,
-        SoTransformerDragger, SoTranslate1Dragger, SoTranslate2Dragger>();
+    replaceTypes<
+        GuardedKit, SoNodeKitListPart, SoAppearanceKit, SoBaseKit, SoCameraKit, SoInteractionKit, SoLightKit,
+        SoSceneKit, SoSeparatorKit, SoShapeKit, SoSTLFileKit, SoWrapperKit, SoCenterballDragger,
+        SoDirectionalLightDragger, SoDragger, SoDragPointDragger, SoHandleBoxDragger, SoJackDragger,
+        SoPointLightDragger, SoRotateCylindricalDragger, SoRotateDiscDragger, SoRotateSphericalDragger, SoScale1Dragger,
+        SoScale2Dragger, SoScale2UniformDragger, SoScaleUniformDragger, SoSpotLightDragger, SoTabBoxDragger,
+        SoTabPlaneDragger, SoTrackballDragger, SoTransformBoxDragger, SoTransformerDragger, SoTranslate1Dragger,
+        SoTranslate2Dragger>();
 }

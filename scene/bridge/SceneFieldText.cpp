@@ -5,13 +5,9 @@
 #include "SoSFKXConnector.h"
 #include "SoSFKXImage.h"
 
-#include <Inventor/engines/SoTimeCounter.h>
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/errors/SoReadError.h>
 #include <Inventor/fields/SoFields.h>
-#include <Inventor/nodekits/SoBaseKit.h>
-#include <Inventor/nodekits/SoNodekitCatalog.h>
-#include <Inventor/nodes/SoVertexAttribute.h>
 #include <Inventor/SoInput.h>
 
 #include <algorithm>
@@ -26,35 +22,11 @@ namespace {
 
 constexpr size_t _maxReportedText = 200;
 
-/// Texts that the guarded nodes would have to mend or leave without effect.
-bool isFatalValue(const SoField* field, const char* text)
+bool canTake(const SoField* field, const SoField& value)
 {
     const SoFieldContainer* container = field->getContainer();
-    if (!container) {
-        return false;
-    }
-    if (container->getTypeId() == SoTimeCounter::getClassTypeId()) {
-        // It divides by its step.
-        SoSFShort step;
-        return field == &static_cast<const SoTimeCounter*>(container)->step && step.set(text) && step.getValue() == 0;
-    }
-    if (container->getTypeId() == SoVertexAttribute::getClassTypeId()) {
-        return field == &static_cast<const SoVertexAttribute*>(container)->typeName &&
-               !isVertexAttributeType(SbName(text));
-    }
-    if (container->isOfType(SoBaseKit::getClassTypeId()) && field->isOfType(SoSFNode::getClassTypeId())) {
-        SbName name;
-        container->getFieldName(field, name);
-        const SoNodekitCatalog* catalog = static_cast<const SoBaseKit*>(container)->getNodekitCatalog();
-        const int part = catalog->getPartNumber(name);
-        SoSFNode node;
-        if (part < 0 || !node.set(text)) {
-            return false;
-        }
-        return node.getValue() ? !node.getValue()->isOfType(catalog->getType(part))
-                               : static_cast<const SoSFNode*>(field)->getValue() && !catalog->isNullByDefault(part);
-    }
-    return false;
+    SbName name;
+    return !container || !container->getFieldName(field, name) || isPossible(container, name, &value);
 }
 
 /// Objects of the image kernel have no text, and a path is one only within its scene.
@@ -208,7 +180,7 @@ int setFieldText(SoField* field, const char* text)
         return 1;
     }
     // The scene graph writes this for an empty node field but reads it in VRML files only.
-    if (field->isOfType(SoSFNode::getClassTypeId()) && strcmp(text, "NULL") == 0) {
+    if (field->isOfType(SoSFNode::getClassTypeId()) && strcmp(text, "NULL") == 0 && canTake(field, SoSFNode())) {
         static_cast<SoSFNode*>(field)->setValue(nullptr);
         return 1;
     }
@@ -225,7 +197,7 @@ int setFieldText(SoField* field, const char* text)
         return field->set(text);
     }
     const std::unique_ptr<SoField> value = fieldLike(field);
-    if (isFatalValue(field, text) || !readWhole(value.get(), text)) {
+    if (!readWhole(value.get(), text) || !canTake(field, *value)) {
         reportRefused(field, text);
         // Whoever shows the refused text looks at the value again.
         field->touch();

@@ -6,27 +6,18 @@
 #include <Inventor/draggers/SoDragger.h>
 #include <Inventor/elements/SoCacheElement.h>
 #include <Inventor/elements/SoShapeStyleElement.h>
-#include <Inventor/errors/SoDebugError.h>
 #include <Inventor/errors/SoReadError.h>
-#include <Inventor/fields/SoMField.h>
 #include <Inventor/manips/SoCenterballManip.h>
 #include <Inventor/misc/SoState.h>
-#include <Inventor/nodes/SoBumpMap.h>
-#include <Inventor/nodes/SoCacheHint.h>
-#include <Inventor/nodes/SoFile.h>
-#include <Inventor/nodes/SoGeoCoordinate.h>
-#include <Inventor/nodes/SoGeoLocation.h>
-#include <Inventor/nodes/SoGeoOrigin.h>
-#include <Inventor/nodes/SoGeoSeparator.h>
-#include <Inventor/nodes/SoSceneTextureCubeMap.h>
-#include <Inventor/nodes/SoVertexAttribute.h>
-#include <Inventor/nodes/SoVertexProperty.h>
+#include <Inventor/nodes/SoNodes.h>
 #include <Inventor/sensors/SoFieldSensor.h>
 #include <Inventor/VRMLnodes/SoVRMLBackground.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <initializer_list>
+#include <iterator>
+#include <type_traits>
 
 namespace {
 
@@ -42,20 +33,6 @@ protected:
         // Within another file that one's input goes on; a new name comes with a new input.
         SceneInput own;
         return SoFile::readNamedFile(dynamic_cast<SceneInput*>(input) ? input : &own);
-    }
-};
-
-/// It makes itself a field of the type that it is told, and enters a null field when it can't.
-class GuardedVertexAttribute : public SoVertexAttribute
-{
-public:
-    void notify(SoNotList* changes) override
-    {
-        if (changes->getLastField() == &typeName && !isVertexAttributeType(typeName.getValue())) {
-            SoNode::notify(changes);
-        } else {
-            SoVertexAttribute::notify(changes);
-        }
     }
 };
 
@@ -81,38 +58,6 @@ private:
     }
 };
 
-/// Its texture coordinates belong to the first of its units.
-class GuardedVertexProperty : public SoVertexProperty
-{
-public:
-    void notify(SoNotList* changes) override
-    {
-        const int32_t* units = textureUnit.getValues(0);
-        if (textureUnit.getNum() == 0 || !std::all_of(units, units + textureUnit.getNum(), isTextureUnit)) {
-            SoDebugError::postWarning("SceneBridge", "A VertexProperty needs a possible textureUnit; it takes 0.");
-            textureUnit = 0;
-            return;
-        }
-        SoVertexProperty::notify(changes);
-    }
-};
-
-/// It asks for a system of coordinates without looking whether it has one.
-template <class Node> class GuardedPlace : public Node
-{
-public:
-    void notify(SoNotList* changes) override
-    {
-        if (this->geoSystem.getNum() == 0) {
-            SoDebugError::postWarning("SceneBridge", "A place on earth needs a geoSystem; it takes the usual one.");
-            const char* usual[] = {"GD", "WE"};
-            this->geoSystem.setValues(0, 2, usual);
-            return;
-        }
-        Node::notify(changes);
-    }
-};
-
 /// It follows new pictures through pointers that it never set, so they count from the start or not at all.
 class GuardedBackground : public SoVRMLBackground
 {
@@ -125,22 +70,56 @@ public:
     }
 };
 
-/// It draws into memory, which not every display can do.
-class GuardedCubeMap : public SoSceneTextureCubeMap
+bool canDrawIntoMemory()
+{
+    static const bool can = [] {
+        void* context = cc_glglue_context_create_offscreen(1, 1);
+        if (context) {
+            cc_glglue_context_destruct(context);
+        }
+        return context != nullptr;
+    }();
+    return can;
+}
+
+/// Textures that it draws into memory, which not every display can do.
+template <class Texture> class GuardedTexture : public Texture
 {
 public:
+    void notify(SoNotList* changes) override
+    {
+        SoNode* const root = this->scene.getValue();
+        if (changes->getLastField() == &this->scene && root && root->isOfType(SoAnnotation::getClassTypeId())) {
+            // It waits for the rest of its scene, which there must be.
+            auto* group = new SoSeparator;
+            group->addChild(root);
+            this->scene = group;
+        } else {
+            Texture::notify(changes);
+        }
+    }
+
     void GLRender(SoGLRenderAction* action) override
     {
-        static const bool canDrawIntoMemory = [] {
-            void* context = cc_glglue_context_create_offscreen(1, 1);
-            if (context) {
-                cc_glglue_context_destruct(context);
-            }
-            return context != nullptr;
-        }();
-        if (canDrawIntoMemory) {
-            SoSceneTextureCubeMap::GLRender(action);
+        if (isDrawnAtOnce(action->getState()) || canDrawIntoMemory()) {
+            Texture::GLRender(action);
         }
+    }
+
+private:
+    /// Then the display's own memory will do.
+    bool isDrawnAtOnce(SoState* state) const
+    {
+        if constexpr (std::is_same_v<Texture, SoSceneTexture2>) {
+            const SoNode* own = this->sceneTransparencyType.getValue();
+            const int transparency = own && own->isOfType(SoTransparencyType::getClassTypeId())
+                                         ? static_cast<const SoTransparencyType*>(own)->value.getValue()
+                                         : SoShapeStyleElement::getTransparencyType(state);
+            const int atOnce[] = {
+                SoGLRenderAction::NONE, SoGLRenderAction::BLEND, SoGLRenderAction::ADD, SoGLRenderAction::SCREEN_DOOR};
+            return std::count(std::begin(atOnce), std::end(atOnce), transparency) > 0;
+        }
+        return false;
     }
 };
 
@@ -160,11 +139,6 @@ public:
         }
     }
 };
-
-template <class Guarded> void replaceType(SoType type)
-{
-    SoType::overrideType(type, [] { return static_cast<void*>(new Guarded); });
-}
 
 } // namespace
 
@@ -196,25 +170,14 @@ SbBool SceneInput::read(SbName& name, SbBool validIdent)
 
 void guardScenes()
 {
-    guardShapes();
-    replaceType<GuardedCenterballManip>(SoCenterballManip::getClassTypeId());
-    guardEngines();
+    guardValues();
     guardKits();
+    guardEngines();
+    guardShapes();
+    guardTimes();
+    replaceType<GuardedCenterballManip>(SoCenterballManip::getClassTypeId());
     replaceType<GuardedFile>(SoFile::getClassTypeId());
-    replaceType<GuardedVertexAttribute>(SoVertexAttribute::getClassTypeId());
-    replaceType<GuardedVertexProperty>(SoVertexProperty::getClassTypeId());
-    replaceType<GuardedCubeMap>(SoSceneTextureCubeMap::getClassTypeId());
-    replaceType<GuardedPlace<SoGeoCoordinate>>(SoGeoCoordinate::getClassTypeId());
-    replaceType<GuardedPlace<SoGeoLocation>>(SoGeoLocation::getClassTypeId());
-    replaceType<GuardedPlace<SoGeoOrigin>>(SoGeoOrigin::getClassTypeId());
-    replaceType<GuardedPlace<SoGeoSeparator>>(SoGeoSeparator::getClassTypeId());
     replaceType<GuardedBackground>(SoVRMLBackground::getClassTypeId());
-    replaceType<Unrecorded<SoBumpMap>>(SoBumpMap::getClassTypeId());
-    replaceType<Unrecorded<SoCacheHint>>(SoCacheHint::getClassTypeId());
-}
-
-bool isVertexAttributeType(const SbName& name)
-{
-    const SoType type = SoType::fromName(name);
-    return !type.isBad() && type.isDerivedFrom(SoMField::getClassTypeId()) && type.canCreateInstance();
+    replaceTypes<GuardedTexture, SoSceneTexture2, SoSceneTextureCubeMap>();
+    replaceTypes<Unrecorded, SoBumpMap, SoCacheHint>();
 }

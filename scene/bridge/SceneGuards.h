@@ -1,6 +1,10 @@
 #pragma once
 
 #include <Inventor/SoInput.h>
+#include <Inventor/SoType.h>
+
+class SoField;
+class SoFieldContainer;
 
 /// Reads scenes whose files nobody vouches for: it gives up on one that nests deeper than the stack allows.
 class SceneInput : public SoInput
@@ -19,22 +23,34 @@ private:
     bool _isTooDeep = false;
 };
 
+/// Whether the scene graph can live with that value, perhaps of another field, in the field \a name.
+bool isPossible(const SoFieldContainer* container, const SbName& name, const SoField* value);
+
+/// The scene graph's own start leaves it open to scenes that end the program. To be called after it.
+void guardScenes();
+
+/// Impossible values are replaced as soon as they come.
+void guardValues();
+
+/// Parts of kits that are no such parts are left out while the kit is read.
+void guardKits();
+
+/// Engines compute nothing while one of their lists is empty; the scene graph would read ahead of it.
+void guardEngines();
+
 /// Shapes whose counts and indices don't fit their points draw nothing from now on; the scene graph would read on
 /// beyond the points, or without end.
 void guardShapes();
 
-/// Engines compute nothing while one of their lists is empty; the scene graph would read ahead of it.
-void guardEngines();
-void guardKits();
+/// Times that no calendar reaches can become texts.
+void guardTimes();
 
-/// OpenGL has no more of them anywhere.
-inline bool isTextureUnit(int unit)
+template <class Guarded> void replaceType(SoType type)
 {
-    return unit >= 0 && unit < 192;
+    SoType::overrideType(type, [] { return static_cast<void*>(new Guarded); });
 }
 
-/// The types of the values that an SoVertexAttribute can hold.
-bool isVertexAttributeType(const SbName& name);
-
-/// The scene graph's own start leaves it open to scenes that end the program. To be called after it.
-void guardScenes();
+template <template <class> class Guarded, class... Types> void replaceTypes()
+{
+    (replaceType<Guarded<Types>>(Types::getClassTypeId()), ...);
+}

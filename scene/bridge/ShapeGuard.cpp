@@ -9,6 +9,7 @@
 #include <Inventor/elements/SoLazyElement.h>
 #include <Inventor/elements/SoMaterialBindingElement.h>
 #include <Inventor/elements/SoMultiTextureCoordinateElement.h>
+#include <Inventor/elements/SoMultiTextureEnabledElement.h>
 #include <Inventor/elements/SoNormalBindingElement.h>
 #include <Inventor/elements/SoNormalElement.h>
 #include <Inventor/elements/SoOverrideElement.h>
@@ -16,38 +17,14 @@
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/lists/SoFieldList.h>
 #include <Inventor/misc/SoState.h>
-#include <Inventor/nodes/SoFaceSet.h>
-#include <Inventor/nodes/SoImage.h>
-#include <Inventor/nodes/SoIndexedFaceSet.h>
-#include <Inventor/nodes/SoIndexedLineSet.h>
-#include <Inventor/nodes/SoIndexedMarkerSet.h>
-#include <Inventor/nodes/SoIndexedNurbsCurve.h>
-#include <Inventor/nodes/SoIndexedNurbsSurface.h>
-#include <Inventor/nodes/SoIndexedPointSet.h>
-#include <Inventor/nodes/SoIndexedTriangleStripSet.h>
-#include <Inventor/nodes/SoLineSet.h>
-#include <Inventor/nodes/SoMarkerSet.h>
-#include <Inventor/nodes/SoNurbsCurve.h>
-#include <Inventor/nodes/SoNurbsSurface.h>
-#include <Inventor/nodes/SoQuadMesh.h>
-#include <Inventor/nodes/SoTextureUnit.h>
-#include <Inventor/nodes/SoTriangleStripSet.h>
-#include <Inventor/nodes/SoVertexProperty.h>
-#include <Inventor/VRMLnodes/SoVRMLColor.h>
-#include <Inventor/VRMLnodes/SoVRMLCoordinate.h>
-#include <Inventor/VRMLnodes/SoVRMLElevationGrid.h>
-#include <Inventor/VRMLnodes/SoVRMLFontStyle.h>
-#include <Inventor/VRMLnodes/SoVRMLIndexedFaceSet.h>
-#include <Inventor/VRMLnodes/SoVRMLIndexedLineSet.h>
-#include <Inventor/VRMLnodes/SoVRMLNormal.h>
-#include <Inventor/VRMLnodes/SoVRMLPointSet.h>
-#include <Inventor/VRMLnodes/SoVRMLText.h>
-#include <Inventor/VRMLnodes/SoVRMLTextureCoordinate.h>
+#include <Inventor/nodes/SoNodes.h>
+#include <Inventor/VRMLnodes/SoVRMLNodes.h>
 
 #include <algorithm>
 #include <cstdint>
 #include <limits>
-#include <numeric>
+#include <memory>
+#include <string>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -61,7 +38,7 @@ using Binding = SoMaterialBindingElement::Binding;
 
 template <class Node> const Node* as(const SoNode* node)
 {
-    return node->isOfType(Node::getClassTypeId()) ? static_cast<const Node*>(node) : nullptr;
+    return node && node->isOfType(Node::getClassTypeId()) ? static_cast<const Node*>(node) : nullptr;
 }
 
 template <class Element> bool has(SoState* state)
@@ -69,343 +46,211 @@ template <class Element> bool has(SoState* state)
     return state->isElementEnabled(Element::getClassStackIndex());
 }
 
-template <class Element> int numberIn(SoState* state)
-{
-    return has<Element>(state) ? Element::getInstance(state)->getNum() : 0;
-}
+template <class Shape, class... Others> constexpr bool _isAny = (std::is_same_v<Shape, Others> || ...);
 
-/// What a shape's own properties hold takes the place of what the scene said before it.
-template <class Element, class Field> int available(SoState* state, const SoVertexShape* shape, Field property)
-{
-    const SoNode* own = shape->vertexProperty.getValue();
-    const auto* properties = own ? as<SoVertexProperty>(own) : nullptr;
-    const int count = properties ? (properties->*property).getNum() : 0;
-    return count > 0 ? count : numberIn<Element>(state);
-}
+/// What a shape makes of points that follow each other.
+enum class Run { Points, Line, Face, Strip };
 
-int pointsOf(SoState* state, const SoVertexShape* shape)
-{
-    return available<SoCoordinateElement>(state, shape, &SoVertexProperty::vertex);
-}
+template <class Shape>
+constexpr Run _runOf = _isAny<Shape, SoLineSet, SoIndexedLineSet, SoVRMLIndexedLineSet>   ? Run::Line
+                       : _isAny<Shape, SoFaceSet, SoIndexedFaceSet, SoVRMLIndexedFaceSet> ? Run::Face
+                       : _isAny<Shape, SoTriangleStripSet, SoIndexedTriangleStripSet>     ? Run::Strip
+                                                                                          : Run::Points;
 
-bool areBelow(const SoMFInt32& indices, int end)
-{
-    const int32_t* first = indices.getValues(0);
-    return std::all_of(first, first + indices.getNum(), [end](int32_t index) { return index < end; });
-}
+template <class Shape> constexpr bool _isGrid = _isAny<Shape, SoQuadMesh, SoVRMLElevationGrid>;
 
-/// A marker for each point, the last one for all that follow.
-bool areMarkers(const SoMFInt32& indices)
-{
-    const int32_t* first = indices.getValues(0);
-    const bool isAnyNegative =
-        std::any_of(first, first + indices.getNum(), [](int32_t index) { return index < SoMarkerSet::NONE; });
-    return indices.getNum() > 0 && !isAnyNegative && areBelow(indices, SoMarkerSet::getNumDefinedMarkers());
-}
+template <class Shape>
+constexpr bool _isSpline = _isAny<Shape, SoNurbsCurve, SoNurbsSurface, SoIndexedNurbsCurve, SoIndexedNurbsSurface>;
 
-/// Where a shape's indices lead ahead of the points: markers have no ends, and a line has two points.
-bool isStray(const int32_t* indices, int count, int place, bool isLine)
-{
-    const bool isStart = place == 0 || indices[place - 1] < 0;
-    const bool isEnd = place + 1 == count || indices[place + 1] < 0;
-    return isLine ? isStart && (isEnd || indices[place] < 0) : indices[place] < 0;
-}
+template <class Shape>
+constexpr bool _isIndexed =
+    std::is_base_of_v<SoIndexedShape, Shape> || _isAny<Shape, SoVRMLIndexedFaceSet, SoVRMLIndexedLineSet>;
 
-/// The places of those that can be followed. A single point becomes a line to itself.
-std::vector<int> orderOf(const int32_t* indices, int count, bool areLines)
-{
-    std::vector<int> order;
-    for (int i = 0; i < count; ++i) {
-        const int times = !isStray(indices, count, i, areLines) ? 1 : areLines && indices[i] >= 0 ? 2 : 0;
-        order.insert(order.end(), size_t(times), i);
-    }
-    return order;
-}
-
-void reorder(SoMFInt32& values, const std::vector<int>& order)
-{
-    std::vector<int32_t> ordered;
-    for (const int place : order) {
-        ordered.push_back(values[std::min(place, values.getNum() - 1)]);
-    }
-    values.setNum(0);
-    values.setValues(0, int(ordered.size()), ordered.data());
-}
-
-/// What the scene graph draws of a shape: the shape itself, or a copy whose indices it can follow.
-template <class Shape> class Drawable
-{
-public:
-    explicit Drawable(Shape* shape) : _shape(shape)
-    {
-        constexpr bool areMarkers = std::is_same_v<Shape, SoIndexedMarkerSet>;
-        constexpr bool areLines =
-            std::is_same_v<Shape, SoIndexedLineSet> || std::is_same_v<Shape, SoVRMLIndexedLineSet>;
-        if constexpr (areMarkers || areLines) {
-            const int count = shape->coordIndex.getNum();
-            const int32_t* indices = shape->coordIndex.getValues(0);
-            bool isFine = true;
-            for (int i = 0; i < count && isFine; ++i) {
-                isFine = !isStray(indices, count, i, areLines);
-            }
-            if constexpr (areMarkers) {
-                isFine = isFine && shape->markerIndex.getNum() >= count;
-            }
-            if (!isFine) {
-                const std::vector<int> order = orderOf(indices, count, areLines);
-                _shape = new Shape;
-                _shape->copyFieldValues(shape);
-                SoFieldList fields;
-                _shape->getFields(fields);
-                for (int i = 0; i < fields.getLength(); ++i) {
-                    // Other lists of that length go along with the indices.
-                    auto* list = dynamic_cast<SoMFInt32*>(fields[i]);
-                    if (list && list->getNum() == count) {
-                        reorder(*list, order);
-                    }
-                }
-                if constexpr (areMarkers) {
-                    std::vector<int> each(order.size());
-                    std::iota(each.begin(), each.end(), 0);
-                    reorder(_shape->markerIndex, each);
-                }
-            }
-        }
-        _shape->ref();
-    }
-    ~Drawable() { _shape->unref(); }
-    Drawable(const Drawable&) = delete;
-    Drawable& operator=(const Drawable&) = delete;
-
-    Shape* operator->() const { return _shape; }
-
-private:
-    Shape* _shape;
-};
-
-/// Runs of points one after the other, each at least so long.
-bool runsFit(const SoMFInt32& counts, int64_t points, int shortest)
-{
-    if (counts.getNum() == 1 && counts[0] == _toTheLastPoint) {
-        return points >= shortest;
-    }
-    for (int i = 0; i < counts.getNum(); ++i) {
-        points -= counts[i];
-        if (counts[i] < shortest || points < 0) {
-            return false;
-        }
-    }
-    return true;
-}
-
-bool countsFit(SoState* state, const SoNonIndexedShape* shape)
-{
-    const int64_t start = shape->startIndex.getValue();
-    const int64_t points = pointsOf(state, shape) - start;
-    if (start < 0 || points < 0) {
-        return false;
-    }
-    if (const auto* markers = as<SoMarkerSet>(shape); markers && !areMarkers(markers->markerIndex)) {
-        return false;
-    }
-    if (const auto* cloud = as<SoPointSet>(shape)) {
-        return cloud->numPoints.getValue() >= _toTheLastPoint && cloud->numPoints.getValue() <= points;
-    }
-    if (const auto* lines = as<SoLineSet>(shape)) {
-        return runsFit(lines->numVertices, points, 0);
-    }
-    if (const auto* faces = as<SoFaceSet>(shape)) {
-        return runsFit(faces->numVertices, points, 3);
-    }
-    if (const auto* strips = as<SoTriangleStripSet>(shape)) {
-        return runsFit(strips->numVertices, points, 3);
-    }
-    if (const auto* mesh = as<SoQuadMesh>(shape)) {
-        const int64_t rows = mesh->verticesPerColumn.getValue();
-        const int64_t columns = mesh->verticesPerRow.getValue();
-        return rows > 1 && columns > 1 && rows * columns <= points;
-    }
-    return true;
-}
-
-/// Whether so many points lie between the indices that end a run.
-bool areRunsAtLeast(const SoMFInt32& indices, int shortest)
-{
-    const int32_t* first = indices.getValues(0);
-    int length = 0;
-    for (int i = 0; i < indices.getNum(); ++i) {
-        if (first[i] >= 0) {
-            ++length;
-        } else if (std::exchange(length, 0) < shortest) {
-            return false;
-        }
-    }
-    return length == 0 || length >= shortest;
-}
-
-bool indicesFit(SoState* state, const SoIndexedShape* shape)
-{
-    if (const auto* markers = as<SoIndexedMarkerSet>(shape); markers && !areMarkers(markers->markerIndex)) {
-        return false;
-    }
-    return areBelow(shape->coordIndex, pointsOf(state, shape)) &&
-           (!as<SoIndexedTriangleStripSet>(shape) || areRunsAtLeast(shape->coordIndex, 3));
-}
-
-/// The numbers of values that a shape takes when each part, face or vertex has one of its own.
+/// The points that a shape reads, and the numbers of colours or normals when each part, face or vertex has its own.
 struct Demand
 {
-    Demand(const SoNode* shape, int64_t runs, int64_t points) : parts(runs), faces(runs), vertices(points)
+    void add(Run run, int64_t length)
     {
-        if (shape->isOfType(SoIndexedLineSet::getClassTypeId()) || shape->isOfType(SoLineSet::getClassTypeId())) {
-            parts = points - runs;
-        } else if (
-            shape->isOfType(SoIndexedTriangleStripSet::getClassTypeId()) ||
-            shape->isOfType(SoTriangleStripSet::getClassTypeId())) {
-            faces = points - 2 * runs;
-        } else if (const auto* mesh = as<SoQuadMesh>(shape)) {
-            parts = mesh->verticesPerColumn.getValue() - 1;
-            faces = parts * (mesh->verticesPerRow.getValue() - 1);
-        } else if (
-            shape->isOfType(SoPointSet::getClassTypeId()) || shape->isOfType(SoIndexedPointSet::getClassTypeId())) {
-            parts = faces = points;
-        }
+        const auto from = [length](int64_t first) { return std::max<int64_t>(length - first, 0); };
+        parts += run == Run::Points ? length : run == Run::Line ? from(1) : 1;
+        faces += run == Run::Points ? length : run == Run::Strip ? from(2) : 1;
+        vertices += length;
+        shortest = std::min(shortest, length);
     }
 
-    int64_t of(Binding binding) const
+    int64_t of(int binding) const
     {
         return binding >= Binding::PER_VERTEX ? vertices : binding >= Binding::PER_FACE ? faces : parts;
     }
 
-    int64_t parts;
-    int64_t faces;
-    int64_t vertices;
+    int64_t parts = 0;
+    int64_t faces = 0;
+    int64_t vertices = 0;
+    int64_t shortest = std::numeric_limits<int64_t>::max(); ///< run
+    int64_t end = 0;                                        ///< of the points that are read
+    int64_t places = 0;                                     ///< in the list of indices, up to the last point
 };
 
-Demand demandOf(const SoNode* shape, const SoMFInt32& places)
+Demand demandOf(int64_t rows, int64_t columns)
 {
-    int64_t runs = 0;
-    int64_t points = 0;
-    const int32_t* indices = places.getValues(0);
-    for (int i = 0; i < places.getNum(); ++i) {
-        runs += indices[i] >= 0 && (i == 0 || indices[i - 1] < 0);
-        points += indices[i] >= 0;
-    }
-    return Demand(shape, runs, points);
+    return {rows - 1, (rows - 1) * (columns - 1), rows * columns, std::min(rows, columns), rows * columns};
 }
 
-/// Whether so many of a shape's own indices are there, and none leads beyond the values.
-bool areEnough(const SoMFInt32& indices, int64_t needed, int values)
+Demand demandOf(Run run, const SoMFInt32& indices)
 {
-    const int32_t* first = indices.getValues(0);
-    return needed <= indices.getNum() &&
+    Demand demand;
+    int64_t length = 0;
+    const int32_t* const first = indices.getValues(0);
+    for (int i = 0; i < indices.getNum(); ++i) {
+        if (first[i] < 0) {
+            demand.add(run, std::exchange(length, 0));
+        } else {
+            ++length;
+            demand.end = std::max<int64_t>(demand.end, int64_t(first[i]) + 1);
+            demand.places = i + 1;
+        }
+    }
+    if (length > 0) {
+        demand.add(run, length);
+    }
+    return demand;
+}
+
+template <class Shape> Demand demandOf(const Shape* shape, int64_t points)
+{
+    if constexpr (std::is_same_v<Shape, SoQuadMesh>) {
+        return demandOf(shape->verticesPerColumn.getValue(), shape->verticesPerRow.getValue());
+    } else if constexpr (std::is_same_v<Shape, SoVRMLElevationGrid>) {
+        return demandOf(shape->zDimension.getValue(), shape->xDimension.getValue());
+    } else if constexpr (_isIndexed<Shape>) {
+        return demandOf(_runOf<Shape>, shape->coordIndex);
+    } else {
+        Demand demand;
+        const auto add = [&](int length) { demand.add(_runOf<Shape>, length == _toTheLastPoint ? points : length); };
+        if constexpr (std::is_same_v<Shape, SoVRMLPointSet>) {
+            add(_toTheLastPoint);
+        } else if constexpr (std::is_base_of_v<SoPointSet, Shape>) {
+            add(shape->numPoints.getValue());
+        } else if (shape->numVertices.getNum() == 1) {
+            add(shape->numVertices[0]);
+        } else {
+            for (int i = 0; i < shape->numVertices.getNum(); ++i) {
+                demand.add(_runOf<Shape>, shape->numVertices[i]);
+            }
+        }
+        demand.end = demand.vertices;
+        return demand;
+    }
+}
+
+/// How many points there are for a shape. What its own properties hold takes the place of what the scene said before.
+template <class Shape> int64_t pointsFor(SoState* state, const Shape* shape)
+{
+    if constexpr (std::is_same_v<Shape, SoVRMLElevationGrid>) {
+        return shape->height.getNum();
+    } else if constexpr (std::is_base_of_v<SoVRMLGeometry, Shape>) {
+        const auto* coordinates = as<SoVRMLCoordinate>(shape->coord.getValue());
+        return coordinates ? coordinates->point.getNum() : -1;
+    } else {
+        int64_t points = SoCoordinateElement::getInstance(state)->getNum();
+        if constexpr (std::is_base_of_v<SoVertexShape, Shape>) {
+            const auto* own = as<SoVertexProperty>(shape->vertexProperty.getValue());
+            points = own && own->vertex.getNum() > 0 ? own->vertex.getNum() : points;
+        }
+        if constexpr (std::is_base_of_v<SoNonIndexedShape, Shape>) {
+            return shape->startIndex.getValue() < 0 ? -1 : points - shape->startIndex.getValue();
+        }
+        return points;
+    }
+}
+
+/// A shape's \a own indices lead to its values, or else those of its points, or their order.
+bool valuesFit(int binding, int values, const Demand& demand, const SoMFInt32* own)
+{
+    const bool isPerVertex = binding == Binding::PER_VERTEX_INDEXED;
+    const bool isIndexed = isPerVertex || binding == Binding::PER_PART_INDEXED || binding == Binding::PER_FACE_INDEXED;
+    if (!isIndexed || !own || own->getNum() == 0 || (*own)[0] < 0) {
+        return (isPerVertex ? demand.end : demand.of(binding)) <= values;
+    }
+    const int64_t needed = isPerVertex ? demand.places : demand.of(binding);
+    const int32_t* const first = own->getValues(0);
+    return needed <= own->getNum() &&
            std::all_of(first, first + needed, [values](int32_t index) { return index >= -1 && index < values; });
 }
 
-/// For shapes with indices. Without own ones the values follow those of the points, or their order.
-bool valuesFit(Binding binding, int values, const SoNode* shape, const SoMFInt32& places, const SoMFInt32& own)
+/// Whether a VRML shape lacks the node of that name, or finds all values in it.
+template <class Node, class Values>
+bool nodeFits(const SoNode* shape, const std::string& name, Values values, const Demand& demand)
 {
-    const bool hasOwn = own.getNum() > 0 && own[0] >= 0;
-    if (binding == Binding::PER_VERTEX_INDEXED) {
-        int needed = places.getNum();
-        while (needed > 0 && places[needed - 1] < 0) {
-            --needed;
-        }
-        return hasOwn ? areEnough(own, needed, values) : areBelow(places, values);
-    }
-    if (hasOwn && (binding == Binding::PER_PART_INDEXED || binding == Binding::PER_FACE_INDEXED)) {
-        return areEnough(own, demandOf(shape, places).of(binding), values);
-    }
-    return places.getNum() <= values || demandOf(shape, places).of(binding) <= values;
-}
-
-bool valuesFit(Binding binding, int values, SoState* state, const SoVertexShape* shape, SoMFInt32 SoIndexedShape::*own)
-{
-    if (values == 0 || binding == Binding::OVERALL) {
+    const auto* const node = static_cast<const SoSFNode*>(shape->getField(name.c_str()));
+    if (!node || !node->getValue()) {
         return true;
     }
-    if (const auto* indexed = as<SoIndexedShape>(shape)) {
-        return valuesFit(binding, values, shape, indexed->coordIndex, indexed->*own);
-    }
-    const auto* plain = as<SoNonIndexedShape>(shape);
-    const int64_t points = plain ? pointsOf(state, shape) - plain->startIndex.getValue() : 0;
-    if (points <= values) {
-        return true;
-    }
-    const auto demand = [&](const SoMFInt32& counts) {
-        const int32_t* first = counts.getValues(0);
-        const bool isAll = counts.getNum() == 1 && counts[0] == _toTheLastPoint;
-        return Demand(
-            shape, counts.getNum(), isAll ? points : std::accumulate(first, first + counts.getNum(), int64_t(0)));
-    };
-    if (const auto* lines = as<SoLineSet>(shape)) {
-        return demand(lines->numVertices).of(binding) <= values;
-    }
-    if (const auto* faces = as<SoFaceSet>(shape)) {
-        return demand(faces->numVertices).of(binding) <= values;
-    }
-    if (const auto* strips = as<SoTriangleStripSet>(shape)) {
-        return demand(strips->numVertices).of(binding) <= values;
-    }
-    if (const auto* mesh = as<SoQuadMesh>(shape)) {
-        return Demand(shape, 1, int64_t(mesh->verticesPerColumn.getValue()) * mesh->verticesPerRow.getValue())
-                   .of(binding) <= values;
-    }
-    const auto* cloud = as<SoPointSet>(shape);
-    return cloud && cloud->numPoints.getValue() != _toTheLastPoint && cloud->numPoints.getValue() <= values;
+    const auto* const isPerVertex = static_cast<const SoSFBool*>(shape->getField((name + "PerVertex").c_str()));
+    const auto* const indices = static_cast<const SoMFInt32*>(shape->getField((name + "Index").c_str()));
+    const int binding =
+        isPerVertex && !isPerVertex->getValue() ? Binding::PER_FACE_INDEXED : Binding::PER_VERTEX_INDEXED;
+    const auto* const holder = as<Node>(node->getValue());
+    return holder && valuesFit(binding, (holder->*values).getNum(), demand, indices);
 }
 
 /// While it lives, colours and normals that don't suffice for each vertex or face count for the whole shape, and
-/// texture coordinates that don't suffice are made up. The scene graph would read on beyond them.
+/// textures that lack coordinates are off. The scene graph would read on beyond them.
 class SufficientValues
 {
 public:
-    SufficientValues(SoState* state, SoNode* node) : _state(state)
+    SufficientValues(SoState* state, SoVertexShape* shape, const Demand& demand) : _state(state)
     {
-        const auto* shape = as<SoVertexShape>(node);
-        if (!shape) {
-            return;
-        }
-        if (const auto* points = SoCoordinateElement::getInstance(state); !points->is3D() && as<SoIndexedShape>(node)) {
+        const auto* indexed = as<SoIndexedShape>(shape);
+        const auto* own = as<SoVertexProperty>(shape->vertexProperty.getValue());
+        if (const auto* points = SoCoordinateElement::getInstance(state); indexed && !points->is3D()) {
             // The scene graph makes up normals from points with three coordinates only.
             for (int i = 0; i < points->getNum(); ++i) {
                 _points.push_back(points->get3(i));
             }
             push();
-            SoCoordinateElement::set3(state, node, int(_points.size()), _points.data());
+            SoCoordinateElement::set3(state, shape, int(_points.size()), _points.data());
         }
-        const SoNode* own = shape->vertexProperty.getValue();
-        const auto* properties = own ? as<SoVertexProperty>(own) : nullptr;
-        if (has<SoLazyElement>(state) && has<SoMaterialBindingElement>(state)) {
-            const int ownColors = properties ? properties->orderedRGBA.getNum() : 0;
-            const int colors = ownColors > 0 ? ownColors : SoLazyElement::getInstance(state)->getNumDiffuse();
+        const auto suffice = [&](int ownValues, int ownBinding, int values, int binding, const SoMFInt32* indices) {
+            values = ownValues > 0 ? ownValues : values;
+            binding = ownValues > 0 ? ownBinding : binding;
+            return values == 0 || binding == Binding::OVERALL || valuesFit(binding, values, demand, indices);
+        };
+        if (has<SoLazyElement>(state) && has<SoMaterialBindingElement>(state) &&
+            !suffice(
+                own ? own->orderedRGBA.getNum() : 0, own ? own->materialBinding.getValue() : 0,
+                SoLazyElement::getInstance(state)->getNumDiffuse(), SoMaterialBindingElement::get(state),
+                indexed ? &indexed->materialIndex : nullptr)) {
+            push();
+            SoMaterialBindingElement::set(state, shape, Binding::OVERALL);
+            SoOverrideElement::setMaterialBindingOverride(state, shape, TRUE);
+        }
+        if (has<SoNormalElement>(state) && has<SoNormalBindingElement>(state) &&
+            !suffice(
+                own ? own->normal.getNum() : 0, own ? own->normalBinding.getValue() : 0,
+                SoNormalElement::getInstance(state)->getNum(), SoNormalBindingElement::get(state),
+                indexed ? &indexed->normalIndex : nullptr)) {
+            push();
+            SoNormalBindingElement::set(state, shape, SoNormalBindingElement::OVERALL);
+            SoOverrideElement::setNormalBindingOverride(state, shape, TRUE);
+        }
+        if (has<SoMultiTextureCoordinateElement>(state) && has<SoMultiTextureEnabledElement>(state)) {
             const int binding =
-                ownColors > 0 ? properties->materialBinding.getValue() : SoMaterialBindingElement::get(state);
-            if (!valuesFit(Binding(binding), colors, state, shape, &SoIndexedShape::materialIndex)) {
-                push();
-                SoMaterialBindingElement::set(state, node, Binding::OVERALL);
-                SoOverrideElement::setMaterialBindingOverride(state, node, TRUE);
-            }
-        }
-        if (has<SoNormalElement>(state) && has<SoNormalBindingElement>(state)) {
-            const int ownNormals = properties ? properties->normal.getNum() : 0;
-            const int normals = ownNormals > 0 ? ownNormals : numberIn<SoNormalElement>(state);
-            const int binding =
-                ownNormals > 0 ? properties->normalBinding.getValue() : SoNormalBindingElement::get(state);
-            if (!valuesFit(Binding(binding), normals, state, shape, &SoIndexedShape::normalIndex)) {
-                push();
-                SoNormalBindingElement::set(state, node, SoNormalBindingElement::OVERALL);
-                SoOverrideElement::setNormalBindingOverride(state, node, TRUE);
-            }
-        }
-        if (has<SoMultiTextureCoordinateElement>(state)) {
-            const int coordinates = numberIn<SoMultiTextureCoordinateElement>(state);
-            const bool isIndexed =
-                SoTextureCoordinateBindingElement::get(state) == SoTextureCoordinateBindingElement::PER_VERTEX_INDEXED;
-            const Binding binding = isIndexed ? Binding::PER_VERTEX_INDEXED : Binding::PER_VERTEX;
-            if (!valuesFit(binding, coordinates, state, shape, &SoIndexedShape::textureCoordIndex)) {
-                push();
-                SoMultiTextureCoordinateElement::setDefault(state, node);
+                SoTextureCoordinateBindingElement::get(state) == SoTextureCoordinateBindingElement::PER_VERTEX_INDEXED
+                    ? Binding::PER_VERTEX_INDEXED
+                    : Binding::PER_VERTEX;
+            const int ownCoordinates = own ? std::max(own->texCoord3.getNum(), own->texCoord.getNum()) : 0;
+            int lastUnit = -1;
+            const SbBool* isUsed = SoMultiTextureEnabledElement::getEnabledUnits(state, lastUnit);
+            for (int unit = 0; unit <= lastUnit; ++unit) {
+                if (isUsed[unit] && !suffice(
+                                        own && unit == own->textureUnit[0] ? ownCoordinates : 0, binding,
+                                        SoMultiTextureCoordinateElement::getInstance(state)->getNum(unit), binding,
+                                        indexed ? &indexed->textureCoordIndex : nullptr)) {
+                    push();
+                    SoMultiTextureEnabledElement::disableAll(state);
+                    break;
+                }
             }
         }
     }
@@ -433,6 +278,60 @@ private:
     std::vector<SbVec3f> _points;
 };
 
+struct Unref
+{
+    void operator()(SoNode* node) const { node->unref(); }
+};
+
+/// A copy whose indices the scene graph can follow, unless it can follow the shape's own: markers have no ends, and a
+/// line has two points.
+template <class Shape> std::unique_ptr<Shape, Unref> followableCopy(const Shape* shape)
+{
+    constexpr bool isLine = _runOf<Shape> == Run::Line;
+    constexpr bool areMarkers = std::is_same_v<Shape, SoIndexedMarkerSet>;
+    if constexpr (_isIndexed<Shape> && (isLine || _runOf<Shape> == Run::Points)) {
+        const int count = shape->coordIndex.getNum();
+        const int32_t* const indices = shape->coordIndex.getValues(0);
+        const auto isEnd = [&](int place) { return place < 0 || place >= count || indices[place] < 0; };
+        bool isFine = true;
+        std::vector<int> places;
+        for (int i = 0; i < count; ++i) {
+            const int times = isEnd(i) ? isLine && !isEnd(i - 1) : isLine && isEnd(i - 1) && isEnd(i + 1) ? 2 : 1;
+            places.insert(places.end(), size_t(times), i);
+            isFine = isFine && times == 1;
+        }
+        if constexpr (areMarkers) {
+            isFine = isFine && shape->markerIndex.getNum() >= count;
+        }
+        if (isFine) {
+            return nullptr;
+        }
+        std::unique_ptr<Shape, Unref> copy(new Shape);
+        copy->ref();
+        copy->copyFieldValues(shape);
+        SoFieldList fields;
+        copy->getFields(fields);
+        for (int i = 0; i < fields.getLength(); ++i) {
+            auto* const list = dynamic_cast<SoMFInt32*>(fields[i]);
+            if (!list || list->getNum() == 0) {
+                continue;
+            }
+            // Lists of that length go along with the indices. Of the markers the last one serves all that follow.
+            const bool goesAlong = list->getNum() == count;
+            if (goesAlong || (areMarkers && list == copy->getField("markerIndex"))) {
+                std::vector<int32_t> values;
+                for (size_t place = 0; place < places.size(); ++place) {
+                    values.push_back((*list)[std::min(goesAlong ? places[place] : int(place), list->getNum() - 1)]);
+                }
+                list->setNum(0);
+                list->setValues(0, int(values.size()), values.data());
+            }
+        }
+        return copy;
+    }
+    return nullptr;
+}
+
 /// One direction of a curve or surface. Its order is what the knots are more than its points.
 bool splineFits(int points, const SoMFFloat& knots)
 {
@@ -442,215 +341,129 @@ bool splineFits(int points, const SoMFFloat& knots)
     return order >= 2 && order <= std::min(points, highestOrder) && std::is_sorted(first, first + knots.getNum());
 }
 
-template <class Curve> bool curveFits(const Curve* curve, int points)
+template <class Spline> bool splineFits(const Spline* spline, int64_t points)
 {
-    return curve->numControlPoints.getValue() <= points &&
-           splineFits(curve->numControlPoints.getValue(), curve->knotVector);
+    if constexpr (_isAny<Spline, SoIndexedNurbsCurve, SoIndexedNurbsSurface>) {
+        if (demandOf(Run::Points, spline->coordIndex).end > points) {
+            return false;
+        }
+        points = spline->coordIndex.getNum();
+    }
+    if constexpr (_isAny<Spline, SoNurbsCurve, SoIndexedNurbsCurve>) {
+        const int count = spline->numControlPoints.getValue();
+        return count <= points && splineFits(count, spline->knotVector);
+    } else {
+        const int u = spline->numUControlPoints.getValue();
+        const int v = spline->numVControlPoints.getValue();
+        return splineFits(u, spline->uKnotVector) && splineFits(v, spline->vKnotVector) && int64_t(u) * v <= points;
+    }
 }
 
-template <class Surface> bool surfaceFits(const Surface* surface, int points)
+/// A marker for each point, the last one for all that follow.
+bool areMarkers(const SoMFInt32& indices)
 {
-    const int64_t u = surface->numUControlPoints.getValue();
-    const int64_t v = surface->numVControlPoints.getValue();
-    return splineFits(int(u), surface->uKnotVector) && splineFits(int(v), surface->vKnotVector) && u * v <= points;
-}
-
-/// The values of a node that a shape may lack.
-template <class Node, class Field>
-bool vrmlValuesFit(
-    const SoSFNode& node, Field values, bool isPerVertex, const SoNode* shape, const SoMFInt32& places,
-    const SoMFInt32& own)
-{
-    const auto* holder = node.getValue() ? as<Node>(node.getValue()) : nullptr;
-    const Binding binding = isPerVertex ? Binding::PER_VERTEX_INDEXED : Binding::PER_FACE_INDEXED;
-    return !holder || valuesFit(binding, (holder->*values).getNum(), shape, places, own);
-}
-
-template <class Shape> bool vrmlFits(const Shape* shape)
-{
-    const SoNode* own = shape->coord.getValue();
-    const auto* coordinates = own ? as<SoVRMLCoordinate>(own) : nullptr;
-    const SoMFInt32& places = shape->coordIndex;
-    return coordinates && areBelow(places, coordinates->point.getNum()) &&
-           vrmlValuesFit<SoVRMLColor>(
-               shape->color, &SoVRMLColor::color, shape->colorPerVertex.getValue(), shape, places, shape->colorIndex);
-}
-
-bool vrmlFacesFit(const SoVRMLIndexedShape* shape)
-{
-    const SoMFInt32& places = shape->coordIndex;
-    return vrmlFits(shape) &&
-           vrmlValuesFit<SoVRMLNormal>(
-               shape->normal, &SoVRMLNormal::vector, shape->normalPerVertex.getValue(), shape, places,
-               shape->normalIndex) &&
-           vrmlValuesFit<SoVRMLTextureCoordinate>(
-               shape->texCoord, &SoVRMLTextureCoordinate::point, true, shape, places, shape->texCoordIndex);
-}
-
-bool vrmlPointsFit(const SoVRMLPointSet* shape)
-{
-    const SoNode* own = shape->coord.getValue();
-    const SoNode* color = shape->color.getValue();
-    const auto* coordinates = own ? as<SoVRMLCoordinate>(own) : nullptr;
-    const auto* colors = color ? as<SoVRMLColor>(color) : nullptr;
-    return coordinates && (!color || (colors && colors->color.getNum() >= coordinates->point.getNum()));
-}
-
-/// -1 stands for that of the picture itself.
-bool isImageSide(int size)
-{
-    return size == -1 || (size > 0 && size <= std::numeric_limits<short>::max());
-}
-
-/// A value for each point or each field between them.
-template <class Node, class Field>
-bool gridValuesFit(const SoSFNode& node, Field values, bool isPerVertex, int64_t columns, int64_t rows)
-{
-    const auto* holder = node.getValue() ? as<Node>(node.getValue()) : nullptr;
-    return holder ? (holder->*values).getNum() >= (isPerVertex ? columns * rows : (columns - 1) * (rows - 1))
-                  : !node.getValue();
-}
-
-bool gridFits(const SoVRMLElevationGrid* grid)
-{
-    const int64_t columns = grid->xDimension.getValue();
-    const int64_t rows = grid->zDimension.getValue();
-    return columns > 1 && rows > 1 && columns * rows <= grid->height.getNum() &&
-           gridValuesFit<SoVRMLColor>(
-               grid->color, &SoVRMLColor::color, grid->colorPerVertex.getValue(), columns, rows) &&
-           gridValuesFit<SoVRMLNormal>(
-               grid->normal, &SoVRMLNormal::vector, grid->normalPerVertex.getValue(), columns, rows) &&
-           gridValuesFit<SoVRMLTextureCoordinate>(grid->texCoord, &SoVRMLTextureCoordinate::point, true, columns, rows);
-}
-
-/// The scene graph takes a node for what belongs there.
-template <class Expected> bool isNoneOr(const SoSFNode& node)
-{
-    return !node.getValue() || as<Expected>(node.getValue());
-}
-
-bool fits(SoState* state, const SoNode* node)
-{
-    if (const auto* shape = as<SoVertexShape>(node); shape && !isNoneOr<SoVertexProperty>(shape->vertexProperty)) {
-        return false;
-    }
-    if (const auto* shape = as<SoNonIndexedShape>(node)) {
-        return countsFit(state, shape);
-    }
-    if (const auto* shape = as<SoIndexedShape>(node)) {
-        return indicesFit(state, shape);
-    }
-    if (const auto* shape = as<SoVRMLIndexedShape>(node)) {
-        return vrmlFacesFit(shape);
-    }
-    if (const auto* shape = as<SoVRMLIndexedLine>(node)) {
-        return vrmlFits(shape);
-    }
-    if (const auto* shape = as<SoVRMLPointSet>(node)) {
-        return vrmlPointsFit(shape);
-    }
-    if (const auto* grid = as<SoVRMLElevationGrid>(node)) {
-        return gridFits(grid);
-    }
-    if (const auto* text = as<SoVRMLText>(node)) {
-        return isNoneOr<SoVRMLFontStyle>(text->fontStyle);
-    }
-    if (const auto* image = as<SoImage>(node)) {
-        return isImageSide(image->width.getValue()) && isImageSide(image->height.getValue());
-    }
-    if (const auto* texture = as<SoTextureUnit>(node)) {
-        return isTextureUnit(texture->unit.getValue());
-    }
-    const int points = numberIn<SoCoordinateElement>(state);
-    if (const auto* curve = as<SoNurbsCurve>(node)) {
-        return curveFits(curve, points);
-    }
-    if (const auto* surface = as<SoNurbsSurface>(node)) {
-        return surfaceFits(surface, points);
-    }
-    if (const auto* curve = as<SoIndexedNurbsCurve>(node)) {
-        return areBelow(curve->coordIndex, points) && curveFits(curve, curve->coordIndex.getNum());
-    }
-    if (const auto* surface = as<SoIndexedNurbsSurface>(node)) {
-        return areBelow(surface->coordIndex, points) && surfaceFits(surface, surface->coordIndex.getNum());
-    }
-    return true;
+    const int32_t* first = indices.getValues(0);
+    return indices.getNum() > 0 && std::all_of(first, first + indices.getNum(), [](int32_t index) {
+               return index >= SoMarkerSet::NONE && index < SoMarkerSet::getNumDefinedMarkers();
+           });
 }
 
 /// Traversal calls the nodes themselves, so each class gets a successor that looks first.
 template <class Shape> class Guarded : public Shape
 {
 public:
-    static void* create() { return new Guarded; }
-
     void GLRender(SoGLRenderAction* action) override
     {
-        if (isFit(action)) {
-            const SufficientValues values(action->getState(), this);
-            Drawable<Shape>(this)->Shape::GLRender(action);
-        }
+        traverse(action, [action](Shape* shape) { shape->Shape::GLRender(action); });
     }
     void callback(SoCallbackAction* action) override
     {
-        if (isFit(action)) {
-            const SufficientValues values(action->getState(), this);
-            Drawable<Shape>(this)->Shape::callback(action);
-        }
+        traverse(action, [action](Shape* shape) { shape->Shape::callback(action); });
     }
     void rayPick(SoRayPickAction* action) override
     {
-        if (isFit(action)) {
-            const SufficientValues values(action->getState(), this);
-            Drawable<Shape>(this)->Shape::rayPick(action);
-        }
+        traverse(action, [action](Shape* shape) { shape->Shape::rayPick(action); });
     }
     void pick(SoPickAction* action) override
     {
-        if (isFit(action)) {
-            Drawable<Shape>(this)->Shape::pick(action);
-        }
+        traverse(action, [action](Shape* shape) { shape->Shape::pick(action); });
     }
     void getBoundingBox(SoGetBoundingBoxAction* action) override
     {
-        if (isFit(action)) {
-            Drawable<Shape>(this)->Shape::getBoundingBox(action);
-        }
+        traverse(action, [action](Shape* shape) { shape->Shape::getBoundingBox(action); });
     }
     void getPrimitiveCount(SoGetPrimitiveCountAction* action) override
     {
-        if (isFit(action)) {
-            Drawable<Shape>(this)->Shape::getPrimitiveCount(action);
-        }
+        traverse(action, [action](Shape* shape) { shape->Shape::getPrimitiveCount(action); });
     }
 
 private:
-    /// Tells once when a shape is left out, unless it only waits for its points.
-    bool isFit(SoAction* action)
+    template <class Draw> void traverse(SoAction* action, Draw draw)
     {
-        const bool wasFit = std::exchange(_isFit, fits(action->getState(), this));
-        if (wasFit && !_isFit && numberIn<SoCoordinateElement>(action->getState()) > 0) {
-            SoDebugError::postWarning(
-                "SceneBridge", "%s is left out, since its points, indices or counts don't fit each other.",
-                this->getTypeId().getName().getString());
+        SoState* const state = action->getState();
+        const int64_t points = pointsFor<Shape>(state, this);
+        if (_lookedAt != this->getNodeId() || _points != points) {
+            _points = points;
+            const bool wasFit = std::exchange(_isFit, lookAgain());
+            _lookedAt = this->getNodeId();
+            if (wasFit && !_isFit && SoCoordinateElement::getInstance(state)->getNum() > 0) {
+                // Otherwise it only waits for its points.
+                SoDebugError::postWarning(
+                    "SceneBridge", "%s is left out, since its points, indices or counts don't fit each other.",
+                    this->getTypeId().getName().getString());
+            }
         }
-        return _isFit;
+        if (!_isFit) {
+            return;
+        }
+        Shape* const shape = _copy ? _copy.get() : this;
+        if constexpr (std::is_base_of_v<SoVertexShape, Shape>) {
+            const SufficientValues values(state, shape, _demand);
+            draw(shape);
+        } else {
+            draw(shape);
+        }
     }
 
+    /// Once for each change, since it takes a look at all indices.
+    bool lookAgain()
+    {
+        if constexpr (_isSpline<Shape>) {
+            return splineFits<Shape>(this, _points);
+        } else {
+            _copy = followableCopy<Shape>(this);
+            _demand = demandOf<Shape>(_copy ? _copy.get() : this, _points);
+            constexpr bool isFull = _runOf<Shape> == Run::Strip || std::is_same_v<Shape, SoFaceSet>;
+            bool isFit = _demand.end <= _points && _demand.shortest >= (isFull ? 3 : _isGrid<Shape> ? 2 : 0);
+            if constexpr (_isAny<Shape, SoMarkerSet, SoIndexedMarkerSet>) {
+                isFit = isFit && areMarkers(this->markerIndex);
+            }
+            if constexpr (std::is_base_of_v<SoVertexShape, Shape>) {
+                isFit = isFit && isPossible(this, "vertexProperty", &this->vertexProperty);
+            }
+            if constexpr (std::is_base_of_v<SoVRMLGeometry, Shape>) {
+                isFit = isFit && nodeFits<SoVRMLColor>(this, "color", &SoVRMLColor::color, _demand) &&
+                        nodeFits<SoVRMLNormal>(this, "normal", &SoVRMLNormal::vector, _demand) &&
+                        nodeFits<SoVRMLTextureCoordinate>(this, "texCoord", &SoVRMLTextureCoordinate::point, _demand);
+            }
+            return isFit;
+        }
+    }
+
+    SbUniqueId _lookedAt = 0;
+    int64_t _points = 0;
+    Demand _demand;
+    std::unique_ptr<Shape, Unref> _copy;
     bool _isFit = true;
 };
-
-template <class... Shapes> void guard()
-{
-    (SoType::overrideType(Shapes::getClassTypeId(), Guarded<Shapes>::create), ...);
-}
 
 } // namespace
 
 void guardShapes()
 {
-    guard<
-        SoPointSet, SoMarkerSet, SoLineSet, SoFaceSet, SoTriangleStripSet, SoQuadMesh, SoIndexedPointSet,
+    replaceTypes<
+        Guarded, SoPointSet, SoMarkerSet, SoLineSet, SoFaceSet, SoTriangleStripSet, SoQuadMesh, SoIndexedPointSet,
         SoIndexedMarkerSet, SoIndexedLineSet, SoIndexedFaceSet, SoIndexedTriangleStripSet, SoNurbsCurve, SoNurbsSurface,
         SoIndexedNurbsCurve, SoIndexedNurbsSurface, SoVRMLIndexedFaceSet, SoVRMLIndexedLineSet, SoVRMLPointSet,
-        SoVRMLElevationGrid, SoVRMLText, SoImage, SoTextureUnit>();
+        SoVRMLElevationGrid>();
 }

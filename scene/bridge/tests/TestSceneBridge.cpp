@@ -187,6 +187,7 @@ TEST_F(SceneBridge, TextThatDoesNotParseIsReportedAndRefused)
     EXPECT_EQ(InvNodeSetFieldValue(make("SoTimeCounter"), "step", "2"), 1);
     EXPECT_EQ(InvNodeSetFieldValue(attribute, "typeName", "MFVec3f"), 1);
     EXPECT_NE(InvNodeGetField(attribute, "values"), nullptr);
+    printedBy([&] { EXPECT_EQ(InvNodeSetFieldValue(attribute, "typeName", "MFFloat"), 0); });
 
     EXPECT_EQ(
         printedBy([&] { EXPECT_EQ(InvNodeSetFieldValue(cone, "width", "1"), 0); }),
@@ -617,7 +618,9 @@ TEST_F(SceneBridge, ShapesThatDontFitTheirPointsDrawNothing)
         {"NurbsSurface { numUControlPoints 100 numVControlPoints 2 uKnotVector 0 }", 0},
         {"FaceSet { vertexProperty Font {} }", 0},
         {"VertexProperty { texCoord [ 0 0 ] textureUnit [] } Cube {}", 12},
-        {"VRMLText { string \"a\" fontStyle Font {} }", 0},
+        {"VRMLText { fontStyle Font {} } Cube {}", 12},
+        {"SceneTexture2 { scene Annotation {} } Cube {}", 12},
+        {"NodeKitListPart { containerNode Font {} } Cube {}", 12},
         {"VRMLElevationGrid { xDimension 30000 zDimension 30000 height 1 }", 0},
         {"ShapeKit { shape Font {} }", 12},
         {"Translate1Dragger { translatorSwitch Cube {} translator Separator { Cube {} } feedback Separator {} }", 12},
@@ -762,6 +765,10 @@ TEST_F(SceneBridge, StrangersFilesCantEndTheProgram)
 
     keep(InvCreateSceneFromString("#Inventor V2.1 ascii\nSwitch { whichChild 0 = TimeCounter { step 0 } . output }"));
     keep(InvCreateSceneFromString("#Inventor V2.1 ascii\nVertexAttribute { typeName \"tall\" }"));
+
+    void* clock = keep(
+        InvCreateSceneFromString("#Inventor V2.1 ascii\nText2 { string = ElapsedTime { timeIn 1e30 } . timeOut }"));
+    EXPECT_NE(textOfField(InvNodeGetField(clock, "string")), "");
 }
 
 TEST_F(SceneBridge, UnknownNodesLoadNoLibraries)

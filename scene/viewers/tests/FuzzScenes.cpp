@@ -69,8 +69,8 @@ Kind describe(SoType type)
 
 std::vector<Kind> kindsBelow(SoType base)
 {
-    // Viewers, what only they are made of, and what wants a sound card.
-    static const std::regex notForScenes("^SoGui|Viewer|RenderArea|VRMLSound");
+    // Viewers, and what only they are made of.
+    static const std::regex notForScenes("^SoGui|Viewer|RenderArea");
     SoTypeList types;
     SoType::getAllDerivedFrom(base, types);
     std::vector<Kind> kinds;
@@ -113,14 +113,20 @@ public:
         if (type.compare(0, 2, "MF") != 0) {
             return singleValue(single);
         }
-        std::string text = "[";
+        std::string values;
         for (size_t count = pick(4) ? pick(8) : 0; count > 0; --count) {
-            text += " " + singleValue(single) + ",";
+            values += " " + singleValue(single) + ",";
+        }
+        // Shapes draw many points in another way than few.
+        std::string text = "[";
+        for (int times = pick(16) == 1 ? 30 : 1; times > 0; --times) {
+            text += values;
         }
         return text + " ]";
     }
 
 private:
+    /// Zeros at the end, which stand for nothing more.
     size_t byte() { return _data < _end ? *_data++ : 0; }
 
     std::string node()
@@ -134,10 +140,10 @@ private:
         static const std::vector<Kind> engines = kindsBelow(SoEngine::getClassTypeId());
         std::string text = kind.name + " {";
         for (const auto& [name, type] : kind.fields) {
-            if (pick(3)) {
+            if (pick(3) != 1) {
                 continue;
             }
-            const Kind* engine = depth < 3 && pick(8) == 0 ? &engines[pick(engines.size())] : nullptr;
+            const Kind* engine = depth < 3 && pick(8) == 1 ? &engines[pick(engines.size())] : nullptr;
             if (engine && !engine->outputs.empty()) {
                 text += " " + name + " = " + container(*engine, depth + 1) + " . " +
                         engine->outputs[pick(engine->outputs.size())];
