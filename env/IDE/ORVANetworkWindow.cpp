@@ -61,6 +61,21 @@ void detachFromFolder(ORVANetwork& network)
     }
 }
 
+/// Modules of the network's own, which are looked for beside its file.
+QStringList modulesMissingIn(const QDir& folder, const ORVANetwork& network)
+{
+    QStringList result;
+    for (ORVAModule* module : network.modules()) {
+        const auto* const macro = qobject_cast<const ORVAMacroModule*>(module);
+        if (macro && macro->role() == ORVAMacroModule::LocalMacro && module->isValid() &&
+            !folder.exists(macro->type() + QLatin1String(".script"))) {
+            result += macro->type();
+        }
+    }
+    result.removeDuplicates();
+    return result;
+}
+
 } // namespace
 
 ORVANetworkWindow::ORVANetworkWindow(ORVAMacroModule* macro)
@@ -263,7 +278,10 @@ ORVANetworkWindow::Choice ORVANetworkWindow::askAboutSaving(const QString& text,
 
 bool ORVANetworkWindow::saveTo(const QString& file)
 {
-    if (_ownNetwork && QFileInfo(file).absolutePath() != _network->localPath()) {
+    const QDir folder = QFileInfo(file).absoluteDir();
+    const QString oldFolder = _network->localPath();
+    const bool isMoved = _ownNetwork && folder != QDir(oldFolder);
+    if (isMoved) {
         detachFromFolder(*_network);
     }
     if (!_network->saveToFile(file)) {
@@ -276,6 +294,14 @@ bool ORVANetworkWindow::saveTo(const QString& file)
     }
     _changes->setSaved();
     emit saved(file);
+    const QStringList missing = isMoved ? modulesMissingIn(folder, *_network) : QStringList();
+    if (!missing.isEmpty()) {
+        const QString text =
+            tr("These modules lie in\n%1\n\n%2\n\nWhen the network is opened again, it finds them only if "
+               "their files are also in\n%3");
+        QMessageBox::information(
+            window(), QStringLiteral("Orvane"), text.arg(oldFolder, missing.join(QLatin1Char('\n')), folder.path()));
+    }
     return true;
 }
 

@@ -151,7 +151,7 @@ private slots:
     void theDicomExampleShowsTheChosenImage();
     void aNetworkMovesWithItsImages_data();
     void aNetworkMovesWithItsImages();
-    void aNetworkSavedElsewhereFindsItsImages();
+    void aNetworkSavedElsewhereFindsItsImagesAndTellsWhatItMisses();
 
 private:
     ORVAIDEMainWindow& editor() const { return *ORVAMain::self()->mainWindow(); }
@@ -761,16 +761,19 @@ void TestMainWindow::aNetworkMovesWithItsImages()
     QVERIFY(!document().hasChanged());
 }
 
-void TestMainWindow::aNetworkSavedElsewhereFindsItsImages()
+void TestMainWindow::aNetworkSavedElsewhereFindsItsImagesAndTellsWhatItMisses()
 {
     for (const char* folder : {"scans", "elsewhere"}) {
         QDir::home().mkdir(folder);
     }
     write("scans/scan.pgm", "P5 2 3 255\nabcdef");
+    write("scans/Beside.script", "scriptOnly = yes");
     QVERIFY(open(write(
-        "scans/scan.orva", "network {} module ImageLoad { fields { instanceName = load "
+        "scans/scan.orva", "network {} module Beside {} module ImageLoad { fields { instanceName = load "
                            "filename = \"$(NETWORK)/scan.pgm\" } } connections {}")));
+    const Answer answer("OK");
     saveUnder("elsewhere/scan", "saveNetworkAs");
+    QVERIFY(answer.text.contains("\nBeside\n"));
     editor().closeNetwork();
     QVERIFY(open(path("elsewhere/scan.orva")));
     QCOMPARE(document().network()->lookupModule("load")->field("status")->stringValue(), "2 x 3 unsigned int8");
