@@ -3,6 +3,7 @@
 #include "kxCAPI.h"
 #include "kxUtilsAPI.h"
 #include "ORVAApplicationManager.h"
+#include "ORVAAutoSave.h"
 #include "ORVABasics.h"
 #include "ORVAControls.h"
 #include "ORVAControlsServiceImpl.h"
@@ -542,6 +543,8 @@ void ORVAMain::openStartNetworks()
     const int recentCount = orvaPrefs->variableToInt(QStringLiteral("AutoLoadRecentFiles"));
     const QStringList files = _mainWindow->recentFiles().mid(0, qMax(0, recentCount)) + _commandLine.networks;
     _mainWindow->offerLostDocuments();
+    // Whoever wants to be asked next time isn't asked again for the same start.
+    const QList<ORVAAutoSave::LostDocument> putOff = ORVAAutoSave::lostDocuments();
     for (const QString& file : files) {
         _mainWindow->openNetworkFile(file);
     }

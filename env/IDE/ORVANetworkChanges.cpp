@@ -1,12 +1,14 @@
 #include "ORVANetworkChanges.h"
 
+#include "ORVAField.h"
 #include "ORVAGlobalEventFilter.h"
 #include "ORVANetwork.h"
 
-#include <QCryptographicHash>
 #include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QHash>
+#include <QStringBuilder>
+#include <string_view>
 #include <utility>
 
 namespace {
@@ -17,52 +19,38 @@ constexpr int delayAtRest = 3000;   // ms; computations may still write their re
 constexpr int patience = 50;
 constexpr int longestDelay = 5000; // ms
 
-void addText(QCryptographicHash& sum, const QString& text)
-{
-    const int size = text.size();
-    sum.addData(reinterpret_cast<const char*>(&size), sizeof(size));
-    sum.addData(reinterpret_cast<const char*>(text.constData()), size * int(sizeof(QChar)));
-}
+using Texts = QHash<QString, QString>;
 
-void addTree(QCryptographicHash& sum, const ORVATree& tree)
+/// The order of the entries is no work. `given` replaces values that don't come from people alone.
+quint64 sumOf(const ORVATree& tree, const QString& path, const Texts& given)
 {
-    addText(sum, tree.getName());
-    addText(sum, tree.getValue());
-    const bool isInternal = tree.getName() == QLatin1String("internal");
-    for (const ORVATree* child : tree.children()) {
+    quint64 sum = 0;
+    for (const ORVATree* entry : tree.children()) {
+        const ORVATree* const fields = entry->findLocal(QStringLiteral("fields"));
+        const ORVATree* const module = fields ? fields->findLocal(QStringLiteral("instanceName")) : nullptr;
+        const QString name = module ? module->getValue() : path % QLatin1Char('.') % entry->getName();
         // Which panels are open, and where, is stored, but no work.
-        if (!isInternal || child->getName() != QLatin1String("windows")) {
-            addTree(sum, *child);
+        if (!name.endsWith(QLatin1String(".internal.windows"))) {
+            const QString text = name % QLatin1Char('=') % given.value(name, entry->getValue());
+            sum += std::hash<std::u16string_view>()(
+                {reinterpret_cast<const char16_t*>(text.utf16()), size_t(text.size())});
+            sum += sumOf(*entry, name, given);
         }
     }
-    addText(sum, QString());
+    return sum;
 }
 
-/// What a connected field holds is its source's, which a running engine may change without end.
-void removeConnectedValues(const ORVATree& root)
+quint64 textOf(ORVANetwork& network)
 {
-    QHash<QString, const ORVATree*> fieldsOf;
-    for (const ORVATree* module : root.children()) {
-        if (const ORVATree* fields = module->findLocal(QStringLiteral("fields"))) {
-            fieldsOf.insert(fields->findLocal(QStringLiteral("instanceName"))->getValue(), fields);
+    Texts given;
+    for (ORVAModule* module : network.modules()) {
+        for (const ORVAField* field : module->parameterFields()) {
+            if (const QString* text = field->givenText()) {
+                given.insert(module->name() + QLatin1String(".fields.") + field->objectName(), *text);
+            }
         }
     }
-    for (const ORVATree* connection : root.findLocal(QStringLiteral("connections"))->children()) {
-        const QString& name = connection->getName();
-        const ORVATree* fields = fieldsOf.value(name.section(QLatin1Char('.'), 0, 0));
-        if (ORVATree* value = fields ? fields->findLocal(name.section(QLatin1Char('.'), 1)) : nullptr) {
-            value->setValue(QString());
-        }
-    }
-}
-
-QByteArray textOf(ORVANetwork& network)
-{
-    const ORVATreePtr root = network.storeToTree();
-    removeConnectedValues(*root);
-    QCryptographicHash sum(QCryptographicHash::Md5);
-    addTree(sum, *root);
-    return sum.result();
+    return sumOf(*network.storeToTree(), QString(), given);
 }
 
 } // namespace
@@ -84,8 +72,9 @@ ORVANetworkChanges::ORVANetworkChanges(ORVANetwork* network) : _network(network)
 
 void ORVANetworkChanges::workBegins()
 {
-    if (_network && _measure.isEmpty()) {
-        _measure = _text = textOf(*_network);
+    if (_network && !std::exchange(_isMeasured, true)) {
+        const quint64 text = textOf(*_network);
+        _measure += text - std::exchange(_text, text);
     }
     askWithin(delayAfterUse);
 }
@@ -100,10 +89,10 @@ void ORVANetworkChanges::askWithin(int milliseconds)
 
 bool ORVANetworkChanges::hasChanged()
 {
-    if (_network && !_measure.isEmpty()) {
+    if (_network && _isMeasured) {
         QElapsedTimer watch;
         watch.start();
-        const QByteArray text = textOf(*_network);
+        const quint64 text = textOf(*_network);
         if (std::exchange(_text, text) != text) {
             emit changed();
         }
@@ -115,31 +104,31 @@ bool ORVANetworkChanges::hasChanged()
 
 void ORVANetworkChanges::setLoaded()
 {
-    _measure.clear();
-    _text.clear();
+    _measure = _text;
+    _isMeasured = false;
     emit changed();
-}
-
-void ORVANetworkChanges::reloadBegins()
-{
-    // One answer serves all modules that reload at once.
-    if (!_measure.isEmpty() && !hadChanged() && !hasChanged()) {
-        setLoaded();
-    }
 }
 
 void ORVANetworkChanges::setSaved()
 {
     _measure = _text = textOf(*_network);
+    _isMeasured = true;
     askWithin(delayAfterUse);
     emit changed();
 }
 
 void ORVANetworkChanges::setUnsaved()
 {
-    _measure = QByteArrayLiteral("none");
-    _text.clear();
+    _measure = _text = 0;
+    _isMeasured = true;
     hasChanged();
+}
+
+void ORVANetworkChanges::reloadBegins()
+{
+    // One answer serves all modules that reload at once.
+    hasChanged();
+    _isMeasured = false;
 }
 
 #include "moc_ORVANetworkChanges.cpp"

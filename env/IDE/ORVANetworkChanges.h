@@ -3,7 +3,6 @@
 #include "ORVAIDEExport.h"
 #include "ORVASecureTimer.h"
 
-#include <QByteArray>
 #include <QObject>
 #include <QPointer>
 
@@ -40,9 +39,11 @@ private:
     void askWithin(int milliseconds);
 
     QPointer<ORVANetwork> _network;
-    /// Checksums of what would be written. Both are empty until somebody works here.
-    QByteArray _measure;
-    QByteArray _text;
+    /// Checksums of what would be written. What changes while nobody works is added to both.
+    quint64 _measure = 0;
+    quint64 _text = 0;
+    /// False from loading, or reloading modules, until somebody works here.
+    bool _isMeasured = false;
     ORVASecureTimer _timer;
     int _duration = 0; // ms that the last answer took, with what followed from it
 };

@@ -158,6 +158,11 @@ void InvFieldDisconnect(void* field)
     }
 }
 
+int InvFieldIsConnected(void* field)
+{
+    return !sceneBridgeIsNull(field, __func__) && fieldOf(field)->isConnected();
+}
+
 void InvKXImageFieldConnectFromKX(void* imageField, void* kernelOutput)
 {
     if (!sceneBridgeIsNull(imageField, __func__)) {

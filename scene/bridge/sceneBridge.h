@@ -204,6 +204,7 @@ SCENEBRIDGE_EXPORT void InvDeleteFieldSensor(void* sensor);
 SCENEBRIDGE_EXPORT int InvFieldConnectFrom(void* field, void* source);
 SCENEBRIDGE_EXPORT int InvFieldConnectFromEngineOutput(void* field, void* output);
 SCENEBRIDGE_EXPORT void InvFieldDisconnect(void* field);
+SCENEBRIDGE_EXPORT int InvFieldIsConnected(void* field);
 
 /// Lets an image field follow an image output of the kernel. Touch the field afterwards: connecting alone tells
 /// nobody and leaves the properties as last read.

@@ -295,6 +295,17 @@ bool ORVAField::needsToBeStored()
     return has(Persistent) && (!has(Secret) || has(PersistentOnRequest));
 }
 
+void ORVAField::setMovedByScene(bool flag)
+{
+    mark(MovedByScene, flag);
+}
+
+const QString* ORVAField::givenText() const
+{
+    static const QString nothing;
+    return _connectedField ? &nothing : has(MovedByScene) ? &_givenText : nullptr;
+}
+
 void ORVAField::setChangedFromGUI(bool flag)
 {
     mark(ChangedFromGUI, flag);
@@ -450,6 +461,9 @@ void ORVAField::updateKXField()
 
 void ORVAField::updateInventorField()
 {
+    if (has(MovedByScene)) {
+        _givenText = internalStringValue();
+    }
     InvFieldSetValue(_wrappedField, encodedValue().constData());
 }
 

@@ -143,6 +143,11 @@ public:
 
     /// False for values that a saved network doesn't hold.
     virtual bool needsToBeStored();
+    /// The scene graph moves the value as well: with its clock, or because somebody looks around in a viewer.
+    void setMovedByScene(bool flag);
+    /// What somebody wrote into a field whose value also comes from elsewhere: from the scene graph, or from its
+    /// source, beside which nothing counts. Null for all other fields.
+    const QString* givenText() const;
     /// Text below the name in the tool tip; null for none.
     virtual QString additionalToolTipInfo();
 
@@ -196,6 +201,7 @@ protected:
         Secret = 1u << 23,
         PersistentOnRequest = 1u << 24,
         OnlySource = 1u << 25,
+        MovedByScene = 1u << 26,
     };
     bool has(Flag flag) const { return _flags & flag; }
     void mark(Flag flag, bool on) { _flags = on ? _flags | flag : _flags & ~quint32(flag); }
@@ -285,6 +291,7 @@ private:
 
     quint32 _flags;
     QString _comment;
+    QString _givenText;
     ORVAFieldOwner* _owner = nullptr;
     ORVAField* _connectedField = nullptr;
     std::unique_ptr<QList<ORVAField*>> _outputs;

@@ -18,6 +18,7 @@
 #include "ORVAPrefs.h"
 #include "ORVAQuickSearch.h"
 #include "ORVAWindowControl.h"
+#include "sceneBridge.h"
 
 #include <QAbstractButton>
 #include <QAction>
@@ -130,6 +131,8 @@ private slots:
     void everyKindOfWorkIsAskedFor();
     void lookingAroundIsNoWork_data();
     void lookingAroundIsNoWork();
+    void whatMovesByItselfIsWorkWhenSomebodyMovesIt_data();
+    void whatMovesByItselfIsWorkWhenSomebodyMovesIt();
     void lostWorkStaysUntilItIsDiscarded();
     void aDamagedFileIsShownButNeverOverwritten();
     void someFilesAreNotSavedOverWithoutAQuestion_data();
@@ -330,6 +333,44 @@ void TestMainWindow::lookingAroundIsNoWork()
     QVERIFY2(!document().hasChanged(), qPrintable(after.join('\n')));
 }
 
+void TestMainWindow::whatMovesByItselfIsWorkWhenSomebodyMovesIt_data()
+{
+    QTest::addColumn<QString>("type");
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QString>("value");
+    QTest::newRow("rotor") << "SoRotor"
+                           << "rotation"
+                           << "1 0 0 1";
+    QTest::newRow("pendulum") << "SoPendulum"
+                              << "rotation"
+                              << "1 0 0 1";
+    QTest::newRow("shuttle") << "SoShuttle"
+                             << "translation"
+                             << "1 2 3";
+    QTest::newRow("blinker") << "SoBlinker"
+                             << "whichChild"
+                             << "1";
+    QTest::newRow("camera") << "SoPerspectiveCamera"
+                            << "position"
+                            << "1 2 3";
+    QTest::newRow("arrow of a viewer") << "SoExaminerViewer"
+                                       << "viewing"
+                                       << "FALSE";
+}
+
+void TestMainWindow::whatMovesByItselfIsWorkWhenSomebodyMovesIt()
+{
+    QFETCH(QString, type);
+    QFETCH(QString, name);
+    QFETCH(QString, value);
+    QVERIFY(open(write("moving.orva", "network {} module " + type.toLatin1() + " {} connections {}")));
+    ORVAField* const field = document().network()->modules()[0]->field(name);
+    InvFieldSetValue(field->inventorField(), value.toLatin1().constData());
+    QVERIFY(!document().hasChanged());
+    setByHand(field, value);
+    QVERIFY(document().hasChanged());
+}
+
 void TestMainWindow::lostWorkStaysUntilItIsDiscarded()
 {
     editor().addModule("SoCone");
@@ -447,18 +488,30 @@ void TestMainWindow::placedModulesFollowReloadedDefinitions()
     const QByteArray interface = "Interface { Parameters { Field height { internalName = cone.height } %1 } }";
     write("Growing.orva", coneNetwork);
     write("Growing.script", QByteArray(interface).replace("%1", ""));
-    QVERIFY(open(write("grown.orva", "network {} module Growing { fields { instanceName = macro } } connections {}")));
-    editor().addModule("SoCube");
+    QVERIFY(open(write(
+        "grown.orva", "network {} module SoCube { fields { instanceName = cube } } "
+                      "module Growing { fields { instanceName = macro } } connections {}")));
+    ORVANetwork* const network = document().network();
+    const auto reloadWith = [&](const char* field) {
+        write(
+            "Growing.script",
+            QByteArray(interface).replace("%1", QByteArray("Field %2 { type = Int }").replace("%2", field)));
+        editor().reloadDefinitions();
+        QTRY_VERIFY(network->lookupModule("macro")->lookupField(field));
+        begin();
+    };
+    network->selectSingleModule(network->lookupModule("cube"));
+    editor().action("removeSelection")->trigger();
+    reloadWith("added");
+    QVERIFY(!network->lookupModule("cube") && document().hasChanged());
     editor().undo();
-    write("Growing.script", QByteArray(interface).replace("%1", "Field added { type = Int }"));
-    editor().reloadDefinitions();
-    QTRY_VERIFY(document().network()->lookupModule("macro")->lookupField("added"));
-    QVERIFY(!document().hasChanged());
+    QVERIFY(network->lookupModule("cube") && !document().hasChanged());
 
     // What was undone before can still be done again.
-    begin();
+    reloadWith("another");
+    QVERIFY(!document().hasChanged());
     editor().redo();
-    QVERIFY(document().network()->lookupModule("SoCube") && document().hasChanged());
+    QVERIFY(!network->lookupModule("cube") && document().hasChanged());
     editor().undo();
     QVERIFY(!document().hasChanged());
 }

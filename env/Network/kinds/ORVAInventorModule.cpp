@@ -106,6 +106,8 @@ void ORVAInventorModule::createInventorNode()
 void ORVAInventorModule::createInventorFields()
 {
     const bool isDragger = InvNodeIsDerivedFrom(_object, "SoDragger");
+    const bool isMoved = InvNodeIsDerivedFrom(_object, "SoCamera") || InvNodeIsDerivedFrom(_object, "SoViewerNode") ||
+                         InvNodeIsDerivedFrom(_object, "SoRotor");
     const int count = InvNodeGetNumFields(_object);
     for (int i = 0; i < count; ++i) {
         void* inventorField = InvNodeGetIndexedField(_object, i);
@@ -124,6 +126,8 @@ void ORVAInventorModule::createInventorFields()
             continue;
         }
         field->setInventorField(static_cast<SoField*>(inventorField));
+        // Other nodes that run connect their fields with engines of their own.
+        field->setMovedByScene(isMoved || InvFieldIsConnected(inventorField));
         if (kind == ORVAFieldCreatorBase::SceneNode && isDragger) {
             // The parts of a dragger are its own business.
             delete field;
