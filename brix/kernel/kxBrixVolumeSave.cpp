@@ -7,6 +7,7 @@
 #include "kxTimeCounter.h"
 #include "kxTraceBuffer.h"
 
+#include <filesystem>
 #include <iomanip>
 #include <regex>
 #include <sstream>
@@ -37,10 +38,18 @@ std::string withCacheFileExtension(const std::string& path)
     return hasName ? stem + ".brix" : stem;
 }
 
-/// No other file has that name, for it holds the whole one of its source.
+/// Short, unless a DICOM file beside the source would have the same one.
 std::string cacheFileOf(const std::string& source)
 {
-    return withCacheFileExtension(source + ".brix");
+    const std::string name = withCacheFileExtension(source);
+    const std::string stem = name.substr(0, name.rfind('.'));
+    for (const char* const extension : {"", ".dcm", ".DCM", ".ima", ".IMA", ".dic", ".dicom"}) {
+        std::error_code error;
+        if (stem + extension != source && std::filesystem::is_regular_file(stem + extension, error)) {
+            return source + ".brix";
+        }
+    }
+    return name;
 }
 
 } // namespace
@@ -95,10 +104,9 @@ void BrixVolumeSave::deriveFilename(const Field* reason)
     const bool isSourceTyped = formerSource != _lastImageSource;
     const std::string source = dicom && imageSource.empty() && isSourceTyped ? formerSource : imageSource;
     if (source.empty()) {
-        // A name that was made for one image would let another one overwrite its volume. Older networks have short
-        // ones.
+        // A name that was made for one image would let another one overwrite its volume.
         if (reason != _sourceFilename &&
-            (filename == cacheFileOf(formerSource) || filename == withCacheFileExtension(formerSource))) {
+            (filename == withCacheFileExtension(formerSource) || filename == formerSource + ".brix")) {
             _filename->setStringValue("");
         }
         if (!isSourceTyped) {

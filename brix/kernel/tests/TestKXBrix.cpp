@@ -11,8 +11,10 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <fstream>
 #include <map>
 #include <numeric>
+#include <set>
 
 using kx::ImageVector;
 
@@ -522,18 +524,22 @@ TEST_F(KXBrix, fileNamesGetTheirExtensionAndFollowTheDicomSource)
         EXPECT_EQ(save.value("filename"), expected);
     }
 
-    const char* const sources[] = {"a.b/001",     "a.b/001.dcm", "a.b/001.DCM",
-                                   "a.b/001.ima", "a/1.2.840.7", "a/1.2.840.8"};
-    for (const char* const source : sources) {
+    const char* const sources[][2] = {
+        {"series/image0001.dcm", "series/image0001.brix"},
+        {"a.b/IM0001", "a.b/IM0001.brix"},
+        {"a/1.2.840.99.7.1", "a/1.2.840.99.7.1.brix"},
+        {"a/1.2.840.99.7.2", "a/1.2.840.99.7.2.brix"},
+        {"a/1.2.840.99.7.2.DCM", "a/1.2.840.99.7.2.brix"}};
+    for (const auto& [source, expected] : sources) {
         DicomImage image(source);
         save.connect("input0", image.output());
         EXPECT_EQ(save.value("sourceFilename"), source);
-        EXPECT_EQ(save.value("filename"), source + std::string(".brix"));
+        EXPECT_EQ(save.value("filename"), expected);
     }
     DicomImage unnamed("");
     save.connect("input0", unnamed.output());
     save.set("sourceFilename", "typed.dcm");
-    EXPECT_EQ(save.value("filename"), "typed.dcm.brix");
+    EXPECT_EQ(save.value("filename"), "typed.brix");
     KXFieldDisconnect(save.field("input0"));
     save.touch("input0");
     EXPECT_EQ(save.value("filename"), "");
@@ -548,27 +554,35 @@ TEST_F(KXBrix, aFileNameMadeForOneImageServesNoOther)
         save.connect("input0", image.output());
         return save.value("filename");
     };
-    EXPECT_EQ(nameAfter(first), "first/1.dcm.brix");
+    EXPECT_EQ(nameAfter(first), "first/1.brix");
     EXPECT_EQ(nameAfter(plain), "");
     int numErrors = 0;
     const KXSensor error(save.field("savingError"), [&](void*) { ++numErrors; });
     save.touch("save");
     EXPECT_EQ(numErrors, 1);
-    EXPECT_EQ(nameAfter(first), "first/1.dcm.brix");
-    EXPECT_EQ(nameAfter(unnamed), "");
-    nameAfter(first);
-    save.set("filename", "first/1.brix"); // as older networks have it
     EXPECT_EQ(nameAfter(first), "first/1.brix");
-    EXPECT_EQ(nameAfter(plain), "");
+    EXPECT_EQ(nameAfter(unnamed), "");
 
     save.set("filename", "typed");
     EXPECT_EQ(nameAfter(plain), "typed.brix");
     KXFieldDisconnect(save.field("input0"));
     save.touch("input0");
     EXPECT_EQ(save.value("filename"), "typed.brix");
-    EXPECT_EQ(nameAfter(second), "second/1.dcm.brix");
+    EXPECT_EQ(nameAfter(second), "second/1.brix");
     save.set("filename", "typed");
     EXPECT_EQ(nameAfter(second), "typed.brix");
+
+    // Neighbours whose short names would be the same.
+    std::set<std::string> names;
+    for (const char* const name : {"neighbour", "neighbour.dcm", "neighbour.ima"}) {
+        std::ofstream(scratchFile(name)) << "DICM";
+    }
+    for (const char* const name : {"neighbour", "neighbour.dcm", "neighbour.ima"}) {
+        DicomImage image(scratchFile(name).c_str());
+        names.insert(nameAfter(image));
+        EXPECT_EQ(nameAfter(plain), "");
+    }
+    EXPECT_EQ(names.size(), 3);
 }
 
 TEST_F(KXBrix, aSecondSaveLetsTheFirstGoOn)
