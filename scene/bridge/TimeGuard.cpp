@@ -42,7 +42,8 @@ SO_ENGINE_SOURCE(TimeText);
 
 void TimeText::initClass()
 {
-    SO_ENGINE_INIT_CLASS(TimeText, SoFieldConverter, "FieldConverter");
+    // It works only between two fields, so it has a name that no file can hold.
+    classTypeId = SoType::createType(SoFieldConverter::getClassTypeId(), "time as text", createInstance);
 }
 
 TimeText::TimeText()

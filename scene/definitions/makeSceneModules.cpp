@@ -61,7 +61,7 @@ constexpr std::pair<const char*, const char*> _genres[] = {
 /// with them.
 const std::set<std::string> _hiddenTypes = {
     "Callback", "Concatenate",  "Dragger",     "EventCallback",   "Gate",       "NodeKitListPart", "SelectOne",
-    "SoDummy",  "SoViewerNode", "UnknownNode", "VertexAttribute", "VRMLScript", "VRMLSound",
+    "SoDummy",  "SoViewerNode", "UnknownNode", "VertexAttribute", "VRMLScript", "VRMLSound",       "time as text",
 };
 
 /// Groups that the environment gives a row of inputs without being told.

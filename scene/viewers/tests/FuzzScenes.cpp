@@ -69,8 +69,8 @@ Kind describe(SoType type)
 
 std::vector<Kind> kindsBelow(SoType base)
 {
-    // Viewers, and what only they are made of.
-    static const std::regex notForScenes("^SoGui|Viewer|RenderArea");
+    // Viewers, what only they are made of, and names that no file can hold.
+    static const std::regex notForScenes("^SoGui|Viewer|RenderArea| ");
     SoTypeList types;
     SoType::getAllDerivedFrom(base, types);
     std::vector<Kind> kinds;
