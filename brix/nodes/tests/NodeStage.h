@@ -30,6 +30,7 @@ public:
     int numPagesRead = 0;
     bool isUnreadable = false;
     bool isFloat = false;
+    double minValue = 0;
 
 protected:
     void calcOutImageProps(int) override
@@ -38,7 +39,7 @@ protected:
         image.setImgExt({grid.size[0], grid.size[1], grid.size[2], grid.numChannels, grid.numTimePoints, 1});
         image.setPageExt({grid.size[0], grid.size[1], 1, 1, 1, 1});
         image.setDataType(isFloat ? 6 : 3);
-        image.setMinVoxelValue(0);
+        image.setMinVoxelValue(minValue);
         image.setMaxVoxelValue(grid.maxValue);
         image.setToWorldMatrix(_placement.transpose()[0]);
     }

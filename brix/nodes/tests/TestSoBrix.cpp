@@ -510,7 +510,7 @@ TEST(SoBrix, EachFaultIsToldOnceAndCanBeMended)
 TEST(SoBrix, EachLabelKeepsItsRowOfTheTable)
 {
     for (const bool isFloat : {false, true}) {
-        for (const int lastLabel : {3, 300}) {
+        for (const auto& [firstLabel, lastLabel] : {std::pair(0, 3), {0, 300}, {1, 3}}) {
             NodeStage stage(nodeScene(), "DEF tags SoBrixTagVolume {}");
             stage.setTable(
                 "table", "0 1 1 1 0 0; 1 1 1 1 .5 0;  0 1 0 0 0 1; 1 1 0 0 .5 1;  0 0 1 0 0 2; 1 0 1 0 .5 2;"
@@ -518,13 +518,14 @@ TEST(SoBrix, EachLabelKeepsItsRowOfTheTable)
             stage.scene.table = Table(1024, 4, [](double v, int row) {
                 return Color{double(row < 2), double(row % 2 == 0), double(row % 3 == 0), 0.5 * v};
             });
-            const auto labels = [&](double maxValue) {
+            const auto labels = [first = firstLabel, last = lastLabel](double maxValue) {
                 return [=](const Vec& p, int, int) {
-                    return (dot(p, p) < 1 ? lastLabel : std::min(int(p[0] / 12), 3)) / maxValue;
+                    return (dot(p, p) < 1 ? last : std::clamp(int(p[0] / 12), first, 3)) / maxValue;
                 };
             };
             GridImage& image = stage.connect("tags", Grid(stage.scene.volume.size, lastLabel, labels(lastLabel)));
             image.isFloat = isFloat;
+            image.minValue = firstLabel;
             stage.connect("tags", image);
             stage.scene.tags = Grid(stage.scene.volume.size, 255, labels(255));
             EXPECT_LE(shareOfDifferences(stage.draw(), castReferenceRays(stage.scene)), 0.01) << lastLabel << isFloat;

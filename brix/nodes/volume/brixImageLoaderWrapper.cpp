@@ -76,7 +76,8 @@ std::pair<double, double> brixImageLoaderWrapper::getValueRange() const
 {
     const double minValue = _image->getMinValue(), maxValue = _image->getMaxValue();
     if (_holdsLabels) {
-        return {minValue, minValue + 255};
+        const double lowest = lowestLabel(minValue);
+        return {lowest, lowest + 255};
     }
     if (_type == bxVolumeRenderer::Mask || _image->getChannels() < 2) {
         return {minValue, maxValue};
@@ -112,7 +113,7 @@ void brixImageLoaderWrapper::prepare(bool force8bit, bool isInterruptible)
     _serial = _image->getSerialNumber();
     _didReadFail = false;
     if (_holdsLabels) {
-        checkLabels(_image->getMinValue(), _image->getMaxValue());
+        checkLabels(getValueRange().first, _image->getMaxValue());
     }
 }
 

@@ -4,6 +4,7 @@
 #include "SoSFKXBase.h"
 #include "SoSFKXImage.h"
 
+#include <algorithm>
 #include <tuple>
 
 namespace kx {
@@ -38,10 +39,11 @@ public:
     /// The fields are its node's; the second may be null.
     brixImageLoaderWrapper(const SoSFKXImage* image, const SoSFKXBase* volume, bxVolumeRenderer::VolumeType type);
 
-    /// Labels are stored by their number less the lowest; those above 255 become 255. Otherwise 8 bits hold the whole
-    /// range. A change makes it another loader, with voxels of its own.
+    /// Labels are stored by their number, less the lowest if that is negative; those above 255 become 255. Otherwise 8
+    /// bits hold the whole range. A change makes it another loader, with voxels of its own.
     void setHoldsLabels(bool on);
     bool holdsLabels() const { return _holdsLabels; }
+    static double lowestLabel(double minValue) { return std::min(minValue, 0.0); }
     /// Says which labels of that range don't fit into a byte.
     static void checkLabels(double lowest, double highest);
 

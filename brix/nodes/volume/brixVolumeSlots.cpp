@@ -19,6 +19,7 @@ public:
     {
         double highest = 0;
         _volume.getOriginalMinMaxValue(_lowest, highest);
+        _lowest = brixImageLoaderWrapper::lowestLabel(_lowest);
         brixImageLoaderWrapper::checkLabels(_lowest, highest);
     }
 
@@ -28,7 +29,7 @@ public:
         int first = 0, last = 0;
         volume.getOriginalMinMaxValue(lowest, highest);
         volume.getMinMaxValue(first, last);
-        return volume.getNumBytesPerChannel() == 2 || highest - lowest != last - first;
+        return volume.getNumBytesPerChannel() == 2 || highest - lowest != last - first || lowest > 0;
     }
 
     bool getImageAttributes(ImageAttributes& attributes) override
@@ -57,6 +58,7 @@ public:
         const int type = _volume.getSubImageDataType();
         (type == bxImage::Float   ? copyLabels<float>
          : type == bxImage::Int16 ? copyLabels<int16_t>
+         : type == bxImage::UInt8 ? copyLabels<uint8_t>
                                   : copyLabels<uint16_t>)(values, _lowest, static_cast<uint8_t*>(buffer));
         return true;
     }
