@@ -10,6 +10,7 @@
 #include "TagwoodReader.h"
 
 #include <boost/make_shared.hpp>
+#include <cstring>
 #include <filesystem>
 
 namespace kx {
@@ -205,7 +206,8 @@ void ImageLoad::findRange(Contents& contents, const std::string& path)
     ImageVolume& volume = *contents.volume;
     const ImageVector extent = volume.extent();
     const size_t count = size_t(extent.x * extent.y * extent.c);
-    std::vector<char> slice(count * size_t(KXSizeOf(volume.voxelType())));
+    // Left as it comes: fresh memory costs as much time as reading the file.
+    std::unique_ptr<char[]> slice(new char[count * size_t(KXSizeOf(volume.voxelType()))]);
     ImageRange range = ImageRange::ofNone(volume.voxelType());
     for (KXint64 i = 0; i < extent.z * extent.t; ++i) {
         showProgress(path, "reads:", double(i) / double(extent.z * extent.t));
@@ -214,8 +216,11 @@ void ImageLoad::findRange(Contents& contents, const std::string& path)
             range.widenTo(*known);
             continue;
         }
-        volume.readSlice(z, t, slice.data());
-        range.widenTo(ImageRange::of(slice.data(), count, volume.voxelType()));
+        volume.readSlice(z, t, slice.get());
+        range.widenTo(ImageRange::of(slice.get(), count, volume.voxelType()));
+        if (extent.z * extent.t == 1) {
+            contents.voxels = std::move(slice);
+        }
     }
     const bool isEmpty = range.lowest > range.highest;
     contents.minValue = isEmpty ? 0 : range.lowest;
@@ -245,6 +250,12 @@ void ImageLoad::calcOutImageProps(int output)
 void ImageLoad::calcOutSubImage(SubImg* out, int /*output*/, SubImg* /*in*/)
 {
     const ImageVector position = out->getBox().first;
+    if (const std::unique_ptr<char[]> voxels = std::move(_contents.voxels)) {
+        const ImageVector extent = out->getBox().getExtent();
+        std::memcpy(
+            out->getData(), voxels.get(), size_t(extent.x * extent.y * extent.c * KXSizeOf(out->getDataType())));
+        return;
+    }
     try {
         _contents.volume->readSlice(position.z, position.t, out->getData());
     } catch (const std::exception& exception) {

@@ -36,6 +36,8 @@ private:
         boost::shared_ptr<const Tagwood::Tree> tags;
         double minValue = 0;
         double maxValue = 0;
+        /// The voxels of a single slice, from the search for their range until somebody wants them.
+        std::unique_ptr<char[]> voxels;
         std::string status;
     };
 

@@ -1,5 +1,6 @@
 #include "SoImageSlice.h"
 
+#include "kxCAPI.h"
 #include "kxDicomTree.h"
 #include "sceneBridge.h"
 
@@ -133,11 +134,16 @@ void SoImageSlice::show()
     const int64_t width = side ? (size.x + side - 1) / side : 0, height = side ? (size.y + side - 1) / side : 0;
     std::vector<unsigned char> pixels(size_t(width * height * extent.c));
     const Shades shades = shadesOf(image);
-    // As many rows at once as keep all processors busy, and at least a page, so that none is asked for twice.
+    // As many rows at once as keep all processors busy. Where the cache may not hold the pages until the next rows,
+    // at least a page, so that none is computed twice.
     const int64_t enough = 1 << 26;
     YTImageSize page;
     image.getPageSize(page);
-    const int64_t rows = std::max(page.y, enough / std::max<int64_t>(1, size.x));
+    int type = 0;
+    unsigned bytesPerVoxel = 0;
+    image.getType(type, bytesPerVoxel);
+    const bool staysInCache = page.x * page.y * page.c * bytesPerVoxel / 1024 < KXCacheGetMaxSizeKB() / 2;
+    const int64_t rows = std::max(staysInCache ? 0 : page.y, enough / std::max<int64_t>(1, size.x));
     const int64_t rowsAtOnce = side ? std::max<int64_t>(1, rows / side) * side : 1;
     std::vector<unsigned char> planes;
     for (int64_t top = 0; top < size.y; top += rowsAtOnce) {
