@@ -100,12 +100,9 @@ void ORVAFieldControl::setupTypicalTags()
         setSpacing(spacing->scaledIntValue(_scaleFactor));
     }
     _edit = flag(editTag, true);
-    const bool isIntegral = _kind == Kind::Number && numberField()->isIntegral();
     if (_kind == Kind::Number || _kind == Kind::Vector) {
-        const QString defaultFormat = _kind == Kind::Vector ? QString()
-                                      : isIntegral          ? QStringLiteral("%d")
-                                                            : QStringLiteral("%g");
-        _format = orvaNumberFormat(constFindLocal(formatTag), isIntegral, defaultFormat);
+        const bool isIntegral = _kind == Kind::Number && numberField()->isIntegral();
+        _format = orvaNumberFormat(constFindLocal(formatTag), isIntegral);
     }
     _enumAutoFormat = flag(enumAutoFormatTag, true);
     if (ORVATree* comboField = constFindLocal(comboFieldTag)) {
@@ -213,7 +210,7 @@ void ORVAFieldControl::fieldChanged()
     } else if (_kind == Kind::Enum) {
         showText(textOf(static_cast<ORVAEnumField*>(_field.data())->currentEnum()));
     } else if (_kind == Kind::Number && !_edit) {
-        showText(numberField()->formattedStringValue(_format));
+        showText(orvaNumberText(*numberField(), _format));
     } else if (_kind == Kind::String && (_comboBox || _valueLabel)) {
         showText(_field->stringValue());
     }

@@ -32,7 +32,7 @@ void ORVANumberControl::setup(QWidget* parent)
     _widget = new ORVANumberWidget(
         field, number(stepTag), number(bigStepTag), wrap && wrap->boolValue(),
         ORVAEnumResolve::alignmentFlags(constFindLocal(alignTag), true, Qt::AlignRight),
-        orvaNumberFormat(constFindLocal(formatTag), field && field->isIntegral(), QString()),
+        orvaNumberFormat(constFindLocal(formatTag), field && field->isIntegral()),
         minLength ? minLength->intValue() : 5, parent);
 }
 

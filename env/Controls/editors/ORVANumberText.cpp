@@ -9,17 +9,32 @@
 #include <limits>
 #include <QRegularExpression>
 
-QString orvaNumberFormat(ORVATree* tag, bool integral, const QString& defaultFormat)
+QString orvaNumberFormat(ORVATree* tag, bool integral)
 {
     if (!tag || tag->getValue().isEmpty()) {
-        return defaultFormat;
+        return {};
     }
     if (!ORVANumberField::isValidFormat(tag->getValue(), integral)) {
         orvaSemanticError(tag) << "The format needs exactly one conversion for "
                                << (integral ? "a whole number, like %d" : "a number, like %g");
-        return defaultFormat;
+        return {};
     }
     return tag->getValue();
+}
+
+QString orvaNumberText(double number)
+{
+    const QString exact = QString::number(number, 'g', 10);
+    if (exact.toDouble() == number) {
+        return exact;
+    }
+    const QString ofFloat = QString::number(number, 'g', 7);
+    return double(ofFloat.toFloat()) == number ? ofFloat : QString::number(number, 'g', 6);
+}
+
+QString orvaNumberText(ORVANumberField& field, const QString& format)
+{
+    return format.isEmpty() ? orvaNumberText(field.doubleValue()) : field.formattedStringValue(format);
 }
 
 ORVANumberValidator::ORVANumberValidator(bool integral, const QString& format, QObject* parent)

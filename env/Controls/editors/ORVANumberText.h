@@ -2,11 +2,17 @@
 
 #include <QValidator>
 
+class ORVANumberField;
 class ORVATree;
 
-/// The printf format in the node, which may be null. The default, after a message, when it does not hold exactly one
+/// The printf format in the node, which may be null. Empty, after a message, when it does not hold exactly one
 /// conversion for such numbers.
-QString orvaNumberFormat(ORVATree* tag, bool integral, const QString& defaultFormat);
+QString orvaNumberFormat(ORVATree* tag, bool integral);
+
+/// With all digits that somebody may have typed. Those of a computed number would say nothing: it gets six.
+QString orvaNumberText(double number);
+/// The same of a field's value, unless there is a format.
+QString orvaNumberText(ORVANumberField& field, const QString& format);
 
 /// Takes numbers with a decimal point or comma, whatever the locale, also between the texts that the format puts around
 /// them.

@@ -87,18 +87,10 @@ ORVAStepButtons* ORVANumberWidget::addStepButtons(bool big)
 
 // --- field and text --------------------------------------------------------------------------------------------------
 
-QString ORVANumberWidget::shownText() const
-{
-    if (!_format.isEmpty()) {
-        return _field->formattedStringValue(_format);
-    }
-    return _integral ? _field->stringValue() : QString::number(_field->doubleValue(), 'g', 6);
-}
-
 void ORVANumberWidget::fieldChanged()
 {
     if (_field) {
-        _lineEdit->showNumber(shownText());
+        _lineEdit->showNumber(orvaNumberText(*_field, _format));
     }
 }
 

@@ -19,7 +19,7 @@ class ORVACONTROLS_EXPORT ORVANumberWidget : public QFrame
     Q_OBJECT
 public:
     /// Steps of 0 have no buttons; a small step of 0 is chosen from the field's range. The format is that of
-    /// ORVANumberField::formattedStringValue; empty shows six digits. The field may be null and is not owned.
+    /// ORVANumberField::formattedStringValue; empty shows what was typed. The field may be null and is not owned.
     ORVANumberWidget(
         ORVANumberField* field, double step, double bigStep, bool wrap, Qt::Alignment alignment, const QString& format,
         int minimumLength, QWidget* parent, const QString& name = QString(), Qt::WindowFlags flags = {});
@@ -50,7 +50,6 @@ private:
     void fieldStep(bool up, bool big);
     void resizeStepButtons();
     void dragTo(int y);
-    QString shownText() const;
     void write(double value);
 
     ORVALineEdit* _lineEdit = nullptr;

@@ -27,7 +27,7 @@ void ORVASliderControl::setup(QWidget* parent)
     _expandY = !direction;
     _slider = new ORVASliderWidget(
         field, vertical ? Qt::Vertical : Qt::Horizontal,
-        orvaNumberFormat(constFindLocal(formatTag), field && field->isIntegral(), QString()), parent);
+        orvaNumberFormat(constFindLocal(formatTag), field && field->isIntegral()), parent);
     _widget = _slider;
 }
 

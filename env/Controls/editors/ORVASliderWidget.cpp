@@ -2,6 +2,7 @@
 
 #include "ORVAFlagGuard.h"
 #include "ORVANumberField.h"
+#include "ORVANumberText.h"
 
 #include <cmath>
 #include <QHelpEvent>
@@ -186,17 +187,12 @@ void ORVASliderWidget::snapOff()
 
 // --- the tool tip ----------------------------------------------------------------------------------------------------
 
-QString ORVASliderWidget::valueText() const
-{
-    return _format.isEmpty() ? QString::number(_field->doubleValue(), 'g', 6) : _field->formattedStringValue(_format);
-}
-
 bool ORVASliderWidget::event(QEvent* event)
 {
     if (event->type() != QEvent::ToolTip || !_field) {
         return QSlider::event(event);
     }
-    QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), valueText(), this);
+    QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), orvaNumberText(*_field, _format), this);
     return true;
 }
 

@@ -58,7 +58,6 @@ private:
     double valueOfPosition(int position) const;
     int positionOfValue(double value) const;
     double snapped(double value) const;
-    QString valueText() const;
 
     QPointer<ORVANumberField> _field;
     QString _format;

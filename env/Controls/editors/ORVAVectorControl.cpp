@@ -42,7 +42,7 @@ void ORVAVectorControl::setup(QWidget* parent)
     _vector = new ORVAVectorWidget(
         _scaleFactor, field, flag(applyButtonTag, field && field->inherits("ORVARotationField")), flag(editTag, true),
         ORVAEnumResolve::alignmentFlags(constFindLocal(alignTag), true, Qt::AlignRight),
-        minLength ? minLength->intValue() : 5, orvaNumberFormat(constFindLocal(formatTag), false, QString()),
+        minLength ? minLength->intValue() : 5, orvaNumberFormat(constFindLocal(formatTag), false),
         flag(sunkenTag, true), parent);
     _vector->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     _widget = _vector;

@@ -108,8 +108,7 @@ void ORVAVectorWidget::setupEditBox(const QString& label, bool sunkenLabels)
 
 QString ORVAVectorWidget::shownText(int index) const
 {
-    return _format.isEmpty() ? QString::number(_field->value(index), 'g', 6)
-                             : _field->formattedStringValue(_format, index);
+    return _format.isEmpty() ? orvaNumberText(_field->value(index)) : _field->formattedStringValue(_format, index);
 }
 
 void ORVAVectorWidget::fieldChanged()

@@ -55,6 +55,7 @@ private slots:
     void typedTextArrivesOnce_data();
     void typedTextArrivesOnce();
     void unreadableTextIsTakenBack();
+    void numbersAreShownAsTyped();
     void roundedDisplaysAreEditedInFull();
     void stepsArriveOnce_data();
     void stepsArriveOnce();
@@ -245,8 +246,8 @@ void TestFieldEditors::typedTextArrivesOnce()
 /// Return on a number that nobody edited tells the observers again, without the rounding of the display.
 void TestFieldEditors::unreadableTextIsTakenBack()
 {
-    ORVAWidgetControl* control =
-        _panel->open(QStringLiteral("Field real { name = x } Field vector { name = v format = \"%.1f mm\" }"));
+    ORVAWidgetControl* control = _panel->open(
+        QStringLiteral("Field real { name = x format = %.0f } Field vector { name = v format = \"%.1f mm\" }"));
     auto* edit = FieldPanel::part<QLineEdit>(control);
     Arrivals arrivals(_panel->field("real"));
     QCOMPARE(edit->text(), QStringLiteral("123457"));
@@ -303,6 +304,23 @@ void TestFieldEditors::unreadableTextIsTakenBack()
     QTest::keyClick(box, Qt::Key_Return);
     QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("123456.789"));
     QCOMPARE(box->currentText(), QStringLiteral("123456.789"));
+}
+
+void TestFieldEditors::numbersAreShownAsTyped()
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"Field real { name = x }", "-1234567.5"},
+        {"NumberEdit real { name = x }", "1000000"},
+        {"Field level { name = x }", "0.0015"},
+        {"NumberEdit level { name = x }", "0.1234567"}};
+    for (const auto& [tag, typed] : cases) {
+        auto* const edit = FieldPanel::part<QLineEdit>(_panel->open(QLatin1String(tag)));
+        edit->selectAll();
+        QTest::keyClicks(edit, QLatin1String(typed));
+        QTest::keyClick(edit, Qt::Key_Return);
+        QTRY_VERIFY2(edit->width() > edit->fontMetrics().horizontalAdvance(QLatin1String(typed)), tag);
+        QCOMPARE(edit->text(), QLatin1String(typed));
+    }
 }
 
 void TestFieldEditors::roundedDisplaysAreEditedInFull()

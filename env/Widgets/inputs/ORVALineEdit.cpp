@@ -31,8 +31,9 @@ void ORVALineEdit::setText(const QString& text)
 void ORVALineEdit::showNumber(const QString& number)
 {
     // Never narrower again: the panel would move with every value.
-    if (isReadOnly() && number.size() > _longestNumber.size()) {
+    if (number.size() > qMax(_minimumLength, _longestNumber.size())) {
         _longestNumber = number;
+        setMinimumWidth(qBound(minimumWidth(), sizeHint().width(), maximumWidth()));
         updateGeometry();
     }
     _number = number;
@@ -61,7 +62,7 @@ QString ORVALineEdit::fitted(const QString& number) const
         return number;
     }
     static const QRegularExpression needless(QStringLiteral("(?<=e)\\+?(-?)0+"));
-    for (int digits = 6; digits > 0; --digits) {
+    for (int digits = 10; digits > 0; --digits) {
         const QString plain = QString::number(value, 'g', digits);
         const QString scientific = QString::number(value, 'e', digits - 1).replace(needless, QStringLiteral("\\1"));
         for (const QString& shorter : {plain, scientific}) {
@@ -160,7 +161,7 @@ void ORVALineEdit::focusOutEvent(QFocusEvent* event)
 QSize ORVALineEdit::sizeHint() const
 {
     const QFontMetrics metrics = fontMetrics();
-    // A result shows all its digits where there is room.
+    // Rounded, a number would be another one.
     const int numberWidth = metrics.horizontalAdvance(_longestNumber + QLatin1Char('X'));
     const QSize contents(
         qMax(_minimumLength * metrics.horizontalAdvance(QLatin1Char('X')), numberWidth),

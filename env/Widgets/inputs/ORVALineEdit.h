@@ -51,7 +51,6 @@ private:
     int _minimumLength;
     QString _number;
     QString _fittedNumber;
-    /// Only of a text that can't be edited.
     QString _longestNumber;
     bool _showLeftSide = false;
     bool _marksChanges = false;
