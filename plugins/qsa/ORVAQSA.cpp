@@ -132,11 +132,6 @@ void ORVAQSA::error(const QString& message, const QString& filename, int linenum
     ORVAScriptContext::printCommandStack();
 }
 
-void ORVAQSA::warning(const QString& message, const QString& filename, int linenumber)
-{
-    printScriptError(message, filename, linenumber);
-}
-
 // --- completion ------------------------------------------------------------------------------------------------------
 
 QStringList ORVAQSA::introspection(const QString& name, ObjectType type)

@@ -27,11 +27,8 @@ public:
     bool supports(const QString& extension) override;
     QString language() override;
 
-public slots:
-    void error(const QString& message, const QString& filename, int linenumber);
-    void warning(const QString& message, const QString& filename, int linenumber);
-
 private:
+    void error(const QString& message, const QString& filename, int linenumber);
     QStringList everythingIn(const QString& name);
     QStringList membersOf(const QString& name);
     QStringList callSignatures(const QString& name);
