@@ -11,6 +11,7 @@
 #include <Inventor/nodes/SoTextureCoordinate2.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <numeric>
 #include <vector>
 
@@ -28,23 +29,27 @@ struct Shades
     bool areInverted;
 };
 
+/// Of a DICOM tag; empty when the image has none of that kind.
+std::string textOf(const SoSFKXImage& image, const char* keyword, Tagwood::VRCType kind)
+{
+    const auto tags = kx::getDicomTreeFromImagePropertyExtension(
+        image.getImagePropertyExtensionByType(kx::DicomTreeImagePropertyExtension::getClassTypeId()->getName()));
+    const auto tag = tags ? tags->getTag(keyword, Tagwood::ALL_TAGS) : nullptr;
+    return tag && Tagwood::isType(tag->info().vr(), kind) ? tag->toString() : std::string();
+}
+
 /// DICOM images may have their brightest value lowest, or stored values that fall where the real ones rise. Their tags
 /// come along through filters, but a mask is no such image.
 bool isInverted(const SoSFKXImage& image)
 {
-    const auto tags = kx::getDicomTreeFromImagePropertyExtension(
-        image.getImagePropertyExtensionByType(kx::DicomTreeImagePropertyExtension::getClassTypeId()->getName()));
-    const auto text = [&](const char* keyword) {
-        const auto tag = tags ? tags->getTag(keyword, Tagwood::ALL_TAGS) : nullptr;
-        return tag && Tagwood::isType(tag->info().vr(), Tagwood::VRC_STRING) ? tag->toString() : std::string();
-    };
-    const bool isBrightLow = text("PhotometricInterpretation").compare(0, 11, "MONOCHROME1") == 0;
-    const std::string slope = text("RescaleSlope");
+    const std::string colors = textOf(image, "PhotometricInterpretation", Tagwood::VRC_STRING);
+    const std::string slope = textOf(image, "RescaleSlope", Tagwood::VRC_STRING);
+    const bool isBrightLow = colors.compare(0, 11, "MONOCHROME1") == 0;
     const bool isFalling = !slope.empty() && slope.find('-') == slope.find_first_not_of(' ');
     return isBrightLow != isFalling && image.getMaxValue() > 1;
 }
 
-/// Colours are shown as they are.
+/// Colours are shown as they are. Of their 16 bits often only 12 are in use.
 Shades shadesOf(const SoSFKXImage& image)
 {
     int type = 0;
@@ -52,7 +57,10 @@ Shades shadesOf(const SoSFKXImage& image)
     const int uint8 = 1, uint16 = 3;
     const bool hasColors = image.getChannels() >= 3;
     if (hasColors && (type == uint8 || type == uint16)) {
-        return {0, type == uint8 ? 255. : 65535., false};
+        const int bits = type == uint8 ? 8 : 16,
+                  usedBits = std::atoi(textOf(image, "BitsStored", Tagwood::VRC_USHORT).c_str());
+        const double white = (1 << (usedBits > 0 ? std::min(usedBits, bits) : bits)) - 1;
+        return {0, std::max(white, image.getMaxValue()), false};
     }
     const double lowest = image.getMinValue();
     return {lowest, std::max(image.getMaxValue(), lowest + 1e-9), !hasColors && isInverted(image)};

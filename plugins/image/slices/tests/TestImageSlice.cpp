@@ -108,32 +108,41 @@ TEST(ImageSlice, ShowsColoursAsTheyAreAndLargeImagesReduced)
     }
 }
 
-TEST(ImageSlice, ShowsBonesWhite)
+/// The texture of a DICOM file of 16 bits that has one row.
+std::vector<int> bytesOf(const char* colours, const char* slope, int bitsStored, const std::vector<Uint16>& pixels)
+{
+    const std::string name = testing::TempDir() + "xray.dcm";
+    const bool isRGB = std::string(colours) == "RGB";
+    DcmFileFormat file;
+    DcmDataset& data = *file.getDataset();
+    data.putAndInsertString(DCM_SOPClassUID, UID_DigitalXRayImageStorageForPresentation);
+    data.putAndInsertString(DCM_SOPInstanceUID, "1.2");
+    data.putAndInsertString(DCM_PhotometricInterpretation, colours);
+    data.putAndInsertString(DCM_RescaleSlope, slope);
+    data.putAndInsertString(DCM_RescaleIntercept, "0");
+    data.putAndInsertUint16(DCM_SamplesPerPixel, isRGB ? 3 : 1);
+    data.putAndInsertUint16(DCM_PlanarConfiguration, 0);
+    data.putAndInsertUint16(DCM_Rows, 1);
+    data.putAndInsertUint16(DCM_Columns, Uint16(pixels.size() / (isRGB ? 3 : 1)));
+    data.putAndInsertUint16(DCM_BitsAllocated, 16);
+    data.putAndInsertUint16(DCM_BitsStored, Uint16(bitsStored));
+    data.putAndInsertUint16(DCM_HighBit, Uint16(bitsStored - 1));
+    data.putAndInsertUint16Array(DCM_PixelData, pixels.data(), pixels.size());
+    EXPECT_TRUE(file.saveFile(name.c_str(), EXS_LittleEndianExplicit).good());
+    void* const load = KXCreateModuleFromName("ImageLoad");
+    KXFieldSetValue(KXModuleGetField(load, "filename"), name.c_str());
+    const Texture texture = textureOf(load);
+    std::filesystem::remove(name);
+    return texture.bytes;
+}
+
+TEST(ImageSlice, ShowsDicomPixelsAsTheirTagsSay)
 {
     ASSERT_EQ(KXLoadLibrary("KXImageLoad"), 0);
-    const std::pair<const char*, const char*> kinds[] = {
-        {"MONOCHROME2", "1"}, {"MONOCHROME1", "1"}, {"MONOCHROME2", "-1"}, {"MONOCHROME1", "-1"}};
-    for (const auto& [colours, slope] : kinds) {
-        const std::string name = testing::TempDir() + "xray.dcm";
-        DcmFileFormat file;
-        DcmDataset& data = *file.getDataset();
-        data.putAndInsertString(DCM_SOPClassUID, UID_DigitalXRayImageStorageForPresentation);
-        data.putAndInsertString(DCM_SOPInstanceUID, "1.2");
-        data.putAndInsertString(DCM_PhotometricInterpretation, colours);
-        data.putAndInsertString(DCM_RescaleSlope, slope);
-        data.putAndInsertString(DCM_RescaleIntercept, "0");
-        data.putAndInsertUint16(DCM_SamplesPerPixel, 1);
-        data.putAndInsertUint16(DCM_Rows, 1);
-        data.putAndInsertUint16(DCM_Columns, 2);
-        data.putAndInsertUint16(DCM_BitsAllocated, 16);
-        const Uint16 pixels[] = {10, 50};
-        data.putAndInsertUint16Array(DCM_PixelData, pixels, 2);
-        ASSERT_TRUE(file.saveFile(name.c_str(), EXS_LittleEndianExplicit).good());
-        void* const load = KXCreateModuleFromName("ImageLoad");
-        KXFieldSetValue(KXModuleGetField(load, "filename"), name.c_str());
-        const bool isBrightLow = (colours[10] == '1') != (slope[0] == '-');
-        EXPECT_EQ(textureOf(load).bytes, isBrightLow ? (std::vector<int>{255, 0}) : (std::vector<int>{0, 255}))
-            << colours << ' ' << slope;
-        std::filesystem::remove(name);
-    }
+    EXPECT_EQ(bytesOf("MONOCHROME2", "1", 16, {10, 50}), (std::vector<int>{0, 255}));
+    EXPECT_EQ(bytesOf("MONOCHROME1", "1", 16, {10, 50}), (std::vector<int>{255, 0}));
+    EXPECT_EQ(bytesOf("MONOCHROME2", "-1", 16, {10, 50}), (std::vector<int>{255, 0}));
+    EXPECT_EQ(bytesOf("MONOCHROME1", "-1", 16, {10, 50}), (std::vector<int>{0, 255}));
+    EXPECT_EQ(bytesOf("RGB", "1", 12, {4095, 0, 1606}), (std::vector<int>{255, 0, 100}));
+    EXPECT_EQ(bytesOf("RGB", "1", 16, {65535, 0, 25700}), (std::vector<int>{255, 0, 100}));
 }
