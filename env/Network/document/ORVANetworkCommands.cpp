@@ -16,12 +16,20 @@ void ORVAFieldConnectCmd::execute()
     }
 }
 
-ORVAFieldDisconnectCmd::ORVAFieldDisconnectCmd(ORVAField* field) : _field(field) {}
+ORVAFieldDisconnectCmd::ORVAFieldDisconnectCmd(ORVAField* field) : _field(field)
+{
+    if (field->needsToBeStored() && !field->isSecret()) {
+        _value = field->stringValue();
+    }
+}
 
 void ORVAFieldDisconnectCmd::execute()
 {
     if (_field) {
         _field->disconnectUndoable();
+    }
+    if (_field && _value) {
+        _field->setStringValue(*_value);
     }
 }
 

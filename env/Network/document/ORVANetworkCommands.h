@@ -3,6 +3,7 @@
 #include "ORVACommand.h"
 #include "ORVANetworkExport.h"
 
+#include <optional>
 #include <QPointer>
 #include <QString>
 
@@ -26,6 +27,7 @@ private:
     QPointer<ORVAField> _source;
 };
 
+/// Gives the field the value back that it had when the command was made, which is before the connection.
 class ORVANETWORK_EXPORT ORVAFieldDisconnectCmd : public ORVACommand
 {
 public:
@@ -34,6 +36,7 @@ public:
 
 private:
     QPointer<ORVAField> _field;
+    std::optional<QString> _value;
 };
 
 class ORVANETWORK_EXPORT ORVAFieldSetStringValue : public ORVACommand

@@ -723,11 +723,12 @@ bool ORVAModule::disconnectField(const QString& input)
 
 bool ORVAModule::connectUndoable(ORVAField* field, ORVAField* source)
 {
+    auto inverse = std::make_unique<ORVAFieldDisconnectCmd>(field);
     if (!field->connectFrom(source)) {
         return false;
     }
     if (_owner && _owner->isRecording()) {
-        _owner->undoManager()->addCommand(new ORVAFieldDisconnectCmd(field));
+        _owner->undoManager()->addCommand(inverse.release());
     }
     return true;
 }

@@ -122,6 +122,11 @@ void TestNetworkDocument::staysTheSameThroughEditing()
     network.lookupModule(QStringLiteral("TestFormula"))->setName(QStringLiteral("phantom"));
     ORVAField* amount = field(network, QStringLiteral("Outer.amount"));
     amount->owner()->fieldSetStringValueUndoable(amount, QStringLiteral("7"));
+    const QString unconnected = tree(network);
+    QVERIFY(connect(network, QStringLiteral("SoMaterial.shininess"), QStringLiteral("SoMaterial.transparency")));
+    network.undo();
+    QCOMPARE(tree(network), unconnected);
+    network.redo();
 
     // Three networks deep.
     QCOMPARE(field(network, QStringLiteral("Outer.Middle.Inner.TestScale.factor"))->stringValue(), QStringLiteral("7"));
