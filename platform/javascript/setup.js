@@ -209,8 +209,12 @@ const traps = {
     has: (target, name) => typeof name === 'string' && names(target.handle).indexOf(name) >= 0,
     ownKeys: target => Array.prototype.slice.call(names(target.handle)),
     getOwnPropertyDescriptor(target, name) {
-        return traps.has(target, name)
-            ? {value: traps.get(target, name), writable: true, enumerable: true, configurable: true} : undefined;
+        if (!traps.has(target, name))
+            return undefined;
+        // The engine refuses what the target does not have.
+        if (!Reflect.getOwnPropertyDescriptor(target, name))
+            target[name] = undefined;
+        return {value: traps.get(target, name), writable: true, enumerable: true, configurable: true};
     },
     deleteProperty: () => false,
     defineProperty: () => false

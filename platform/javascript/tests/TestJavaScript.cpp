@@ -25,6 +25,7 @@ private slots:
     void functionsServeOtherInterpreters();
     void aDialogOutlivesTheStopOfItsScript();
     void scriptsMayDeleteTheirInterpreter();
+    void objectsTellWhatTheyHave();
     void objectsMayFollowOthersAtTheirAddress();
     void aValueThatContainsItselfIsRefusedAtOnce();
 };
@@ -269,6 +270,16 @@ void TestJavaScript::scriptsMayDeleteTheirInterpreter()
         QStringLiteral("Promise.resolve().then(() => { test.objectName = 'c'; test.objectName += 'd'; })"), QString());
     QCoreApplication::processEvents();
     QCOMPARE(objectName(), QStringLiteral("cd"));
+}
+
+void TestJavaScript::objectsTellWhatTheyHave()
+{
+    JavaScriptInterpreter js;
+    js.setVariable(QStringLiteral("test"), QVariant::fromValue<QObject*>(this));
+    setObjectName(QStringLiteral("a"));
+    const QString code = QStringLiteral("var names = []; for (const name in test) names.push(name);"
+                                        "names.indexOf('objectName') >= 0 && Object.assign({}, test).objectName");
+    QCOMPARE(js.evaluate(code, QString()), QVariant("a"));
 }
 
 void TestJavaScript::objectsMayFollowOthersAtTheirAddress()
