@@ -38,10 +38,10 @@ public:
     double samePlace() const { return _samePlace; }
     /// From the reference point along the normal.
     double axialPosition() const { return _axialPosition; }
-    /// From the line that runs through the reference point along the normal, or along the table.
+    /// From the line that runs through the reference point along the normal, or along the axis of its stack.
     double lateralDistance() const { return _lateralDistance; }
-    double distanceFromTable() const { return std::hypot(_position.x, _position.y); }
-    void followTable() { _lateralDistance = distanceFromTable(); }
+    double distanceFrom(const geoVector& axis) const { return (_position - axis * _position.dot(axis)).length(); }
+    void setAxis(const geoVector& axis) { _lateralDistance = distanceFrom(axis); }
     bool isOrientedLike(const slicefeederInfo& other) const;
 
     bool hasPixels() const { return _hasPixels; }

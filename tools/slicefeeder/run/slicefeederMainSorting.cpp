@@ -80,8 +80,12 @@ bool isOfAcquisition(uint32_t rule)
     return rule == AcquisitionDate || rule == AcquisitionTime || rule == AcquisitionNumber;
 }
 
-size_t countStacks(std::vector<double> distances, double tolerance)
+size_t countStacks(const std::vector<slicefeederInfo*>& records, const geoVector& axis, double tolerance)
 {
+    std::vector<double> distances;
+    for (const slicefeederInfo* const record : records) {
+        distances.push_back(record->distanceFrom(axis));
+    }
     std::sort(distances.begin(), distances.end());
     size_t count = 1;
     for (size_t i = 1; i < distances.size(); ++i) {
@@ -90,16 +94,19 @@ size_t countStacks(std::vector<double> distances, double tolerance)
     return count;
 }
 
-/// The slices of a tilted gantry lie behind one another along the table, not along their normal.
+/// The slices of a tilted gantry lie behind one another along the table, not along their normal. A stack may also run
+/// askew from its lowest slice to its highest.
 void findAxis(const std::vector<slicefeederInfo*>& records, double tolerance)
 {
-    std::vector<double> fromNormal, fromTable;
-    for (const slicefeederInfo* const record : records) {
-        fromNormal.push_back(record->lateralDistance());
-        fromTable.push_back(record->distanceFromTable());
-    }
-    if (countStacks(fromTable, tolerance) < countStacks(fromNormal, tolerance)) {
-        std::for_each(records.begin(), records.end(), std::mem_fn(&slicefeederInfo::followTable));
+    const auto [lowest, highest] = std::minmax_element(records.begin(), records.end(), [](auto* one, auto* other) {
+        return one->axialPosition() < other->axialPosition();
+    });
+    size_t fewest = countStacks(records, records.front()->normal(), tolerance);
+    for (const geoVector& axis : {geoVector{0, 0, 1}, ((*highest)->position() - (*lowest)->position()).normalized()}) {
+        if (const size_t count = countStacks(records, axis, tolerance); count < fewest) {
+            fewest = count;
+            std::for_each(records.begin(), records.end(), [&](slicefeederInfo* record) { record->setAxis(axis); });
+        }
     }
 }
 
@@ -148,7 +155,7 @@ void slicefeederMain::sortDoAllRecursive(size_t a, size_t& z, const TagList& rul
         _files[a]->isView() == true) {
         goOn(a, z);
     } else {
-        if (rules[rule] == slicefeederAxialDist) {
+        if (rules[rule] == slicefeederAxialDist && z - a > 2) { // two always lie on a line
             findAxis(recordsOf(a, z), toleranceFor(*_files[a]));
         }
         sortSplitByTag(a, z, rules[rule], mode, goOn);

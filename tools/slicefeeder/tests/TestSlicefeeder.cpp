@@ -785,8 +785,8 @@ TEST_F(Slicefeeder, DeletingTakesOnlyWhatIsSafe)
             {DCM_ImageOrientationPatient, "1\\0\\0\\0\\0\\-1"}});
     slice(0, {{DCM_SOPClassUID, UID_DigitalXRayImageStorageForPresentation}, {DCM_Modality, "DX"}});
     std::set<std::string> staying = {_in + "/z other pixels"};
-    for (const char* tilted : {"0\\1\\0", "0\\2\\1", "0\\3\\2"}) {
-        staying.insert(slice(0, {{DCM_SeriesInstanceUID, "1.3"}, {DCM_ImagePositionPatient, tilted}}));
+    for (const char* askew : {"0\\1\\0", "0\\2\\1", "0\\5\\2"}) {
+        staying.insert(slice(0, {{DCM_SeriesInstanceUID, "1.3"}, {DCM_ImagePositionPatient, askew}}));
     }
     staying.insert(slice(0, {{DCM_ImageType, "ORIGINAL\\PRIMARY\\LOCALIZER"}, {DCM_NumberOfFrames, "4"}}));
     staying.insert(slice(

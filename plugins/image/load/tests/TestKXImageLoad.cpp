@@ -191,7 +191,7 @@ TEST_F(KXImageLoad, eitherFileOfAPairGivesTheVolumeAtItsPlace)
              {DCM_ImageOrientationPatient, "0.6\\0.8\\0\\0\\0\\1"},
              {DCM_ImagePositionPatient, (std::ostringstream() << at[0] << '\\' << at[1] << '\\' << at[2]).str()}});
     }
-    const std::string pair = makePair({"-iad"});
+    const std::string pair = makePair();
     for (const char* extension : {".dcm", ".tif"}) {
         const std::string status = load(pair + extension);
         EXPECT_EQ(status.find("2 x 1 x 5 unsigned int16, 2 time points"), 0u) << status;
