@@ -457,7 +457,7 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
     // Qt delivers input to the native window first, then to the widget that it is for.
     const QEvent::Type type = event->type();
     if (watched->isWindowType()) {
-        return type == QEvent::Close && closeWindow(static_cast<QWindow*>(watched));
+        return type == QEvent::Close && closeWindow(static_cast<QWindow*>(watched), event);
     }
     if (_processingLevel > 0 && !isForNewDialog(watched) && holdWhileComputing(watched, event)) {
         return true;
@@ -528,7 +528,7 @@ bool ORVAGlobalEventFilter::handleSaveKey(QWidget* widget)
 
 /// Its title bar was used. Left to itself, Qt would destroy the native window at once, and the OpenGL contexts in it
 /// could not be made current any more when their widgets end.
-bool ORVAGlobalEventFilter::closeWindow(QWindow* window)
+bool ORVAGlobalEventFilter::closeWindow(QWindow* window, QEvent* event)
 {
     const QPointer<QWidget> widget = QWidget::find(window->winId());
     if (!widget) {
@@ -543,6 +543,8 @@ bool ORVAGlobalEventFilter::closeWindow(QWindow* window)
             widget->close();
         }
     }
+    // Whoever ends the session asks again and again when a window says that it closed, and is still there.
+    event->setAccepted(!widget || !widget->isVisible());
     return true;
 }
 

@@ -86,7 +86,7 @@ private:
     bool isForNewDialog(const QObject* watched) const;
     bool holdWhileComputing(QObject* watched, QEvent* event);
     bool holdSystemEvent(QObject* watched, QEvent* event);
-    bool closeWindow(QWindow* window);
+    bool closeWindow(QWindow* window, QEvent* event);
     bool handleDebugClick(QWidget* widget, QEvent* event);
     void checkStopButton(QObject* watched, const QEvent* event);
     bool handleSaveKey(QWidget* widget);

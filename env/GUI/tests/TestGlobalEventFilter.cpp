@@ -128,6 +128,7 @@ void TestGlobalEventFilter::inputWaitsForTheComputation()
         [&] {
             QCloseEvent titleBar;
             QCoreApplication::sendEvent(_window->widget()->windowHandle(), &titleBar);
+            QVERIFY(!titleBar.isAccepted());
         },
         [&] {
             QCOMPARE(typed, QString());
