@@ -103,11 +103,11 @@ QString JavaScriptEngine::codeName(const QString& scriptName)
     return QString::number(number);
 }
 
-QJSValue JavaScriptEngine::evaluate(const QString& code, const QString& scriptName, int firstLine)
+QJSValue JavaScriptEngine::evaluate(const QString& code, const QString& scriptName)
 {
     const JavaScriptSource source(code);
     for (auto declared = source.declarations().begin(); declared != source.declarations().end(); ++declared) {
-        _declarations.insert(declared.key(), {declared.key(), scriptName, firstLine + declared.value()});
+        _declarations.insert(declared.key(), {declared.key(), scriptName, declared.value()});
     }
     // Other code may run in the middle of this.
     QJSValue global = _engine.globalObject();
@@ -116,7 +116,7 @@ QJSValue JavaScriptEngine::evaluate(const QString& code, const QString& scriptNa
     QJSValue access;
     for (const QString& text : {source.markedCode(), code}) {
         global.setProperty(accessName, QJSValue());
-        result = _engine.evaluate(text + source.ending(), codeName(scriptName), firstLine);
+        result = _engine.evaluate(text + source.ending(), codeName(scriptName));
         access = global.property(accessName);
         if (access.isCallable()) {
             break;
@@ -135,11 +135,11 @@ QJSValue JavaScriptEngine::evaluate(const QString& code, const QString& scriptNa
     findPlace(result, QString());
     // A missing bracket is noticed behind the last line.
     if (!_frames.isEmpty() && result.errorType() == QJSValue::SyntaxError && _frames.first().scriptName == scriptName) {
-        const int lastLine = firstLine + code.count(QLatin1Char('\n')) - (code.endsWith(QLatin1Char('\n')) ? 1 : 0);
+        const int lastLine = code.count(QLatin1Char('\n')) + (code.endsWith(QLatin1Char('\n')) ? 0 : 1);
         _frames.first().line = qMin(_frames.first().line, lastLine);
     }
     if (_frames.isEmpty()) {
-        _frames.append({QString(), scriptName, firstLine});
+        _frames.append({QString(), scriptName, 1});
     }
     tellOwner(result);
     return {};

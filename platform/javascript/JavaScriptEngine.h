@@ -45,7 +45,7 @@ public:
     JavaScriptObjects& objects() { return _objects; }
     bool isRunning() const { return _depth > 0; }
 
-    QJSValue evaluate(const QString& code, const QString& scriptName, int firstLine);
+    QJSValue evaluate(const QString& code, const QString& scriptName);
 
     /// A function as it is called from outside, with a certain number of arguments.
     struct Callable

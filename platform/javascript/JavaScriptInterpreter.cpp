@@ -13,10 +13,10 @@ JavaScriptInterpreter::~JavaScriptInterpreter()
     _engine->retire();
 }
 
-QVariant JavaScriptInterpreter::evaluate(const QString& code, const QString& scriptName, int firstLine)
+QVariant JavaScriptInterpreter::evaluate(const QString& code, const QString& scriptName)
 {
     const JavaScriptEngine::Run engine(_engine);
-    const QJSValue value = engine->evaluate(code, scriptName, firstLine);
+    const QJSValue value = engine->evaluate(code, scriptName);
     const QVariant result = engine->objects().resultFromScript(value);
     if (result.userType() == qMetaTypeId<JavaScriptValue>() && !value.isCallable()) {
         engine->reportEndless();
@@ -28,7 +28,7 @@ QVariant JavaScriptInterpreter::evaluate(const QString& code, const QString& scr
 void JavaScriptInterpreter::run(const QString& code, const QString& scriptName)
 {
     const JavaScriptEngine::Run engine(_engine);
-    engine->evaluate(code, scriptName, 1);
+    engine->evaluate(code, scriptName);
 }
 
 QVariant JavaScriptInterpreter::call(const QString& function, const QList<QVariant>& arguments)

@@ -32,8 +32,8 @@ public:
     explicit JavaScriptInterpreter(QObject* parent = nullptr);
     ~JavaScriptInterpreter() override;
 
-    /// The value of the last statement. `firstLine` is the number of the code's first line in reports.
-    QVariant evaluate(const QString& code, const QString& scriptName, int firstLine = 1);
+    /// The value of the last statement.
+    QVariant evaluate(const QString& code, const QString& scriptName);
     /// For files, whose last statement may have any value, such as an object that contains itself.
     void run(const QString& code, const QString& scriptName);
     /// The name may lead through objects, like "viewer.update".

@@ -56,7 +56,7 @@ JavaScriptSource::JavaScriptSource(const QString& code) : _code(code)
     QSet<QString> words;
     QString previous;
     bool isLexical = false;
-    int line = 0;
+    int line = 1;
     int counted = 0;
     for (int start = 0, end = 0; start < code.size(); start = end + 1) {
         for (end = start; end < code.size() && isNamePart(code[end]); ++end) {

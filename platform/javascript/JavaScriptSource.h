@@ -10,7 +10,7 @@ class JavaScriptSource
 public:
     explicit JavaScriptSource(const QString& code);
 
-    /// The lines, from 0, where keywords declare names for the first time, be it in a function.
+    /// The lines, from 1, where keywords declare names for the first time, be it in a function.
     const QHash<QString, int>& declarations() const { return _declarations; }
     /// All names that may have been declared by "let", "const" or "class", and many others.
     const QStringList& words() const { return _words; }
