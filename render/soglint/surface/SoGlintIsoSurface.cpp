@@ -125,6 +125,9 @@ SoGlintIsoSurface::SoGlintIsoSurface()
     hook->setCallback(_myNodeCB, this);
     addChild(hook);
     addChild(_meshHandler.getRoot());
+    SbMatrix toMiddles;
+    toMiddles.setTranslate(SoGlintVolumeWrapper::middleOf({0, 0, 0}));
+    _meshHandler.setMatrix(toMiddles[0]);
     _meshHandler.setVisible(false);
     _meshHandler.getComplexitySwitch()->setComplexityThreshold(leastComplexityOfFineMesh);
 
@@ -387,7 +390,7 @@ void SoGlintIsoSurface::_render(SoGLRenderAction* action)
     material.sendFirst();
     const gnAttribGuard attributes(GL_ALL_ATTRIB_BITS);
     const gnMatrixGuard modelView;
-    const SbVec3f origin = _volume.getOrigin();
+    const SbVec3f origin = SoGlintVolumeWrapper::middleOf(_volume.getOrigin());
     glTranslatef(origin[0], origin[1], origin[2]);
     switchOffSceneEffects();
     // Lighting from both sides takes the front to be where the normals point.
@@ -438,8 +441,9 @@ void SoGlintIsoSurface::_rayPick(SoRayPickAction* action)
             useMask.getValue() ? _volume.getMaskNode(action) : nullptr, uint16_t(maskMask.getValue()), part.x1(),
             part.y1(), part.z1(), part.x2(), part.y2(), part.z2(), false)) {
         const SoGlintLongWork::Scope reporting(_work);
-        action->addIntersection(voxel + _volume.getOrigin());
+        const SbVec3f place = SoGlintVolumeWrapper::middleOf(voxel);
+        action->addIntersection(place + _volume.getOrigin());
         selectionPoint = voxel;
-        selectionWPoint = _volume.toWorld(voxel);
+        selectionWPoint = _volume.toWorld(place);
     }
 }

@@ -163,7 +163,7 @@ TEST_F(SoGlintShapes, SurfaceOfABoxHasItsTrianglesAndIsLitFromOutside)
     surface->createSurface.touch();
 
     surface->useInvTree = TRUE;
-    EXPECT_NEAR(boxOf(root).getMax()[2], 24.5, 0.01);
+    EXPECT_NEAR(boxOf(root).getMax()[2], 25, 0.01);
     EXPECT_GT(grey(), 200);
 
     surface->autoLoad = TRUE;
@@ -302,7 +302,8 @@ TEST_F(SoGlintShapes, ClicksFindTheVoxelsOfEveryMode)
             pick.setRay(SbVec3f(16, 16, 100) + origin, {0, 0, -1});
             pick.apply(selection);
             ASSERT_TRUE(pick.getPickedPoint()) << mode;
-            EXPECT_EQ(pick.getPickedPoint()->getPoint(), SbVec3f(16, 16, first) + origin) << mode;
+            const SbVec3f toMiddle = SbVec3f(0.5f, 0.5f, 0.5f) * (mode < 9);
+            EXPECT_EQ(pick.getPickedPoint()->getPoint(), SbVec3f(16, 16, first) + toMiddle + origin) << mode;
             EXPECT_EQ(volume->selectedPoint12.getValue(), SbVec3f(16, 16, last)) << mode;
         }
     }
@@ -320,7 +321,7 @@ TEST_F(SoGlintShapes, ClicksFindTheVoxelsOfEveryMode)
     };
     volume->set("drawCentered FALSE selectMode VOLUME_MAX_VALUE_SELECTION");
     click();
-    EXPECT_EQ(selection->objectVoxel.getValue(), SbVec3f(12, 12, 24));
+    EXPECT_EQ(selection->objectVoxel.getValue(), SbVec3f(12.5f, 12.5f, 24.5f));
 
     auto* const cube = new SoCube;
     cube->set("width 100 height 100 depth 100");
@@ -342,19 +343,23 @@ TEST_F(SoGlintShapes, ClicksHitWhatIsSeenOfAShape)
         pick.apply(root);
         return pick.getPickedPoint() ? pick.getPickedPoint()->getPoint()[2] : -1;
     };
-    EXPECT_EQ(hit(16), 9);
+    EXPECT_EQ(hit(16), 9.5f);
     EXPECT_EQ(hit(4), -1);
     plane->on = FALSE;
-    EXPECT_EQ(hit(16), 24);
+    EXPECT_EQ(hit(16), 24.5f);
     EXPECT_EQ(surface->selectionPoint.getValue(), SbVec3f(16, 16, 24));
-    EXPECT_EQ(hit(16, 14), 9);
+    EXPECT_EQ(hit(16, 14), 9.5f);
     root->removeChild(surface);
 
     auto* const volume = show<SoGlintVolRen>("selectMode VOLUME_HIGHER_VALUE_SELECTION selectionOpacity 50");
     plane->on = TRUE;
-    EXPECT_EQ(hit(16), 9);
+    EXPECT_EQ(hit(16), 9.5f);
     volume->permitClipping = FALSE;
-    EXPECT_EQ(hit(16), 24);
+    for (const auto& [x, z] : {std::pair(7.8f, -1.f), {8.2f, 24.5f}, {23.8f, 24.5f}, {24.2f, -1.f}}) {
+        EXPECT_EQ(hit(x), z) << x;
+    }
+    volume->subVolSizeZ = 24;
+    EXPECT_EQ(hit(16), 23.5f);
 }
 
 TEST_F(SoGlintShapes, BadInputHarmsNothingAndGoodInputFollows)

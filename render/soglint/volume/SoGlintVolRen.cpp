@@ -350,11 +350,12 @@ void SoGlintVolRen::rayPick(SoRayPickAction* action)
         box.y2(), box.z2(), false);
     const SoGlintQuiet pictureStays(this);
     const auto report = [&](const SbVec3f& point, SoSFVec3f& voxelField, SoSFVec3f& worldField) {
-        action->addIntersection(point + _volume.getOrigin());
+        const SbVec3f place = result == SoGlintVolumeWrapper::VOXEL ? SoGlintVolumeWrapper::middleOf(point) : point;
+        action->addIntersection(place + _volume.getOrigin());
         voxelField = point;
         selectedPoint12 = point;
-        worldField = _volume.toWorld(point);
-        selectedWPoint12 = _volume.toWorld(point);
+        worldField = _volume.toWorld(place);
+        selectedWPoint12 = _volume.toWorld(place);
     };
     if (result == SoGlintVolumeWrapper::EXIT) {
         report(first, selectedPoint2, selectedWPoint2);

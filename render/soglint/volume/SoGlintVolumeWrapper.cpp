@@ -310,14 +310,14 @@ int SoGlintVolumeWrapper::rayPick(
     }
     switch (mode) {
     case VOLUME_ENTRANCE_SELECTION:
-        p1 = entry;
+        p1 = nearestVoxel(entry);
         return ENTRY;
     case VOLUME_EXIT_SELECTION:
-        p1 = exit;
+        p1 = nearestVoxel(exit);
         return EXIT;
     case VOLUME_ENTRANCE_EXIT_SELECTION:
-        p1 = entry;
-        p2 = exit;
+        p1 = nearestVoxel(entry);
+        p2 = nearestVoxel(exit);
         return ENTRY_AND_EXIT;
     default:
         break;
@@ -365,11 +365,15 @@ int SoGlintVolumeWrapper::getBoxIntersection(
             action->addIntersection(exit + getOrigin());
         }
     }
-    for (int axis = 0; axis < 3; ++axis) {
-        entry[axis] = std::clamp(entry[axis], 0.0f, float(_extents[axis] - 1));
-        exit[axis] = std::clamp(exit[axis], 0.0f, float(_extents[axis] - 1));
-    }
     return 1;
+}
+
+SbVec3f SoGlintVolumeWrapper::nearestVoxel(SbVec3f point) const
+{
+    for (int axis = 0; axis < 3; ++axis) {
+        point[axis] = std::clamp(point[axis], 0.0f, float(_extents[axis] - 1));
+    }
+    return point;
 }
 
 short SoGlintVolumeWrapper::selectVolumeVoxel(
@@ -393,11 +397,12 @@ short SoGlintVolumeWrapper::selectVolumeVoxel(
     const gnMask* hidden = fits(mask) ? mask->getMaskVolume() : nullptr;
     const int64_t steps = 2 * int64_t(std::max({getSizeX(), getSizeY(), getSizeZ()}));
     double limit = takesFirst ? value : seeksLow ? DBL_MAX : -DBL_MAX;
-    for (int64_t step = 0; step <= steps; ++step) {
+    for (int64_t step = 0; step < steps; ++step) {
         int voxel[3];
         for (int axis = 0; axis < 3; ++axis) {
-            const double position = entry[axis] + double(exit[axis] - entry[axis]) * double(step) / double(steps);
-            voxel[axis] = std::clamp(kx::valueCast<int>(position + 0.49), 0, _extents[axis] - 1);
+            const double position =
+                entry[axis] + double(exit[axis] - entry[axis]) * (double(step) + 0.5) / double(steps);
+            voxel[axis] = std::clamp(kx::valueCast<int>(position), 0, _extents[axis] - 1);
         }
         const size_t index = voxel[0] + getSizeX() * (voxel[1] + getSizeY() * size_t(voxel[2]));
         if (hidden && hidden->invMaskTest(index, maskMask)) {

@@ -90,6 +90,8 @@ public:
 
     SbVec3f toVoxel(const SbVec3f& world) const;
     SbVec3f toWorld(const SbVec3f& voxel) const;
+    /// A voxel reaches from its number to the next.
+    static SbVec3f middleOf(const SbVec3f& voxel) { return voxel + SbVec3f(0.5f, 0.5f, 0.5f); }
     /// Whether the owner draws the volume's centre at the origin. Picks report voxel coordinates all the same.
     void setCentered(bool isCentered) { _isCentered = isCentered; }
     /// Whether the scene's clip planes cut what the owner draws, and so what can be picked.
@@ -110,6 +112,8 @@ public:
         bool addToAction) const;
 
 protected:
+    /// No point lies beyond the number of the last voxel.
+    SbVec3f nearestVoxel(SbVec3f point) const;
     int getBoxIntersection(
         SoRayPickAction* action, const SbBox3f& box, SbVec3f& entry, SbVec3f& exit, bool addToAction) const;
     short selectVolumeVoxel(
