@@ -57,8 +57,6 @@ public slots:
     void updateTable();
     void updateTree();
 
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
 protected slots:
     void dblClickedItem(Q3ListViewItem* item);
     void clickedItem(Q3ListViewItem* item);
@@ -73,6 +71,7 @@ private:
         bool isRecursive = true;
     };
 
+    bool eventFilter(QObject* watched, QEvent* event) override;
     void readSearchTags(const ORVATree* definition);
     void connectView(ORVADicomListView* view);
     /// Null for the table when there is none.
