@@ -30,6 +30,9 @@ const QPoint placesForModules[] = {{0, 0},   {0, -1}, {0, -2}, {1, 0},   {1, -1}
 /// With room for an image preview between two modules.
 constexpr QSize placeSize(208, 136);
 
+/// An inner network goes on as it was when its window is closed, so the next window must know.
+const char* const unsavedProperty = "isUnsaved";
+
 /// The packages of an installation may be links to where they really lie.
 bool isShipped(const QString& file)
 {
@@ -101,6 +104,9 @@ ORVANetworkWindow::ORVANetworkWindow(ORVAMacroModule* macro)
 
     connect(_changes.get(), &ORVANetworkChanges::changed, this, &ORVANetworkWindow::networkChanged);
     connect(_network, &ORVANetwork::filenameChanged, this, &ORVANetworkWindow::updateTitle);
+    if (_network->property(unsavedProperty).toBool()) {
+        _changes->setUnsaved();
+    }
     updateTitle();
 }
 
@@ -398,6 +404,8 @@ void ORVANetworkWindow::closeEvent(QCloseEvent* event)
     if (_ownNetwork) {
         _script->forceWindowsClosed();
         _ownNetwork->closeAllWindowsRecursively();
+    } else if (_network) {
+        _network->setProperty(unsavedProperty, _changes->hadChanged());
     }
     event->accept();
 }

@@ -580,6 +580,12 @@ void TestMainWindow::whoCancelsAtTheLastQuestionLosesNothing()
     QVERIFY(cancel.asked);
     const QList<ORVANetworkWindow*> windows = editor().networkWindows();
     QVERIFY(windows.size() == 3 && windows[1]->hasChanged() && windows[2]->hasChanged());
+
+    // What is discarded with a window stays in the module, and is asked about when it is shown again.
+    const Answer again("Discard");
+    QVERIFY(windows[1]->parentWidget()->close() && again.asked);
+    qobject_cast<ORVAMacroModule*>(macros[0])->showInternalNetwork();
+    QVERIFY(document().network()->lookupModule("SoCube") && document().hasChanged());
 }
 
 void TestMainWindow::theScriptBesideANetworkShowsItsWindow()
