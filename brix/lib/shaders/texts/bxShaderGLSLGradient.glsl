@@ -28,7 +28,7 @@ float brixBrightness(vec3 brixPosition)
 @if useGradientTexture
     // precalculated gradient from texture
 @if rayCasting
-    brixGradient = texture3D(gradientTexture, vec3(gl_TextureMatrix[${gradientUnit}] * brixVoxel));
+    brixGradient = texture3D(gradientTexture, brixGradientOrigin + brixSlice * brixGradientStride);
 @else
     brixGradient = texture3D(gradientTexture, gradientTextureCoord);
 @end

@@ -71,6 +71,10 @@ float brixWindowDepth(vec2 brixClip)
 
     vec3 brixTextureOrigin = vec3(gl_TextureMatrix[${intensityUnit}] * vec4(brixOrigin, 1.));
     vec3 brixTextureStride = vec3(gl_TextureMatrix[${intensityUnit}] * vec4(brixStride, 0.));
+@if useGradientTexture
+    vec3 brixGradientOrigin = vec3(gl_TextureMatrix[${gradientUnit}] * vec4(brixOrigin, 1.));
+    vec3 brixGradientStride = vec3(gl_TextureMatrix[${gradientUnit}] * vec4(brixStride, 0.));
+@end
     vec4 brixTotal = vec4(0.);
     float brixNearest = -1.;
     for (float brixSlice = brixRange.x; brixSlice < brixRange.y; brixSlice += 1.) {
