@@ -66,7 +66,6 @@ public:
     bool hasFunction(const QString& name);
     QJSValue value(const QString& name);
     void setValue(const QString& name, const QVariant& value);
-    /// The names in an object, or in the global scope; kind is "class", "function" or "variable".
     QStringList names(const QString& object, const QString& kind);
 
     /// Relays call functions of this engine, so they end with it.

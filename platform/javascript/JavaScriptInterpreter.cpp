@@ -77,22 +77,10 @@ bool JavaScriptInterpreter::isRunning() const
     return _engine->isRunning();
 }
 
-QStringList JavaScriptInterpreter::classes(const QString& object)
+QStringList JavaScriptInterpreter::names(const QString& object, const QString& kind)
 {
     const JavaScriptEngine::Run engine(_engine);
-    return engine->names(object, QStringLiteral("class"));
-}
-
-QStringList JavaScriptInterpreter::functions(const QString& object)
-{
-    const JavaScriptEngine::Run engine(_engine);
-    return engine->names(object, QStringLiteral("function"));
-}
-
-QStringList JavaScriptInterpreter::variables(const QString& object)
-{
-    const JavaScriptEngine::Run engine(_engine);
-    return engine->names(object, QStringLiteral("variable"));
+    return engine->names(object, kind);
 }
 
 const QList<JavaScriptInterpreter::Frame>& JavaScriptInterpreter::stackTrace() const

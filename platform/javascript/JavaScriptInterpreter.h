@@ -47,10 +47,8 @@ public:
     void clear();
     bool isRunning() const;
 
-    // Names in the global scope, or in the object of that name.
-    QStringList classes(const QString& object = QString());
-    QStringList functions(const QString& object = QString());
-    QStringList variables(const QString& object = QString());
+    /// The names in an object, or in the global scope; kind is "class", "function" or "variable".
+    QStringList names(const QString& object, const QString& kind);
 
     /// Of the error that is being reported, the innermost call first.
     const QList<Frame>& stackTrace() const;

@@ -138,11 +138,11 @@ QStringList ORVAQSA::introspection(const QString& name, ObjectType type)
 {
     switch (type) {
     case ClassNames:
-        return _interpreter->classes(name);
+        return _interpreter->names(name, QStringLiteral("class"));
     case FunctionNames:
-        return _interpreter->functions(name);
+        return _interpreter->names(name, QStringLiteral("function"));
     case VariableNames:
-        return _interpreter->variables(name);
+        return _interpreter->names(name, QStringLiteral("variable"));
     case AllNames:
         return membersOf(name);
     case CallSignatures:
