@@ -195,7 +195,8 @@ bool nodeFits(const SoNode* shape, const std::string& name, Values values, const
 }
 
 /// While it lives, colours and normals that don't suffice for each vertex or face count for the whole shape, and
-/// textures that lack coordinates are off. The scene graph would read on beyond them.
+/// texture coordinates that don't suffice are made up, or the textures are off. The scene graph would read on beyond
+/// them. Lines without the indices that they announce have values that follow each other.
 class SufficientValues
 {
 public:
@@ -211,28 +212,41 @@ public:
             push();
             SoCoordinateElement::set3(state, shape, int(_points.size()), _points.data());
         }
-        const auto suffice = [&](int ownValues, int ownBinding, int values, int binding, const SoMFInt32* indices) {
-            values = ownValues > 0 ? ownValues : values;
-            binding = ownValues > 0 ? ownBinding : binding;
-            return values == 0 || binding == Binding::OVERALL || valuesFit(binding, values, demand, indices);
+        const auto possibleBinding = [&](int binding, int values, const SoMFInt32* indices) {
+            if (values == 0 || binding == Binding::OVERALL) {
+                return binding;
+            }
+            const bool lacksIndices = as<SoIndexedLineSet>(shape) && (indices->getNum() == 0 || (*indices)[0] < 0);
+            if (lacksIndices && binding == Binding::PER_PART_INDEXED) {
+                binding = Binding::PER_PART;
+            } else if (lacksIndices && binding == Binding::PER_FACE_INDEXED) {
+                binding = Binding::PER_FACE;
+            }
+            return valuesFit(binding, values, demand, indices) ? binding : int(Binding::OVERALL);
         };
-        if (has<SoLazyElement>(state) && has<SoMaterialBindingElement>(state) &&
-            !suffice(
-                own ? own->orderedRGBA.getNum() : 0, own ? own->materialBinding.getValue() : 0,
-                SoLazyElement::getInstance(state)->getNumDiffuse(), SoMaterialBindingElement::get(state),
-                indexed ? &indexed->materialIndex : nullptr)) {
-            push();
-            SoMaterialBindingElement::set(state, shape, Binding::OVERALL);
-            SoOverrideElement::setMaterialBindingOverride(state, shape, TRUE);
+        if (has<SoLazyElement>(state) && has<SoMaterialBindingElement>(state)) {
+            const int ownColors = own ? own->orderedRGBA.getNum() : 0;
+            const int binding = ownColors > 0 ? own->materialBinding.getValue() : SoMaterialBindingElement::get(state);
+            const int possible = possibleBinding(
+                binding, ownColors > 0 ? ownColors : SoLazyElement::getInstance(state)->getNumDiffuse(),
+                indexed ? &indexed->materialIndex : nullptr);
+            if (possible != binding) {
+                push();
+                SoMaterialBindingElement::set(state, shape, Binding(possible));
+                SoOverrideElement::setMaterialBindingOverride(state, shape, TRUE);
+            }
         }
-        if (has<SoNormalElement>(state) && has<SoNormalBindingElement>(state) &&
-            !suffice(
-                own ? own->normal.getNum() : 0, own ? own->normalBinding.getValue() : 0,
-                SoNormalElement::getInstance(state)->getNum(), SoNormalBindingElement::get(state),
-                indexed ? &indexed->normalIndex : nullptr)) {
-            push();
-            SoNormalBindingElement::set(state, shape, SoNormalBindingElement::OVERALL);
-            SoOverrideElement::setNormalBindingOverride(state, shape, TRUE);
+        if (has<SoNormalElement>(state) && has<SoNormalBindingElement>(state)) {
+            const int ownNormals = own ? own->normal.getNum() : 0;
+            const int binding = ownNormals > 0 ? own->normalBinding.getValue() : SoNormalBindingElement::get(state);
+            const int possible = possibleBinding(
+                binding, ownNormals > 0 ? ownNormals : SoNormalElement::getInstance(state)->getNum(),
+                indexed ? &indexed->normalIndex : nullptr);
+            if (possible != binding) {
+                push();
+                SoNormalBindingElement::set(state, shape, SoNormalBindingElement::Binding(possible));
+                SoOverrideElement::setNormalBindingOverride(state, shape, TRUE);
+            }
         }
         if (has<SoMultiTextureCoordinateElement>(state) && has<SoMultiTextureEnabledElement>(state)) {
             const int binding =
@@ -243,14 +257,19 @@ public:
             int lastUnit = -1;
             const SbBool* isUsed = SoMultiTextureEnabledElement::getEnabledUnits(state, lastUnit);
             for (int unit = 0; unit <= lastUnit; ++unit) {
-                if (isUsed[unit] && !suffice(
-                                        own && unit == own->textureUnit[0] ? ownCoordinates : 0, binding,
-                                        SoMultiTextureCoordinateElement::getInstance(state)->getNum(unit), binding,
-                                        indexed ? &indexed->textureCoordIndex : nullptr)) {
-                    push();
+                const bool areOwn = ownCoordinates > 0 && unit == own->textureUnit[0];
+                const int coordinates =
+                    areOwn ? ownCoordinates : SoMultiTextureCoordinateElement::getInstance(state)->getNum(unit);
+                if (!isUsed[unit] ||
+                    possibleBinding(binding, coordinates, indexed ? &indexed->textureCoordIndex : nullptr) == binding) {
+                    continue;
+                }
+                push();
+                if (areOwn) {
                     SoMultiTextureEnabledElement::disableAll(state);
                     break;
                 }
+                SoMultiTextureCoordinateElement::setDefault(state, shape, unit);
             }
         }
     }

@@ -183,6 +183,7 @@ TEST_F(SceneBridge, TextThatDoesNotParseIsReportedAndRefused)
     printedBy([&] {
         EXPECT_EQ(InvNodeSetFieldValue(make("SoTimeCounter"), "step", "0"), 0);
         EXPECT_EQ(InvNodeSetFieldValue(attribute, "typeName", "tall"), 0);
+        EXPECT_EQ(InvNodeSetFieldValue(make("SoNodeKitListPart"), "containerNode", "NULL"), 0);
     });
     EXPECT_EQ(InvNodeSetFieldValue(make("SoTimeCounter"), "step", "2"), 1);
     EXPECT_EQ(InvNodeSetFieldValue(attribute, "typeName", "MFVec3f"), 1);
@@ -619,8 +620,6 @@ TEST_F(SceneBridge, ShapesThatDontFitTheirPointsDrawNothing)
         {"FaceSet { vertexProperty Font {} }", 0},
         {"VertexProperty { texCoord [ 0 0 ] textureUnit [] } Cube {}", 12},
         {"VRMLText { fontStyle Font {} } Cube {}", 12},
-        {"SceneTexture2 { scene Annotation {} } Cube {}", 12},
-        {"NodeKitListPart { containerNode Font {} } Cube {}", 12},
         {"VRMLElevationGrid { xDimension 30000 zDimension 30000 height 1 }", 0},
         {"ShapeKit { shape Font {} }", 12},
         {"Translate1Dragger { translatorSwitch Cube {} translator Separator { Cube {} } feedback Separator {} }", 12},

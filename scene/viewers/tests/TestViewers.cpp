@@ -129,6 +129,7 @@ private slots:
     void fieldsSetTheViewer();
     void sceneMayComeLater();
     void drawingMayChangeBesideARecordedScene();
+    void oddScenesAreDrawn();
     void lastFrameStaysWhileNodesGiveUp();
     void copyStartsWithTheSameView();
     void sceneReceivesOneEventForTheWheel();
@@ -278,6 +279,26 @@ void TestViewers::drawingMayChangeBesideARecordedScene()
         InvNodeSetFieldValue(InvGroupGetChildAtIndex(InvGroupGetChildAtIndex(viewer.node, 0), 0), field, value);
         area->render();
         QTRY_VERIFY2(viewer.middle().red() > 100, type);
+    }
+}
+
+void TestViewers::oddScenesAreDrawn()
+{
+    // Each of these once ended the program.
+    const char* const cases[] = {
+        "MaterialBinding { value PER_PART_INDEXED } Coordinate3 { point [ 0 0 0, 1 0 0 ] } "
+        "IndexedLineSet { coordIndex [ 0, 1, -1 ] }",
+        "SceneTexture2 { scene Annotation {} }",
+        "SceneTexture2 { scene Cube {} sceneTransparencyType TransparencyType { value DELAYED_BLEND } }",
+        "TrackballDragger { isActive TRUE }",
+    };
+    for (const char* text : cases) {
+        const ViewerWindow viewer(
+            "SoExaminerViewer", QByteArray("Separator { Separator { ") + text +
+                                    " } LightModel { model BASE_COLOR } BaseColor { rgb 1 0 0 } Cube {} }");
+        InvNodeSetFieldValue(viewer.node, "viewing", "FALSE");
+        viewer.drag(QPoint(200, 200), QPoint(210, 210));
+        QTRY_VERIFY2(viewer.middle() == QColor(Qt::red), text);
     }
 }
 
