@@ -6,6 +6,7 @@
 #include "tagHelpers.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <utility>
 
@@ -97,31 +98,25 @@ void slicePositionList::alignTimePoints()
 
 std::vector<slicePositionList> slicePositionList::splitByTime() const
 {
-    struct TimePoint
-    {
-        std::vector<double> heights;
-        std::vector<slicefeederInfo*> records;
-    };
-    std::map<size_t, TimePoint> timePoints;
-    for (const auto& position : _positions) {
-        for (size_t i = 0; i < position->records().size(); ++i) {
-            if (slicefeederInfo* const record = position->records()[i]) {
-                TimePoint& timePoint = timePoints[position->timePointOf(i)];
-                timePoint.heights.push_back(position->mean());
-                timePoint.records.push_back(record);
+    const auto forEachRecord = [&](const auto& treat) {
+        for (const auto& position : _positions) {
+            for (size_t i = 0; i < position->records().size(); ++i) {
+                if (slicefeederInfo* const record = position->records()[i]) {
+                    treat(position->timePointOf(i), position->mean(), record);
+                }
             }
         }
-    }
+    };
+    std::map<size_t, std::vector<double>> places;
+    forEachRecord([&](size_t timePoint, double place, slicefeederInfo*) { places[timePoint].push_back(place); });
+    // Of two that begin alike, the longer comes first.
+    std::map<std::vector<double>, slicePositionList, std::greater<>> found;
+    forEachRecord([&](size_t timePoint, double place, slicefeederInfo* record) {
+        found.try_emplace(places[timePoint], _tolerance).first->second.add(record, place);
+    });
     std::vector<slicePositionList> lists;
-    std::map<std::vector<double>, size_t> listOf;
-    for (const auto& [time, timePoint] : timePoints) {
-        const auto [list, isNew] = listOf.emplace(timePoint.heights, lists.size());
-        if (isNew) {
-            lists.emplace_back(_tolerance);
-        }
-        for (size_t i = 0; i < timePoint.records.size(); ++i) {
-            lists[list->second].add(timePoint.records[i], timePoint.heights[i]);
-        }
+    for (auto& [ignored, list] : found) {
+        lists.push_back(std::move(list));
     }
     return lists;
 }
