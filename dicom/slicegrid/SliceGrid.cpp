@@ -74,6 +74,7 @@ const std::vector<uint32_t> timeTags = {
 };
 
 const std::vector<uint32_t> groupTags = {
+    0x0020000e, // SeriesInstanceUID
     0x00200100, // TemporalPositionIdentifier
     0x00181060, // TriggerTime
     0x00180081, // EchoTime

@@ -18,7 +18,8 @@ double samePlace(const std::vector<double>& sizes);
 
 /// The first of these tags that differs decides which image is the earlier one. The last is the instance number.
 extern const std::vector<uint32_t> timeTags;
-/// Those that decide between images which agree in all of these, such as two echoes or tube voltages.
+/// Those that decide between images which agree in all of these, such as two echoes or tube voltages, or series
+/// whose times were removed with the names.
 extern const std::vector<uint32_t> groupTags;
 
 /// The value of a tag, ordered as a number where it is one. An absent tag comes first.

@@ -509,6 +509,16 @@ TEST_F(Slicefeeder, NumbersWithoutOrderMixNoWeightings)
     EXPECT_EQ(volumes(), (Volumes{{5, 2, 6, 1, 3, 4}}));
 }
 
+TEST_F(Slicefeeder, SeriesWithoutTimesAreNotMixed)
+{
+    for (const auto& [z, series] :
+         {std::pair(0, "1.1.1"), {1, "1.1.2"}, {2, "1.1.1"}, {1, "1.1.1"}, {0, "1.1.2"}, {2, "1.1.2"}}) {
+        slice(z, {{DCM_SeriesInstanceUID, series}, {DCM_InstanceNumber, std::to_string(z)}});
+    }
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 4, 3, 5, 2, 6}}));
+}
+
 TEST_F(Slicefeeder, CopiesAndStrayFilesChangeNothing)
 {
     const Words names = stack({0, 1, 2}, {{DCM_SOPInstanceUID, "1.2"}, {DCM_InstanceNumber, ""}});
