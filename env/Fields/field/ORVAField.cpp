@@ -461,9 +461,6 @@ void ORVAField::updateKXField()
 
 void ORVAField::updateInventorField()
 {
-    if (has(MovedByScene)) {
-        _givenText = internalStringValue();
-    }
     InvFieldSetValue(_wrappedField, encodedValue().constData());
 }
 
@@ -613,6 +610,10 @@ void ORVAField::notify()
     // Only this one notification stays out of the wrapped field: what observers now store must reach it.
     const bool writeThrough = has(WriteThrough);
     mark(WriteThrough, true);
+    // The scene graph's own changes aren't written through, and come to an interface as copies.
+    if (has(MovedByScene) && writeThrough && !_runningChange) {
+        _givenText = internalStringValue();
+    }
     if (writeThrough && (has(WrapsInventor) || has(WrapsKX))) {
         const bool sensorReports = _observerCount > 0;
         const Watch watch(this);

@@ -338,24 +338,20 @@ void TestMainWindow::whatMovesByItselfIsWorkWhenSomebodyMovesIt_data()
     QTest::addColumn<QString>("type");
     QTest::addColumn<QString>("name");
     QTest::addColumn<QString>("value");
-    QTest::newRow("rotor") << "SoRotor"
-                           << "rotation"
-                           << "1 0 0 1";
-    QTest::newRow("pendulum") << "SoPendulum"
-                              << "rotation"
-                              << "1 0 0 1";
-    QTest::newRow("shuttle") << "SoShuttle"
-                             << "translation"
-                             << "1 2 3";
-    QTest::newRow("blinker") << "SoBlinker"
-                             << "whichChild"
-                             << "1";
-    QTest::newRow("camera") << "SoPerspectiveCamera"
-                            << "position"
-                            << "1 2 3";
-    QTest::newRow("arrow of a viewer") << "SoExaminerViewer"
-                                       << "viewing"
-                                       << "FALSE";
+    write("Around.orva", "network {} module SoPerspectiveCamera { fields { instanceName = camera } } connections {}");
+    write("Around.script", "Interface { Parameters { Field eye { internalName = camera.position } } }");
+    const QStringList rows[] = {
+        {"SoRotor", "rotation", "1 0 0 1"},
+        {"SoPendulum", "rotation", "1 0 0 1"},
+        {"SoShuttle", "translation", "1 2 3"},
+        {"SoBlinker", "whichChild", "1"},
+        {"SoPerspectiveCamera", "position", "1 2 3"},
+        {"SoExaminerViewer", "viewing", "FALSE"},
+        {"Around", "eye", "1 2 3"},
+    };
+    for (const QStringList& row : rows) {
+        QTest::newRow(qPrintable(row[0])) << row[0] << row[1] << row[2];
+    }
 }
 
 void TestMainWindow::whatMovesByItselfIsWorkWhenSomebodyMovesIt()
@@ -364,8 +360,12 @@ void TestMainWindow::whatMovesByItselfIsWorkWhenSomebodyMovesIt()
     QFETCH(QString, name);
     QFETCH(QString, value);
     QVERIFY(open(write("moving.orva", "network {} module " + type.toLatin1() + " {} connections {}")));
-    ORVAField* const field = document().network()->modules()[0]->field(name);
-    InvFieldSetValue(field->inventorField(), value.toLatin1().constData());
+    ORVAModule* const module = document().network()->modules()[0];
+    ORVAField* const field = module->field(name);
+    const bool isInside = !field->isInventorField();
+    ORVAField* const moved = isInside ? module->field("camera.position") : field;
+    InvFieldSetValue(moved->inventorField(), value.toLatin1().constData());
+    QTRY_VERIFY(!isInside || field->stringValue() == value);
     QVERIFY(!document().hasChanged());
     setByHand(field, value);
     QVERIFY(document().hasChanged());
