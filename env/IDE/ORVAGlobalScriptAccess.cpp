@@ -78,7 +78,13 @@ QString ORVAGlobalScriptAccess::storedValue(const QString& key) const
 
 void ORVAGlobalScriptAccess::setStoredValue(const QString& key, const QString& value)
 {
-    QSettings().setValue(scriptSettings + key, value);
+    QSettings settings;
+    settings.setValue(scriptSettings + key, value);
+    settings.sync();
+    if (settings.status() != QSettings::NoError) {
+        orvaError("ORVAGlobalScriptAccess")
+            .escaped(QStringLiteral("%1 could not be stored in %2").arg(key, settings.fileName()));
+    }
 }
 
 bool ORVAGlobalScriptAccess::openFile(const QString& file)

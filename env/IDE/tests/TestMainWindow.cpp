@@ -155,6 +155,7 @@ private slots:
     void aNetworkMovesWithItsImages_data();
     void aNetworkMovesWithItsImages();
     void aNetworkSavedElsewhereFindsItsImagesAndTellsWhatItMisses();
+    void scriptsLearnWhatIsNotStored();
 
 private:
     ORVAIDEMainWindow& editor() const { return *ORVAMain::self()->mainWindow(); }
@@ -836,6 +837,25 @@ void TestMainWindow::aNetworkSavedElsewhereFindsItsImagesAndTellsWhatItMisses()
     editor().closeNetwork();
     QVERIFY(open(path("elsewhere/scan.orva")));
     QCOMPARE(document().network()->lookupModule("load")->field("status")->stringValue(), "2 x 3 unsigned int8");
+}
+
+void TestMainWindow::scriptsLearnWhatIsNotStored()
+{
+    QObject* const scriptObject = ORVAMain::self()->findChild<QObject*>("ORVA");
+    const auto store = [&](const QString& value) {
+        ORVADiagnosis::self()->clearErrorState();
+        QMetaObject::invokeMethod(scriptObject, "setStoredValue", Q_ARG(QString, "patient"), Q_ARG(QString, value));
+        return !ORVADiagnosis::self()->hadError();
+    };
+    QVERIFY(store("Ann"));
+    const QFileInfo settings(QSettings().fileName());
+    QDir folder = settings.dir();
+    QVERIFY(folder.rename(settings.path(), settings.path() + "Away"));
+    QFile inTheWay(settings.path());
+    QVERIFY(inTheWay.open(QIODevice::WriteOnly));
+    const bool isStored = store("Bob");
+    QVERIFY(inTheWay.remove() && folder.rename(settings.path() + "Away", settings.path()));
+    QVERIFY(!isStored && store("Bob"));
 }
 
 int main(int argc, char** argv)
