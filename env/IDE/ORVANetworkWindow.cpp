@@ -286,7 +286,8 @@ bool ORVANetworkWindow::saveTo(const QString& file)
 {
     const QDir folder = QFileInfo(file).absoluteDir();
     const QString oldFolder = _network->localPath();
-    const bool isMoved = _ownNetwork && folder != QDir(oldFolder);
+    // The part that could be read of a damaged file has no name, but what lies beside that file is still meant.
+    const bool isMoved = _ownNetwork && !_network->filename().isEmpty() && folder != QDir(oldFolder);
     if (isMoved) {
         detachFromFolder(*_network);
     }

@@ -837,6 +837,11 @@ void TestMainWindow::aNetworkSavedElsewhereFindsItsImagesAndTellsWhatItMisses()
     editor().closeNetwork();
     QVERIFY(open(path("elsewhere/scan.orva")));
     QCOMPARE(document().network()->lookupModule("load")->field("status")->stringValue(), "2 x 3 unsigned int8");
+
+    const QByteArray whole = contents(path("scans/scan.orva"));
+    QVERIFY(!open(write("scans/torn.orva", whole.left(whole.indexOf("connections")))));
+    saveUnder("scans/mended", "saveNetworkAs");
+    QVERIFY(contents(path("scans/mended.orva")).contains("$(NETWORK)/scan.pgm"));
 }
 
 void TestMainWindow::scriptsLearnWhatIsNotStored()
