@@ -196,7 +196,7 @@ bool nodeFits(const SoNode* shape, const std::string& name, Values values, const
 
 /// While it lives, colours and normals that don't suffice for each vertex or face count for the whole shape, and
 /// texture coordinates that don't suffice are made up, or the textures are off. The scene graph would read on beyond
-/// them. Lines without the indices that they announce have values that follow each other.
+/// them. Lines and faces without the indices that they announce have values that follow each other.
 class SufficientValues
 {
 public:
@@ -213,16 +213,16 @@ public:
             SoCoordinateElement::set3(state, shape, int(_points.size()), _points.data());
         }
         const auto possibleBinding = [&](int binding, int values, const SoMFInt32* indices) {
-            if (values == 0 || binding == Binding::OVERALL) {
-                return binding;
-            }
-            const bool lacksIndices = as<SoIndexedLineSet>(shape) && (indices->getNum() == 0 || (*indices)[0] < 0);
+            const bool lacksIndices =
+                indexed && !as<SoIndexedPointSet>(shape) && (indices->getNum() == 0 || (*indices)[0] < 0);
             if (lacksIndices && binding == Binding::PER_PART_INDEXED) {
                 binding = Binding::PER_PART;
             } else if (lacksIndices && binding == Binding::PER_FACE_INDEXED) {
                 binding = Binding::PER_FACE;
             }
-            return valuesFit(binding, values, demand, indices) ? binding : int(Binding::OVERALL);
+            const bool suffice =
+                values == 0 || binding == Binding::OVERALL || valuesFit(binding, values, demand, indices);
+            return suffice ? binding : int(Binding::OVERALL);
         };
         if (has<SoLazyElement>(state) && has<SoMaterialBindingElement>(state)) {
             const int ownColors = own ? own->orderedRGBA.getNum() : 0;

@@ -721,6 +721,7 @@ TEST_F(SceneBridge, ShapesAreDrawnWithoutValuesForEachVertex)
         "Coordinate4 { point [ 0 0 0 1, 2 0 0 2, 1 1 0 1 ] } IndexedFaceSet { coordIndex [ 0, 1, 2, -1 ] }",
         "Normal { vector 0 0 1 } NormalBinding { value OVERALL } "
         "IndexedFaceSet { coordIndex [ 0, 1, 2, -1 ] normalIndex [ 0, 1, 2, -1 ] }",
+        "MaterialBinding { value PER_FACE_INDEXED } IndexedFaceSet { coordIndex [ 0, 1, 2, -1 ] }",
         "Normal { vector 0 0 1 } NormalBinding { value PER_FACE } "
         "IndexedFaceSet { coordIndex [ 0, 1, 2, -1 ] normalIndex [ 0, 1, 2, -1 ] }",
     };
