@@ -15,8 +15,10 @@
 #include <QWidget>
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <regex>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -26,6 +28,8 @@
 #include <Inventor/actions/SoRayPickAction.h>
 #include <Inventor/engines/SoEngine.h>
 #include <Inventor/engines/SoEngineOutput.h>
+#include <Inventor/fields/SoMFEnum.h>
+#include <Inventor/fields/SoSFEnum.h>
 #include <Inventor/lists/SoEngineOutputList.h>
 #include <Inventor/lists/SoFieldList.h>
 #include <Inventor/lists/SoTypeList.h>
@@ -42,6 +46,24 @@ struct Kind
     std::vector<std::string> outputs;
 };
 
+template <class Field> std::string choicesOf(const SoField* field)
+{
+    auto* const named = dynamic_cast<Field*>(const_cast<SoField*>(field));
+    std::string names;
+    for (int i = 0; named && i < named->getNumEnums(); ++i) {
+        SbName name;
+        named->getEnum(i, name);
+        names += std::string(" ") + name.getString();
+    }
+    return names;
+}
+
+/// The type's name, and the names that the field takes, if it takes only some.
+std::string typeOf(const SoField* field)
+{
+    return field->getTypeId().getName().getString() + choicesOf<SoSFEnum>(field) + choicesOf<SoMFEnum>(field);
+}
+
 Kind describe(SoType type)
 {
     Kind kind{type.getName().getString(), {}, {}};
@@ -52,7 +74,7 @@ Kind describe(SoType type)
     sample->getFields(fields);
     for (int i = 0; i < fields.getLength(); ++i) {
         sample->getFieldName(fields[i], name);
-        kind.fields.emplace_back(name.getString(), fields[i]->getTypeId().getName().getString());
+        kind.fields.emplace_back(name.getString(), typeOf(fields[i]));
     }
     if (type.isDerivedFrom(SoEngine::getClassTypeId())) {
         auto* engine = static_cast<SoEngine*>(sample);
@@ -147,7 +169,8 @@ private:
             if (engine && !engine->outputs.empty()) {
                 text += " " + name + " = " + container(*engine, depth + 1) + " . " +
                         engine->outputs[pick(engine->outputs.size())];
-            } else if (const std::string written = value(type); !written.empty()) {
+            } else if (const std::string written = value(type); !written.empty() && written != "NULL") {
+                // Only VRML files say NULL.
                 text += " " + name + " " + written;
             }
         }
@@ -179,6 +202,10 @@ private:
         static const std::vector<std::string> wholeNumbers = {
             "0", "1", "2", "3", "4", "5", "-1", "-2", "7", "100", "-100", "32768", "100000", "2147483647"};
 
+        if (std::istringstream names(type); type.find(' ') != std::string::npos) {
+            const std::vector<std::string> parts{std::istream_iterator<std::string>(names), {}};
+            return parts[1 + pick(parts.size() - 1)];
+        }
         if (const auto found = words.find(type); found != words.end()) {
             return found->second[pick(found->second.size())];
         }
@@ -264,7 +291,7 @@ void changeAField(void* scene, Writer& writer)
     void* const child = InvGroupGetChildAtIndex(scene, int(writer.pick(size_t(InvGroupGetNumChildren(scene)))));
     if (const int count = InvNodeGetNumFields(child)) {
         auto* field = static_cast<SoField*>(InvNodeGetIndexedField(child, int(writer.pick(size_t(count)))));
-        InvFieldSetValue(field, writer.value(field->getTypeId().getName().getString()).c_str());
+        InvFieldSetValue(field, writer.value(typeOf(field)).c_str());
     }
 }
 
