@@ -156,6 +156,9 @@ void BrixVolumeToImage::calcOutImageProps(int output)
     int x = 0, y = 0, z = 0, numChannels = 0;
     _volume.getVolumeSize(x, y, z, numChannels);
     if (!_volume.hasData() || (numChannels != 1 && !_showsGradients)) {
+        if (_volume.hasData()) {
+            reportOnce(" cannot give back the colours of its volume.");
+        }
         image.setOutOfDate();
         return;
     }
