@@ -716,10 +716,13 @@ TEST_F(ImageFormats, DamagedFilesGiveTheirErrors)
     EXPECT_EQ(OpenImage(changedSlice({{DCM_NumberOfFrames, "2147483647"}})).result, kBasalterrBadImageFormat);
     EXPECT_EQ(OpenImage(changedSlice({{DCM_Rows, "65535"}, {DCM_Columns, "65535"}})).result, kBasalterrBadSize);
     EXPECT_EQ(OpenImage(changedSlice({{DCM_Rows, "257"}}), kBasaltfmtFlagNoImage).result, 0);
-    TIFF* const tiff = TIFFOpen((folder + "whole.tif").c_str(), "r+");
-    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 1 << 30);
-    TIFFClose(tiff);
-    EXPECT_EQ(OpenImage(folder + "whole.tif").result, kBasalterrEndOfFile);
+    for (const auto& [width, bits] : {std::pair(1 << 30, 8), std::pair(1 << 17, 4)}) {
+        TIFF* const tiff = TIFFOpen((folder + "whole.tif").c_str(), "r+");
+        TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, width);
+        TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, bits);
+        TIFFClose(tiff);
+        EXPECT_EQ(OpenImage(folder + "whole.tif").result, kBasalterrEndOfFile) << bits;
+    }
     std::ofstream(folder + "nothing.txt") << "Only words, and none of them a picture.";
     EXPECT_EQ(OpenImage(folder + "nothing.txt").result, kBasalterrUnknownFormat);
 }

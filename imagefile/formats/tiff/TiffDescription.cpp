@@ -67,7 +67,7 @@ TiffDescription::Stack TiffDescription::stack(int numPages, int samples) const
     std::vector<int> listed(size_t(numPages), -1);
     size_t at = _text.find("<TiffData");
     do {
-        const std::string entry = at == _text.npos ? "" : _text.substr(at, _text.find('>', at) - at);
+        const std::string entry = at == _text.npos ? "" : _text.substr(at, _text.find('<', at + 1) - at);
         double place = 0;
         for (const Axis& axis : axes) {
             place += numberIn(entry, std::string("First") + axis.letter) * axis.step;
@@ -75,8 +75,9 @@ TiffDescription::Stack TiffDescription::stack(int numPages, int samples) const
         const double count = numberIn(entry, "PlaneCount");
         double page = numberIn(entry, "IFD");
         const double end = place + (count > 0 ? count : valueIn(entry, "IFD").empty() ? numPages : 1);
-        for (; place >= 0 && place < std::min<double>(end, numPages); ++place, ++page) {
-            listed[size_t(place)] = page >= 0 && page < numPages ? int(page) : -1;
+        const auto isFree = [&] { return place >= 0 && place < numPages && listed[size_t(place)] < 0; };
+        for (; place < end && isFree() && page >= 0 && page < numPages; ++place, ++page) {
+            listed[size_t(place)] = int(page);
         }
         at = at == _text.npos ? at : _text.find("<TiffData", at + 1);
     } while (at != _text.npos);

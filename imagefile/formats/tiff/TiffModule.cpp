@@ -46,8 +46,11 @@ int readVoxelSize(TIFF* tiff, const TiffDescription& description, float size[3])
     TIFFGetFieldDefaulted(tiff, TIFFTAG_RESOLUTIONUNIT, &resolutionUnit);
     TIFFGetField(tiff, TIFFTAG_XRESOLUTION, &resolution[0]);
     TIFFGetField(tiff, TIFFTAG_YRESOLUTION, &resolution[1]);
+    // That of the page may be a mere default of the library that wrote it.
     const double unit = description.unit("unit", 0);
-    const double pageUnit = resolutionUnit == RESUNIT_INCH ? 25.4 : resolutionUnit == RESUNIT_NONE ? unit : 10;
+    const double pageUnit = unit > 0 || resolutionUnit == RESUNIT_NONE ? unit
+                            : resolutionUnit == RESUNIT_INCH           ? 25.4
+                                                                       : 10;
     const bool hasResolution = pageUnit > 0 && resolution[0] > 0 && resolution[1] > 0;
     // Who states a unit leaves out a spacing of 1.
     const double stated = std::abs(description.number("spacing"));
@@ -526,11 +529,14 @@ void TiffModule::choosePages(std::vector<Page> pages)
 
 int TiffModule::checkSizes(int64_t fileSize) const
 {
-    const bool isCompressed = std::any_of(_pages.begin(), _pages.end(), [](const Page& page) {
-        return page.format.compression != COMPRESSION_NONE || page.format.isConverted;
-    });
+    // Conversion may make three bytes of a bit.
+    int64_t expansion = 1;
+    for (const Page& page : _pages) {
+        const bool isCompressed = page.format.compression != COMPRESSION_NONE;
+        expansion = std::max<int64_t>(expansion, isCompressed ? maxExpansion : page.format.isConverted ? 24 : 1);
+    }
     const double bytes = double(_format.width) * _format.height * _format.planes * _format.bits / 8 * _numPages;
-    const double most = double(fileSize) * (isCompressed ? double(maxExpansion) : 1);
+    const double most = double(fileSize) * double(expansion);
     if (bytes > most) {
         return kBasalterrEndOfFile;
     }

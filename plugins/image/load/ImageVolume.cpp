@@ -208,7 +208,8 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& p
     }
     findWindow(windowOf(tags.numbers(WindowCenter), tags.numbers(WindowWidth)));
     if (_open->isIncomplete()) {
-        _notice += "; not the whole file: pages of another size or kind are left out, or announced ones are missing";
+        _notice += "; not one whole stack: pages of another size or kind are left out, announced ones are missing, or "
+                   "there are several stacks";
     }
     placeSlices(tags);
     if (!isGrid) {

@@ -102,8 +102,9 @@ protected:
             TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
             TIFFSetField(tiff, TIFFTAG_ORIENTATION, orientation);
             TIFFSetField(tiff, TIFFTAG_IMAGEDESCRIPTION, description.c_str());
-            TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_NONE);
-            const double perUnit = description.find("u00B5m") != description.npos ? 0.002 : 2;
+            const bool isMicron = description.find("u00B5m") != description.npos;
+            TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, isMicron ? RESUNIT_INCH : RESUNIT_NONE);
+            const double perUnit = isMicron ? 0.002 : 2;
             TIFFSetField(tiff, TIFFTAG_XRESOLUTION, perUnit);
             TIFFSetField(tiff, TIFFTAG_YRESOLUTION, perUnit);
             TIFFWriteEncodedStrip(tiff, 0, page.data(), tmsize_t(page.size()));
@@ -750,7 +751,7 @@ TEST_F(KXImageLoad, microscopyPagesFindTheirSliceTimeAndChannel)
 
         pages.pop_back();
         const std::string status = load(writePages(description, ORIENTATION_LEFTTOP, pages));
-        EXPECT_EQ(status.rfind("1 x 2 x 11 unsigned int8; not the whole file: ", 0), 0u) << status;
+        EXPECT_EQ(status.rfind("1 x 2 x 11 unsigned int8; not one whole stack: ", 0), 0u) << status;
     }
 }
 
