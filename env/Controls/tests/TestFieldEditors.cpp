@@ -56,6 +56,7 @@ private slots:
     void typedTextArrivesOnce();
     void unreadableTextIsTakenBack();
     void numbersAreShownAsTyped();
+    void longNumbersPushNoneOutOfSight();
     void roundedDisplaysAreEditedInFull();
     void stepsArriveOnce_data();
     void stepsArriveOnce();
@@ -314,12 +315,25 @@ void TestFieldEditors::numbersAreShownAsTyped()
         {"Field level { name = x }", "0.0015"},
         {"NumberEdit level { name = x }", "0.1234567"}};
     for (const auto& [tag, typed] : cases) {
-        auto* const edit = FieldPanel::part<QLineEdit>(_panel->open(QLatin1String(tag)));
+        auto* const edit = FieldPanel::part<QLineEdit>(
+            _panel->open(QStringLiteral("Vertical { w = 300 %1 }").arg(QLatin1String(tag))));
         edit->selectAll();
         QTest::keyClicks(edit, QLatin1String(typed));
         QTest::keyClick(edit, Qt::Key_Return);
-        QTRY_VERIFY2(edit->width() > edit->fontMetrics().horizontalAdvance(QLatin1String(typed)), tag);
-        QCOMPARE(edit->text(), QLatin1String(typed));
+        QTRY_COMPARE(edit->text(), QLatin1String(typed));
+        QVERIFY2(edit->width() > edit->fontMetrics().horizontalAdvance(QLatin1String(typed)), tag);
+    }
+}
+
+void TestFieldEditors::longNumbersPushNoneOutOfSight()
+{
+    const QWidget* const vector = _panel->open(QStringLiteral("Field turned { name = x }"))->widget();
+    _panel->field("turned")->setStringValue(QStringLiteral("0.1234567 -0.7654321 0.000123456 1.234567"));
+    QCoreApplication::processEvents();
+    const QList<QLineEdit*> edits = vector->findChildren<QLineEdit*>();
+    QCOMPARE(edits.size(), 4);
+    for (const QLineEdit* edit : edits) {
+        QCOMPARE(edit->visibleRegion().boundingRect(), edit->rect());
     }
 }
 

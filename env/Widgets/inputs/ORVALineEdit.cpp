@@ -33,7 +33,6 @@ void ORVALineEdit::showNumber(const QString& number)
     // Never narrower again: the panel would move with every value.
     if (number.size() > qMax(_minimumLength, _longestNumber.size())) {
         _longestNumber = number;
-        setMinimumWidth(qBound(minimumWidth(), sizeHint().width(), maximumWidth()));
         updateGeometry();
     }
     _number = number;
