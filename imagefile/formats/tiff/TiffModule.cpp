@@ -337,6 +337,7 @@ int TiffModule::readHeader()
     if (!_file->get()) {
         return _file->error();
     }
+    _isMeasured = TiffDescription(descriptionOf(_file->get())).number("images") > 1;
     std::vector<Page> pages;
     if (const int error = listPages(pages)) {
         return error;
@@ -425,6 +426,9 @@ int TiffModule::readFormat(Format& format) const
     }
     if (TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &format.photometric) != 1) {
         format.photometric = format.planes < 3 ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB;
+    }
+    if (_isMeasured && format.photometric == PHOTOMETRIC_PALETTE && format.bits == 8) {
+        format.photometric = PHOTOMETRIC_MINISBLACK;
     }
     if (format.photometric == PHOTOMETRIC_YCBCR && format.compression == COMPRESSION_JPEG) {
         TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);

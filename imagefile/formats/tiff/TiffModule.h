@@ -92,6 +92,8 @@ private:
     std::vector<int> _order;  ///< the page of each slice, unless they are in the file's order
     /// The pages have blocks of different shapes, or don't begin at the upper left, so the caller gets whole pages.
     bool _isMixed = false;
+    /// A microscope's stack. A palette only tints its values, which count.
+    bool _isMeasured = false;
     /// Not 0 when one directory stands for all pages, which follow one another at this distance.
     int64_t _stackStride = 0;
     int _page = -1;

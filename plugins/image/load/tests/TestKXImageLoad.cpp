@@ -90,7 +90,8 @@ protected:
         return _folder + name;
     }
 
-    /// Of two columns, in a TIFF file with two pixels a millimetre.
+    /// Of two columns, in a TIFF file with two pixels a millimetre. Where these are microns, tints and inches mean
+    /// nothing.
     std::string writePages(const std::string& description, int orientation, const std::vector<std::string>& pages)
     {
         const std::string name = _folder + "microscope.tif";
@@ -99,10 +100,14 @@ protected:
             TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 2);
             TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, int(page.size() / 2));
             TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
-            TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+            const bool isMicron = description.find("u00B5m") != description.npos;
+            uint16_t tints[256] = {};
+            TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, isMicron ? PHOTOMETRIC_PALETTE : PHOTOMETRIC_MINISBLACK);
+            if (isMicron) {
+                TIFFSetField(tiff, TIFFTAG_COLORMAP, tints, tints, tints);
+            }
             TIFFSetField(tiff, TIFFTAG_ORIENTATION, orientation);
             TIFFSetField(tiff, TIFFTAG_IMAGEDESCRIPTION, description.c_str());
-            const bool isMicron = description.find("u00B5m") != description.npos;
             TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, isMicron ? RESUNIT_INCH : RESUNIT_NONE);
             const double perUnit = isMicron ? 0.002 : 2;
             TIFFSetField(tiff, TIFFTAG_XRESOLUTION, perUnit);
