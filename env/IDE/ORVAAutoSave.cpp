@@ -16,6 +16,7 @@
 namespace {
 
 const QString noteExtension = QStringLiteral(".note");
+constexpr int retryDelay = 20000; // ms
 
 QString autoSaveFolder()
 {
@@ -41,6 +42,8 @@ ORVAAutoSave::ORVAAutoSave(ORVANetwork* network) : _network(network)
     const QString stem = autoSaveFolder() + QLatin1Char('/') + QUuid::createUuid().toString(QUuid::Id128);
     _copy = stem + QStringLiteral(".orva.auto");
     _note.setFileName(stem + noteExtension);
+    _retry.setSingleShot(true);
+    QObject::connect(&_retry, &QTimer::timeout, &_retry, [this] { save(); });
 }
 
 QList<ORVAAutoSave::LostDocument> ORVAAutoSave::lostDocuments()
@@ -86,11 +89,13 @@ bool ORVAAutoSave::writeNote()
     const QString file = _network->isFragment() ? QString() : _network->filename();
     const QByteArray time = QByteArray::number(_network->fileTime().value_or(0));
     const QByteArray text = _copy.toUtf8() + '\0' + file.toUtf8() + '\0' + time + '\0';
-    return _note.resize(0) && _note.seek(0) && _note.write(text) == text.size();
+    // Over the former one, which a full disk leaves as it is.
+    return _note.seek(0) && _note.write(text) == text.size() && _note.resize(text.size());
 }
 
 bool ORVAAutoSave::save()
 {
+    _retry.stop();
     if (!_network) {
         return false;
     }
@@ -105,11 +110,13 @@ bool ORVAAutoSave::save()
     if (!std::exchange(_hasWarned, true)) {
         orvaWarning("ORVAAutoSave").escaped(text);
     }
+    _retry.start(retryDelay);
     return false;
 }
 
 void ORVAAutoSave::discard()
 {
+    _retry.stop();
     if (_note.isOpen()) {
         QFile::remove(_copy);
         _note.remove();

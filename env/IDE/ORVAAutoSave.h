@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ORVAIDEExport.h"
+#include "ORVASecureTimer.h"
 
 #include <memory>
 #include <QCoreApplication>
@@ -37,7 +38,7 @@ public:
     /// Copies that nobody takes care of any more, the newest first. Removing the copy ends its listing.
     static QList<LostDocument> lostDocuments();
 
-    /// False after a warning; the copy before stays then.
+    /// False after a warning; the copy before stays then, and it tries again later.
     bool save();
     /// Removes the copy.
     void discard();
@@ -49,4 +50,6 @@ private:
     QString _copy;
     QFile _note;
     bool _hasWarned = false;
+    /// The disk may have room again.
+    ORVASecureTimer _retry;
 };
