@@ -9,6 +9,7 @@
 #include <Inventor/fields/SoFields.h>
 #include <Inventor/sensors/SoNodeSensor.h>
 #include <Inventor/SoPickedPoint.h>
+#include <Inventor/SoSceneManager.h>
 #include <thread>
 #include <unistd.h>
 
@@ -446,7 +447,7 @@ TEST(SoBrix, APickOfAVolumeOnAPlaneLiesOnThePlane)
     EXPECT_NEAR(stage.field<SoSFVec3f>("volume", "selectedPoint1").getValue()[2], 20.3, 0.01);
 }
 
-TEST(SoBrix, TwoViewersOfTwoVolumesComeToRest)
+TEST(SoBrix, TwoViewersOfTwoVolumesShowChangesFirstAndComeToRest)
 {
     ColoredStage stage("SoBrixDiagnosis {} SoBrixShaderDiagnosis {} DEF second SoBrixVolRen { alphaFactor 0 }");
     stage.connect("second", *stage.image);
@@ -455,21 +456,30 @@ TEST(SoBrix, TwoViewersOfTwoVolumesComeToRest)
     stage.set("second", "interactiveSamplingRate 0.05");
     SoGLRenderAction viewers[] = {SoGLRenderAction({}), SoGLRenderAction({})};
     std::vector<Picture> frames;
-    SoNodeSensor redraw([](void*, SoSensor*) {}, nullptr);
-    redraw.attach(stage.root);
-    // Each round waits for all alarms that are set, however slow the machine is.
-    for (int round = 0; round < 6 && (round == 0 || redraw.isScheduled()); ++round) {
+    std::function<void()> draw = [&] {
         for (SoGLRenderAction& viewer : viewers) {
             stage.render(viewer);
             frames.push_back(Canvas::standard().read());
         }
+    };
+    draw();
+    SoNodeSensor redraw([](void* draw, SoSensor*) { (*static_cast<std::function<void()>*>(draw))(); }, &draw);
+    redraw.setPriority(SoSceneManager::getDefaultRedrawPriority());
+    redraw.attach(stage.root);
+    // Each round waits for all alarms that are set, however slow the machine is.
+    for (int round = 0; round < 4; ++round) {
         std::this_thread::sleep_for(std::chrono::milliseconds(350));
+        if (round == 0) {
+            stage.root->touch();
+        }
         SoDB::getSensorManager()->processTimerQueue();
+        SoDB::getSensorManager()->processDelayQueue(true);
     }
-    ASSERT_EQ(frames.size(), 4u);
-    EXPECT_GT(shareOfDifferences(frames[1], sharp), 0.01);
-    EXPECT_EQ(shareOfDifferences(frames[2], sharp), 0);
-    EXPECT_EQ(shareOfDifferences(frames[3], sharp), 0);
+    ASSERT_EQ(frames.size(), 6u);
+    EXPECT_GT(shareOfDifferences(frames[2], sharp), 0.01);
+    EXPECT_GT(shareOfDifferences(frames[3], sharp), 0.01);
+    EXPECT_EQ(shareOfDifferences(frames[4], sharp), 0);
+    EXPECT_EQ(shareOfDifferences(frames[5], sharp), 0);
 }
 
 TEST(SoBrix, EachFaultIsToldOnceAndCanBeMended)

@@ -7,6 +7,7 @@
 #include <Inventor/actions/SoGLRenderAction.h>
 #include <Inventor/actions/SoHandleEventAction.h>
 #include <Inventor/actions/SoPickAction.h>
+#include <Inventor/SoSceneManager.h>
 #include <set>
 #include <utility>
 
@@ -33,10 +34,11 @@ void SoBrixIncrementalUpdater::initClass()
     SO_ENABLE(SoPickAction, SoBrixIncrementalUpdaterElement);
 }
 
-SoBrixIncrementalUpdater::SoBrixIncrementalUpdater() : _alarm(alarmCB, this)
+SoBrixIncrementalUpdater::SoBrixIncrementalUpdater() : _alarm(alarmCB, this), _framesDrawn(framesDrawnCB, this)
 {
     SO_NODE_CONSTRUCTOR(SoBrixIncrementalUpdater);
 
+    _framesDrawn.setPriority(SoSceneManager::getDefaultRedrawPriority() + 1);
     allUpdaters().insert(this);
 }
 
@@ -93,7 +95,15 @@ void SoBrixIncrementalUpdater::scheduleRefresh()
 
 void SoBrixIncrementalUpdater::alarmCB(void* self, SoSensor*)
 {
-    static_cast<SoBrixIncrementalUpdater*>(self)->onAlarm();
+    static_cast<SoBrixIncrementalUpdater*>(self)->_framesDrawn.schedule();
+}
+
+void SoBrixIncrementalUpdater::framesDrawnCB(void* self, SoSensor*)
+{
+    auto* const updater = static_cast<SoBrixIncrementalUpdater*>(self);
+    if (!updater->_alarm.isScheduled()) {
+        updater->refresh();
+    }
 }
 
 bool SoBrixIncrementalUpdater::wantsRefinement() const
@@ -108,7 +118,7 @@ bool SoBrixIncrementalUpdater::wantsRefinement() const
     return false;
 }
 
-void SoBrixIncrementalUpdater::onAlarm()
+void SoBrixIncrementalUpdater::refresh()
 {
     if (!wantsRefinement()) {
         return;

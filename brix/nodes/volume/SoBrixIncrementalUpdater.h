@@ -5,6 +5,7 @@
 #include <Inventor/nodes/SoNode.h>
 #include <Inventor/nodes/SoSubNode.h>
 #include <Inventor/sensors/SoAlarmSensor.h>
+#include <Inventor/sensors/SoOneShotSensor.h>
 #include <map>
 
 /// Asks for finer frames a third of a second after a coarse one. The first in a scope serves all volumes after it.
@@ -47,10 +48,13 @@ private:
     };
 
     static void alarmCB(void* self, SoSensor*);
-    void onAlarm();
+    static void framesDrawnCB(void* self, SoSensor*);
+    void refresh();
     bool wantsRefinement() const;
 
     SoAlarmSensor _alarm;
+    /// Lets frames go first that show a change: fine ones take long, and may be given up.
+    SoOneShotSensor _framesDrawn;
     /// The keys are never followed: their viewers may be gone.
     std::map<const SoGLRenderAction*, Viewer> _viewers;
 };
