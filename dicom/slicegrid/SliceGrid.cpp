@@ -33,13 +33,15 @@ void refine(Labels& labels, const std::vector<std::vector<Image>>& places, size_
     }
 }
 
-/// Whether the images of each place agree in it.
+/// Whether the images of each place agree in it, and have it from no other place.
 template <class Function> bool isOfPlace(const std::vector<std::vector<Image>>& places, const Function& valueOfImage)
 {
+    std::set<Value> known;
     return std::all_of(places.begin(), places.end(), [&](const std::vector<Image>& place) {
-        return std::all_of(place.begin(), place.end(), [&](const Image& image) {
-            return valueOfImage(image) == valueOfImage(place.front());
-        });
+        return known.insert(valueOfImage(place.front())).second &&
+               std::all_of(place.begin(), place.end(), [&](const Image& image) {
+                   return valueOfImage(image) == valueOfImage(place.front());
+               });
     });
 }
 

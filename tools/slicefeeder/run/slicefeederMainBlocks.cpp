@@ -67,10 +67,14 @@ void slicefeederMain::processImageBlock(size_t a, size_t z, ProbeResult* probeRe
     const double tolerance = toleranceFor(*_files[a]);
     std::vector<slicePositionList> stacks;
     stacks.push_back(positionsOf(a, z, probeResult));
+    const bool areTimePointsCertain = stacks.front().areTimePointsCertain();
+    const auto singles = std::count_if(
+        stacks.front().begin(), stacks.front().end(), [](const auto& position) { return position->timePoints() == 1; });
+    // A stack of which a few slices were repeated is no time series.
+    const bool isOneTime = 2 * singles > stacks.front().end() - stacks.front().begin();
     std::vector<sliceBlockList> all;
     all.emplace_back(stacks.front(), tolerance, _options);
-    const bool areTimePointsCertain = stacks.front().areTimePointsCertain();
-    if (all.front().size() > 1 && areTimePointsCertain) {
+    if (all.front().size() > 1 && (areTimePointsCertain || isOneTime)) {
         all.clear();
         stacks = stacks.front().splitByTime();
         for (const slicePositionList& stack : stacks) {

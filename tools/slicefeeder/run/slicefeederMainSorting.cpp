@@ -266,13 +266,16 @@ size_t slicefeederMain::findSplittingRule(size_t a, size_t& z, size_t rule)
             (parts.stacked == whole.stacked && (mayBeMore || parts.volumes <= whole.volumes))) {
             return rule;
         }
-        remark = remark.empty() ? " with different " + ruleName(rules[rule]) : remark;
+        if (isOne4d) {
+            remark = " with different " + ruleName(rules[rule]);
+            break;
+        }
     }
-    if (isOne4d && !remark.empty() && _options.verbosity > 0) {
+    if (!remark.empty() && _options.verbosity > 0) {
         information() << "valid 4d block found (" << whole.positions << " positions, " << whole.timePoints
                       << " timepoints)" << remark << '\n';
     }
-    return rule;
+    return rules.size();
 }
 
 void slicefeederMain::probe(size_t a, size_t& z, ProbeResult& result)

@@ -11,15 +11,27 @@ bool sliceBlock::addPosition(slicePosition* position)
         return true;
     }
     const double distance = position->mean() - lastPosition();
-    const double tolerance = std::max(_tolerance, _play * _meanSpacing);
-    const bool isEven =
-        _positions.size() == 1 || (_maxSpacing - tolerance <= distance && distance <= _minSpacing + tolerance);
+    const bool isEven = _positions.size() == 1 ||
+                        (_maxSpacing - _tolerance <= distance && distance <= _minSpacing + _tolerance) ||
+                        isEvenUpTo(position->mean());
     if (position == _positions.back() || position->timePoints() != _timePoints || !isEven) {
         return false;
     }
     _positions.push_back(position);
     includeSpacing(_positions.size() - 1);
     return true;
+}
+
+/// Whether all would lie next to their places in an even stack that ends there.
+bool sliceBlock::isEvenUpTo(double end) const
+{
+    const double spacing = (end - firstPosition()) / double(_positions.size());
+    double place = firstPosition();
+    return std::all_of(_positions.begin(), _positions.end(), [&](const slicePosition* position) {
+        const double offset = position->mean() - place;
+        place += spacing;
+        return std::abs(offset) <= _play * spacing;
+    });
 }
 
 void sliceBlock::computeSpacing()

@@ -10,8 +10,8 @@
 class sliceBlock
 {
 public:
-    /// Distances may differ by the tolerance, in mm, or by a share of them: scanners round positions, and their tables
-    /// have some play.
+    /// Distances may differ by the tolerance, in mm. Or each slice may lie beside its place by that share of the
+    /// distance: scanners round positions, and their tables have some play.
     sliceBlock(double tolerance, double play) : _tolerance(tolerance), _play(play) {}
     sliceBlock(const sliceBlock&) = delete;
     sliceBlock& operator=(const sliceBlock&) = delete;
@@ -33,6 +33,7 @@ public:
     double lastPosition() const { return _positions.empty() ? 0 : _positions.back()->mean(); }
 
 private:
+    bool isEvenUpTo(double end) const;
     void computeSpacing();
     void includeSpacing(size_t index);
     double stepsIn(double distance) const;

@@ -6,7 +6,6 @@
 #include "tagHelpers.h"
 
 #include <algorithm>
-#include <functional>
 #include <map>
 #include <utility>
 
@@ -109,8 +108,10 @@ std::vector<slicePositionList> slicePositionList::splitByTime() const
     };
     std::map<size_t, std::vector<double>> places;
     forEachRecord([&](size_t timePoint, double place, slicefeederInfo*) { places[timePoint].push_back(place); });
-    // Of two that begin alike, the longer comes first.
-    std::map<std::vector<double>, slicePositionList, std::greater<>> found;
+    const auto isBefore = [](const auto& one, const auto& other) {
+        return one.size() == other.size() ? one < other : one.size() > other.size();
+    };
+    std::map<std::vector<double>, slicePositionList, decltype(isBefore)> found(isBefore);
     forEachRecord([&](size_t timePoint, double place, slicefeederInfo* record) {
         found.try_emplace(places[timePoint], _tolerance).first->second.add(record, place);
     });

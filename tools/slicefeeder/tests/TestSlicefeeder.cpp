@@ -242,7 +242,9 @@ TEST_F(Slicefeeder, PositionsBecomeRegularBlocks)
         {"too wide", {0, 1, 2, 9}, {}, {{1, 2, 3}, {4}}, -1},
         {"far off", {0, 1, 2, 4294967298.0}, {}, {{1, 2, 3}, {4}}, -1},
         {"twice the spacing", {0, 1, 2, 3, 5, 7}, {}, {{1, 2, 3, 4, 0, 5, 0, 6}}, -1},
-        {"more time points at one end", {0, 1, 2, 3, 4, 5, 4, 5}, {}, {{1, 2, 3, 4}, {5, 6, 7, 8}}, -1},
+        {"repeated slices", {0, 1, 2, 3, 4, 5, 2, 4}, {}, {{1, 2, 3, 4, 5, 6}, {7, 8}}, -1},
+        {"repeated at once", {0, 1, 2, 2, 3, 4}, {}, {{1, 2, 3, 5, 6}, {4}}, -1},
+        {"more time points at one end", {0, 1, 2, 3, 2, 3}, {"-bm", "0"}, {{1, 2}, {3, 4, 5, 6}}, -1},
         {"short of a time point", {0, 1, 2, 0, 1}, {}, {{1, 2, 3, 4, 5, 0}}, -1},
         {"time point in pieces",
          {0, 1, 2, 3, 4, 5, 6, 7, 8, 0, 1, 2, 4, 6, 8},
@@ -252,6 +254,11 @@ TEST_F(Slicefeeder, PositionsBecomeRegularBlocks)
         {"nearly one place", {0, 1, 2, 2.009, 0, 1, 2.012}, {}, {{1, 2, 3, 5, 6, 4}, {7}}, -1},
         {"rounded", {0, 0.6, 1.3, 1.9, 2.5}, {"-gt", "200"}, {{1, 2, 3, 4, 5}}, 0},
         {"play", {0, 1.3, 2.5, 3.8, 5}, {}, {{1, 2, 3, 4, 5}}, 0},
+        {"other distances",
+         {0, 5, 10, 15, 20, 25.4, 30.8, 36.2, 41.6, 47},
+         {},
+         {{1, 2, 3, 4, 5, 6}, {7, 8, 9, 10}},
+         -1},
         {"no play", {0, 1.3, 2.6, 3.8, 5}, {"-gt", "10"}, {{1, 2, 3}, {4, 5}}, -1},
         {"no geometry", {4, 0, 9}, {"-g"}, {{1, 2, 3}}, 0},
         {"too few", {0, 1}, {}, {}, -4},
@@ -336,6 +343,18 @@ TEST_F(Slicefeeder, AStoppedScanKeepsItsWholeTimePoints)
     Pages whole(20);
     std::iota(whole.begin(), whole.end(), 1);
     EXPECT_EQ(volumes(), (Volumes{whole, {21, 22, 23}}));
+}
+
+TEST_F(Slicefeeder, MidnightTearsNoTimeSeries)
+{
+    for (int t = 0; t < 4; ++t) {
+        stack(
+            {0, 1, 2}, {{DCM_AcquisitionNumber, std::to_string(t + 1)},
+                        {DCM_AcquisitionDate, t < 2 ? "20240101" : "20240102"},
+                        {DCM_AcquisitionTime, t < 2 ? "23595" + std::to_string(t) : "00000" + std::to_string(t)}});
+    }
+    EXPECT_EQ(feed().status, 0);
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}}));
 }
 
 TEST_F(Slicefeeder, NumbersOfAnotherOrderProveNoTimePoints)
@@ -543,7 +562,7 @@ TEST_F(Slicefeeder, CopiesAndStrayFilesChangeNothing)
 
     fs::remove_all(_out);
     EXPECT_TRUE(feed({"-a"}).says("2 files with duplicate DICOM ID!"));
-    EXPECT_EQ(volumes(), (Volumes{{1}, {2, 2}, {3}}));
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}, {2}}));
 }
 
 TEST_F(Slicefeeder, CommandLinesAreUnderstoodOrRefused)
