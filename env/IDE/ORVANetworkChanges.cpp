@@ -111,6 +111,11 @@ void ORVANetworkChanges::setLoaded()
 
 void ORVANetworkChanges::setSaved()
 {
+    for (ORVAModule* module : _network->modules()) {
+        for (ORVAField* field : module->parameterFields()) {
+            field->acceptMoves();
+        }
+    }
     _measure = _text = textOf(*_network);
     _isMeasured = true;
     askWithin(delayAfterUse);

@@ -295,15 +295,23 @@ bool ORVAField::needsToBeStored()
     return has(Persistent) && (!has(Secret) || has(PersistentOnRequest));
 }
 
-void ORVAField::setMovedByScene(bool flag)
+void ORVAField::setMovedByScene()
 {
-    mark(MovedByScene, flag);
+    _givenText = std::make_shared<QString>();
+    acceptMoves();
+}
+
+void ORVAField::acceptMoves()
+{
+    if (_givenText) {
+        *_givenText = stringValue();
+    }
 }
 
 const QString* ORVAField::givenText() const
 {
     static const QString nothing;
-    return _connectedField ? &nothing : has(MovedByScene) ? &_givenText : nullptr;
+    return _connectedField ? &nothing : _givenText.get();
 }
 
 void ORVAField::setChangedFromGUI(bool flag)
@@ -611,8 +619,8 @@ void ORVAField::notify()
     const bool writeThrough = has(WriteThrough);
     mark(WriteThrough, true);
     // The scene graph's own changes aren't written through, and come to an interface as copies.
-    if (has(MovedByScene) && writeThrough && !_runningChange) {
-        _givenText = internalStringValue();
+    if (_givenText && writeThrough && !_runningChange) {
+        *_givenText = internalStringValue();
     }
     if (writeThrough && (has(WrapsInventor) || has(WrapsKX))) {
         const bool sensorReports = _observerCount > 0;

@@ -144,7 +144,12 @@ public:
     /// False for values that a saved network doesn't hold.
     virtual bool needsToBeStored();
     /// The scene graph moves the value as well: with its clock, or because somebody looks around in a viewer.
-    void setMovedByScene(bool flag);
+    void setMovedByScene();
+    /// For a field that shows another: what somebody writes into either is written into both. Not so behind a
+    /// connection: somebody may have changed its source, which shows nowhere else.
+    void shareGivenText(const ORVAField& shown) { _givenText = shown.isConnected() ? nullptr : shown._givenText; }
+    /// From now on, what the scene graph has made of the value counts as written.
+    void acceptMoves();
     /// What somebody wrote into a field whose value also comes from elsewhere: from the scene graph, or from its
     /// source, beside which nothing counts. Null for all other fields.
     const QString* givenText() const;
@@ -201,7 +206,6 @@ protected:
         Secret = 1u << 23,
         PersistentOnRequest = 1u << 24,
         OnlySource = 1u << 25,
-        MovedByScene = 1u << 26,
     };
     bool has(Flag flag) const { return _flags & flag; }
     void mark(Flag flag, bool on) { _flags = on ? _flags | flag : _flags & ~quint32(flag); }
@@ -291,7 +295,7 @@ private:
 
     quint32 _flags;
     QString _comment;
-    QString _givenText;
+    std::shared_ptr<QString> _givenText;
     ORVAFieldOwner* _owner = nullptr;
     ORVAField* _connectedField = nullptr;
     std::unique_ptr<QList<ORVAField*>> _outputs;

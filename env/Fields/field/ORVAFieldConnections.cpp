@@ -175,6 +175,10 @@ bool ORVAField::connectFrom(ORVAField* field)
     if (!isStillConnected()) {
         return false;
     }
+    if (_givenText) {
+        // Who connected it chose what stays when the connection ends.
+        *_givenText = field->fullName();
+    }
     mark(Connecting, false);
     return true;
 }

@@ -360,15 +360,29 @@ void TestMainWindow::whatMovesByItselfIsWorkWhenSomebodyMovesIt()
     QFETCH(QString, type);
     QFETCH(QString, name);
     QFETCH(QString, value);
-    QVERIFY(open(write("moving.orva", "network {} module " + type.toLatin1() + " {} connections {}")));
+    const QByteArray entry = " module " + type.toLatin1() + " {}";
+    QVERIFY(open(write("moving.orva", "network {}" + entry + entry + " connections {}")));
     ORVAModule* const module = document().network()->modules()[0];
     ORVAField* const field = module->field(name);
     const bool isInside = !field->isInventorField();
     ORVAField* const moved = isInside ? module->field("camera.position") : field;
-    InvFieldSetValue(moved->inventorField(), value.toLatin1().constData());
-    QTRY_VERIFY(!isInside || field->stringValue() == value);
-    QVERIFY(!document().hasChanged());
-    setByHand(field, value);
+    const QString start = field->stringValue();
+    const auto move = [&](const QString& to) {
+        InvFieldSetValue(moved->inventorField(), to.toLatin1().constData());
+        QTRY_VERIFY(!isInside || field->stringValue() == to);
+    };
+    // The second time, what is written is what was written before the network was saved with another value.
+    for (ORVAField* written : {field, moved}) {
+        move(start);
+        editor().action("saveNetwork")->trigger();
+        move(value);
+        QVERIFY(!document().hasChanged());
+        setByHand(written, value);
+        QVERIFY(document().hasChanged());
+    }
+    editor().action("saveNetwork")->trigger();
+    QVERIFY(field->connectFrom(document().network()->modules()[1]->field(name)));
+    field->disconnect();
     QVERIFY(document().hasChanged());
 }
 

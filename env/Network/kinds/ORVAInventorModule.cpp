@@ -126,14 +126,18 @@ void ORVAInventorModule::createInventorFields()
             continue;
         }
         field->setInventorField(static_cast<SoField*>(inventorField));
-        // Other nodes that run connect their fields with engines of their own.
-        field->setMovedByScene(isMoved || InvFieldIsConnected(inventorField));
         if (kind == ORVAFieldCreatorBase::SceneNode && isDragger) {
             // The parts of a dragger are its own business.
             delete field;
             continue;
         }
         addWrappingField(field, kind, inventorField, {InvFieldGetNumEnums, InvFieldGetEnumName});
+    }
+    for (ORVAField* field : parameterFields()) {
+        // Other nodes that run connect their fields with engines of their own.
+        if (field->isInventorField() && (isMoved || InvFieldIsConnected(field->inventorField()))) {
+            field->setMovedByScene();
+        }
     }
     if (InvNodeIsDerivedFrom(_object, "SoEngine")) {
         createInventorEngineOutputs();

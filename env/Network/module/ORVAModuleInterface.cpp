@@ -255,8 +255,7 @@ void ORVAModule::connectInterfaceField(ORVAField* field, FieldSection section, O
             if (internalField->isSecret()) {
                 field->setSecret(true);
             }
-            // Not so behind a connection: somebody may have changed its source, which shows nowhere else.
-            field->setMovedByScene(internalField->givenText() && !internalField->isConnected());
+            field->shareGivenText(*internalField);
             _fieldSynchronizers.append(new ORVAFieldSynchronizer(this, internalField, field));
         }
         break;
