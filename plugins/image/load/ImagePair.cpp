@@ -203,8 +203,16 @@ std::vector<ImageSlice> ImagePair::slices(const ImageFile& pixels) const
 /// The first and the last position place the volume. The root may have moved it to the scanner's origin.
 void ImagePair::placeOnGrid(std::vector<ImageSlice>& slices) const
 {
+    const size_t count = size_t(positions());
+    for (const size_t place : {size_t(0), count - 1}) {
+        // Where a slice is missing, other time points know its place.
+        for (size_t other = place; other < slices.size() && !slices[place].hasPosition; other += count) {
+            slices[place].position = slices[other].position;
+            slices[place].hasPosition = slices[other].hasPosition;
+        }
+    }
     ImageSlice& first = slices.front();
-    ImageSlice& last = slices[size_t(positions()) - 1];
+    ImageSlice& last = slices[count - 1];
     const std::vector<float> origin = numbersIn(_layout.sharedTag(TagId(uint32_t(ImagePosition))));
     const bool hasOrigin = origin.size() == 3 && std::isfinite(origin[0] + origin[1] + origin[2]);
     Tvec3 way;

@@ -211,6 +211,23 @@ TEST_F(KXImageLoad, eitherFileOfAPairGivesTheVolumeAtItsPlace)
     }
 }
 
+TEST_F(KXImageLoad, aPairWithoutItsFirstSliceKeepsItsPlace)
+{
+    // Three time points of four slices.
+    for (const int number : {2, 3, 5, 6, 7, 8, 9, 10, 11, 12}) {
+        writeDicom(
+            std::to_string(number), {Uint16(number)},
+            {{DCM_InstanceNumber, std::to_string(number)},
+             {DCM_AcquisitionNumber, std::to_string((number + 3) / 4)},
+             {DCM_ImageOrientationPatient, "1\\0\\0\\0\\1\\0"},
+             {DCM_ImagePositionPatient, "-100\\50\\" + std::to_string((number + 3) % 4 * 4)}});
+    }
+    load(makePair() + ".dcm");
+    EXPECT_EQ(voxels(), (Values{0, 2, 3, 0, 5, 6, 7, 8, 9, 10, 11, 12}));
+    expectMiddleAt({0, 0, 0}, {-100, 50, 0});
+    expectMiddleAt({0, 0, 3}, {-100, 50, 12});
+}
+
 TEST_F(KXImageLoad, aPairWhoseSlicesDifferInRescaleGivesWhatTheyMean)
 {
     for (const std::string number : {"1", "2"}) {
