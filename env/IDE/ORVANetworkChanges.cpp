@@ -132,8 +132,12 @@ void ORVANetworkChanges::setUnsaved()
 void ORVANetworkChanges::reloadBegins()
 {
     // One answer serves all modules that reload at once.
-    hasChanged();
-    _isMeasured = false;
+    if (_isMeasured) {
+        hasChanged();
+        _isMeasured = false;
+        // Scripts of other modules may still be at work.
+        QTimer::singleShot(delayAfterUse, this, &ORVANetworkChanges::workBegins);
+    }
 }
 
 #include "moc_ORVANetworkChanges.cpp"

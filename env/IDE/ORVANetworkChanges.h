@@ -42,7 +42,7 @@ private:
     /// Checksums of what would be written. What changes while nobody works is added to both.
     quint64 _measure = 0;
     quint64 _text = 0;
-    /// False from loading, or reloading modules, until somebody works here.
+    /// False from loading until somebody works here, and for a moment when modules are reloaded.
     bool _isMeasured = false;
     ORVASecureTimer _timer;
     int _duration = 0; // ms that the last answer took, with what followed from it

@@ -529,6 +529,12 @@ void TestMainWindow::placedModulesFollowReloadedDefinitions()
     QVERIFY(!network->lookupModule("cube") && document().hasChanged());
     editor().undo();
     QVERIFY(!document().hasChanged());
+
+    // A script that was at work before writes its results later.
+    editor().reloadDefinitions();
+    ORVAField* const result = network->lookupModule("cube")->field("width");
+    int value = 10;
+    QTRY_VERIFY((result->setStringValue(QString::number(++value)), document().hasChanged()));
 }
 
 void TestMainWindow::panelsOfDocumentsBehindStayHiddenAfterAReload()
