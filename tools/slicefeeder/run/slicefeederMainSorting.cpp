@@ -233,7 +233,7 @@ bool slicefeederMain::isConditional(uint32_t rule, size_t a) const
 /// Series number and time often change from one slice or time point to the next, and must tear neither stacks nor time
 /// series apart. So a rule is passed over when images would stand in lower stacks than without it, and when it makes
 /// more volumes of which none is a time series. What looks like one stack may be two series, each with its slices
-/// between those of the other. One series may be acquired that way.
+/// between those of the other, or two time series. One series may be acquired that way.
 size_t slicefeederMain::findSplittingRule(size_t a, size_t& z, size_t rule)
 {
     const TagList& rules = _rules.partitionList;
@@ -263,6 +263,7 @@ size_t slicefeederMain::findSplittingRule(size_t a, size_t& z, size_t rule)
         }
         const bool mayBeMore = parts.hasTimeSeries || _options.minTimePoints == runOptions::splitAlways;
         if (parts.stacked > whole.stacked || (isOneStack && parts.length > 1.5 * whole.length) ||
+            (isOne4d && parts.hasTimeSeries && !isOfAcquisition(rules[rule])) ||
             (parts.stacked == whole.stacked && (mayBeMore || parts.volumes <= whole.volumes))) {
             return rule;
         }

@@ -440,7 +440,7 @@ TEST_F(Slicefeeder, SeriesWithSlicesBetweenThoseOfAnotherStayTwo)
     }
 }
 
-TEST_F(Slicefeeder, TwoTimeSeriesAtOnePlaceStayTwo)
+TEST_F(Slicefeeder, TwoTimeSeriesStayTwo)
 {
     for (const char* series : {"1", "2"}) {
         stack({0, 1, 0, 1}, {{DCM_SeriesNumber, series}});
@@ -450,6 +450,12 @@ TEST_F(Slicefeeder, TwoTimeSeriesAtOnePlaceStayTwo)
     fs::remove_all(_out);
     EXPECT_TRUE(feed({"-4", "-v"}).says("valid 4d block found (2 positions, 4 timepoints) without further search"));
     EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4, 5, 6, 7, 8}}));
+
+    startAnew();
+    stack({0, 2, 0, 2}, {{DCM_SeriesNumber, "1"}});
+    stack({1, 3, 1, 3}, {{DCM_SeriesNumber, "2"}});
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4}, {5, 6, 7, 8}}));
 }
 
 TEST_F(Slicefeeder, ProjectionsAreKeptTogether)
