@@ -76,7 +76,17 @@ protected:
         SoInput nothingMore;
         const char end[] = "#Inventor V2.1 ascii\n}";
         nothingMore.setBuffer(end, sizeof end - 1);
-        return isRead && Kit::readInstance(&nothingMore, flags);
+        const SbBool isKit = isRead && Kit::readInstance(&nothingMore, flags);
+        if constexpr (std::is_base_of_v<SoBaseKit, Kit>) {
+            this->setUpConnections(TRUE);
+        }
+        if constexpr (std::is_base_of_v<SoDragger, Kit>) {
+            // Not every dragger goes by itself to the place that its fields tell.
+            SbMatrix place = this->getMotionMatrix();
+            this->workFieldsIntoTransform(place);
+            this->setMotionMatrix(place);
+        }
+        return isKit;
     }
 };
 

@@ -194,23 +194,48 @@ bool nodeFits(const SoNode* shape, const std::string& name, Values values, const
     return holder && valuesFit(binding, (holder->*values).getNum(), demand, indices);
 }
 
+struct Unref
+{
+    void operator()(SoNode* node) const { node->unref(); }
+};
+
+/// The scene graph makes up normals from points with three coordinates only. Points with four become such ones once
+/// for each change, in a node of their own: what the scene graph keeps of a shape holds as long as that node.
+class FlatPoints
+{
+public:
+    void set(SoState* state, const SoCoordinateElement* points)
+    {
+        if (!_node || _source != points->getNodeId()) {
+            _source = points->getNodeId();
+            _node.reset(new SoCoordinate3);
+            _node->ref();
+            _node->point.setNum(points->getNum());
+            for (int i = 0; i < points->getNum(); ++i) {
+                _node->point.set1Value(i, points->get3(i));
+            }
+        }
+        SoCoordinateElement::set3(state, _node.get(), _node->point.getNum(), _node->point.getValues(0));
+    }
+
+private:
+    std::unique_ptr<SoCoordinate3, Unref> _node;
+    SbUniqueId _source = 0;
+};
+
 /// While it lives, colours and normals that don't suffice for each vertex or face count for the whole shape, and
 /// texture coordinates that don't suffice are made up, or the textures are off. The scene graph would read on beyond
 /// them. Lines and faces without the indices that they announce have values that follow each other.
 class SufficientValues
 {
 public:
-    SufficientValues(SoState* state, SoVertexShape* shape, const Demand& demand) : _state(state)
+    SufficientValues(SoState* state, SoVertexShape* shape, const Demand& demand, FlatPoints& flat) : _state(state)
     {
         const auto* indexed = as<SoIndexedShape>(shape);
         const auto* own = as<SoVertexProperty>(shape->vertexProperty.getValue());
-        if (const auto* points = SoCoordinateElement::getInstance(state); indexed && !points->is3D()) {
-            // The scene graph makes up normals from points with three coordinates only.
-            for (int i = 0; i < points->getNum(); ++i) {
-                _points.push_back(points->get3(i));
-            }
+        if (const auto* points = SoCoordinateElement::getInstance(state); !points->is3D()) {
             push();
-            SoCoordinateElement::set3(state, shape, int(_points.size()), _points.data());
+            flat.set(state, points);
         }
         const auto possibleBinding = [&](int binding, int values, const SoMFInt32* indices) {
             const bool lacksIndices =
@@ -294,12 +319,6 @@ private:
 
     SoState* _state;
     bool _isPushed = false;
-    std::vector<SbVec3f> _points;
-};
-
-struct Unref
-{
-    void operator()(SoNode* node) const { node->unref(); }
 };
 
 /// A copy whose indices the scene graph can follow, unless it can follow the shape's own: markers have no ends, and a
@@ -437,7 +456,7 @@ private:
         }
         Shape* const shape = _copy ? _copy.get() : this;
         if constexpr (std::is_base_of_v<SoVertexShape, Shape>) {
-            const SufficientValues values(state, shape, _demand);
+            const SufficientValues values(state, shape, _demand, _flatPoints);
             draw(shape);
         } else {
             draw(shape);
@@ -472,6 +491,7 @@ private:
     SbUniqueId _lookedAt = 0;
     int64_t _points = 0;
     Demand _demand;
+    FlatPoints _flatPoints;
     std::unique_ptr<Shape, Unref> _copy;
     bool _isFit = true;
 };

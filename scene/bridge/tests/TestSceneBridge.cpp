@@ -8,14 +8,18 @@
 
 #include <Inventor/actions/SoCallbackAction.h>
 #include <Inventor/actions/SoGetBoundingBoxAction.h>
+#include <Inventor/actions/SoRayPickAction.h>
+#include <Inventor/draggers/SoDragger.h>
 #include <Inventor/engines/SoEngine.h>
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/errors/SoReadError.h>
 #include <Inventor/fields/SoMFString.h>
 #include <Inventor/lists/SoFieldList.h>
 #include <Inventor/lists/SoTypeList.h>
+#include <Inventor/nodes/SoSeparator.h>
 #include <Inventor/SbTime.h>
 #include <Inventor/SoDB.h>
+#include <Inventor/SoPickedPoint.h>
 #include <Inventor/SoPrimitiveVertex.h>
 
 #include <algorithm>
@@ -742,6 +746,39 @@ TEST_F(SceneBridge, ShapesAreDrawnWithoutValuesForEachVertex)
             &normals);
         action.apply(scene);
         EXPECT_EQ(normals, std::vector<SbVec3f>(3, SbVec3f(0, 0, 1))) << shape;
+    }
+}
+
+TEST_F(SceneBridge, ShapesFollowPointsWithFourCoordinates)
+{
+    for (const std::string shape :
+         {"IndexedFaceSet { coordIndex [ 0, 1, 3, 2 ] }", "QuadMesh { verticesPerRow 2 verticesPerColumn 2 }"}) {
+        const std::string text =
+            "#Inventor V2.1 ascii\nSeparator { Coordinate4 { point [ 0 0 0 1, 1 0 0 1, 0 1 0 1, 1 1 0 1 ] } " + shape +
+            " }";
+        auto* scene = static_cast<SoSeparator*>(keep(InvCreateSceneFromString(text.c_str())));
+        for (const int size : {1, 4, 2}) {
+            const std::string point = "[ 0 0 0 1, " + std::to_string(size) + " 0 0 1, 0 1 0 1, 1 1 0 1 ]";
+            InvNodeSetFieldValue(scene->getChild(0), "point", point.c_str());
+            SoRayPickAction click(SbViewportRegion(100, 100));
+            click.setRay(SbVec3f(0.2f, 0.2f, 1), SbVec3f(0, 0, -1));
+            click.apply(scene);
+            EXPECT_NE(click.getPickedPoint(), nullptr) << shape;
+            SoGetBoundingBoxAction box(SbViewportRegion(100, 100));
+            box.apply(scene);
+            EXPECT_EQ(box.getBoundingBox().getMax()[0], float(size)) << shape;
+        }
+    }
+}
+
+TEST_F(SceneBridge, DraggersFromFilesAreWhereTheirFieldsSay)
+{
+    for (const std::string type : {"Translate1Dragger", "HandleBoxDragger", "JackDragger"}) {
+        const std::string text = "#Inventor V2.1 ascii\n" + type + " { translation 1 0 0 }";
+        auto* dragger = static_cast<SoDragger*>(keep(InvCreateSceneFromString(text.c_str())));
+        EXPECT_EQ(dragger->getMotionMatrix()[3][0], 1) << type;
+        InvNodeSetFieldValue(dragger, "translation", "2 0 0");
+        EXPECT_EQ(dragger->getMotionMatrix()[3][0], 2) << type;
     }
 }
 
