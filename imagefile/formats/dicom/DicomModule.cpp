@@ -28,14 +28,18 @@ private:
     const int64_t _size;
 };
 
-/// What the image, its place, its time and its decoders need. Other tags tell of the patient and the acquisition, and
-/// scanners write hundreds of private ones.
+/// What the image, its place, its time point and its decoders need. Other tags tell of the patient and the acquisition,
+/// and scanners write hundreds of private ones.
 bool isOfImage(const DicomSpan& span)
 {
     switch (span.id) {
     case 0x00180050: // SliceThickness
+    case 0x00180060: // KVP
+    case 0x00180081: // EchoTime
     case 0x00180088: // SpacingBetweenSlices
     case 0x00181060: // TriggerTime
+    case 0x00189087: // DiffusionBValue
+    case 0x00541300: // FrameReferenceTime
         return true;
     default:
         break;
