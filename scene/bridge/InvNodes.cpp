@@ -2,6 +2,7 @@
 
 #include "SceneBridgeMessages.h"
 #include "SceneBridgeTypes.h"
+#include "SceneGuards.h"
 #include "SoDummy.h"
 
 #include <Inventor/draggers/SoDragger.h>
@@ -422,6 +423,7 @@ void InvGroupReplaceChild(void* group, void* node, int index)
         !isChildIndex(group, index, groupOf(group)->getNumChildren(), __func__)) {
         return;
     }
+    const SoPathList paths = pathsThrough(groupOf(group));
     groupOf(group)->replaceChild(index, childFor(group, node));
 }
 
@@ -432,6 +434,7 @@ void InvGroupRemoveChild(void* group, void* node)
     }
     const int index = groupOf(group)->findChild(nodeOf(node));
     if (index >= 0) {
+        const SoPathList paths = pathsThrough(groupOf(group));
         groupOf(group)->removeChild(index);
     }
 }
@@ -439,6 +442,7 @@ void InvGroupRemoveChild(void* group, void* node)
 void InvGroupRemoveChildAtIndex(void* group, int index)
 {
     if (!sceneBridgeIsNull(group, __func__) && isChildIndex(group, index, groupOf(group)->getNumChildren(), __func__)) {
+        const SoPathList paths = pathsThrough(groupOf(group));
         groupOf(group)->removeChild(index);
     }
 }
@@ -446,6 +450,7 @@ void InvGroupRemoveChildAtIndex(void* group, int index)
 void InvGroupRemoveAllChildren(void* group)
 {
     if (!sceneBridgeIsNull(group, __func__)) {
+        const SoPathList paths = pathsThrough(groupOf(group));
         groupOf(group)->removeAllChildren();
     }
 }

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <Inventor/lists/SoPathList.h>
 #include <Inventor/SoInput.h>
 #include <Inventor/SoType.h>
 
 class SoField;
 class SoFieldContainer;
+class SoGroup;
 
 /// Reads scenes whose files nobody vouches for: it gives up on one that nests deeper than the stack allows.
 class SceneInput : public SoInput
@@ -25,6 +27,10 @@ private:
 
 /// Whether the scene graph can live with that value, perhaps of another field, in the field \a name.
 bool isPossible(const SoFieldContainer* container, const SbName& name, const SoField* value);
+
+/// To be kept while children leave the group: a dragger owns a path to itself, which may be the last to hold it, and
+/// the scene graph would delete both while it cuts the path.
+SoPathList pathsThrough(const SoGroup* group);
 
 /// The scene graph's own start leaves it open to scenes that end the program. To be called after it.
 void guardScenes();
