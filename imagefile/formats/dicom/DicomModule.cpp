@@ -3,6 +3,7 @@
 #include "BasaltfileHandleBase.h"
 #include "DicomExcerpt.h"
 #include "DicomTags.h"
+#include "SliceGrid.h"
 
 #include <algorithm>
 #include <cstring>
@@ -32,20 +33,14 @@ private:
 /// and scanners write hundreds of private ones.
 bool isOfImage(const DicomSpan& span)
 {
-    switch (span.id) {
-    case 0x00180050: // SliceThickness
-    case 0x00180060: // KVP
-    case 0x00180081: // EchoTime
-    case 0x00180088: // SpacingBetweenSlices
-    case 0x00181060: // TriggerTime
-    case 0x00189087: // DiffusionBValue
-    case 0x00541300: // FrameReferenceTime
-        return true;
-    default:
-        break;
-    }
     const uint32_t group = span.id >> 16;
-    return group % 2 == 0 && (group < 0x0010 || group == 0x0020 || group == 0x0028 || group >= 0x5000);
+    if (group % 2 == 0 && (group < 0x0010 || group == 0x0020 || group == 0x0028 || group >= 0x5000)) {
+        return true;
+    }
+    const auto has = [&span](const std::vector<uint32_t>& tags) {
+        return std::find(tags.begin(), tags.end(), span.id) != tags.end();
+    };
+    return has(SliceGrid::sizeTags) || has(SliceGrid::timeTags) || has(SliceGrid::groupTags);
 }
 } // namespace
 
