@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QPainter>
 #include <QTextDocument>
+#include <QTextOption>
 #include <QtMath>
 
 namespace {
@@ -40,6 +41,10 @@ QTextDocument* laidOut(const QString& html, const QFont& font)
     document->setUndoRedoEnabled(false);
     document->setDocumentMargin(0);
     document->setDefaultFont(font);
+    // Also text that runs to the left stands at the left, and not at the far end of the layout.
+    QTextOption option = document->defaultTextOption();
+    option.setAlignment(Qt::AlignLeft | Qt::AlignAbsolute);
+    document->setDefaultTextOption(option);
     document->setHtml(html);
     document->setTextWidth(layoutWidth);
     return document;

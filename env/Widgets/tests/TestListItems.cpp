@@ -50,8 +50,11 @@ void TestListItems::piecesAreAlignedEachOnItsOwn()
     const auto block = [](const char* color) {
         return QString("<span style='background:%1'>&nbsp;&nbsp;</span>").arg(color);
     };
+    const QChar rightToLeft(0x200f);
     const ORVASimpleRichTextRow row(
-        "<align=bottom>" + block("red") + "<split><align=center>" + block("lime") + "<split>" + block("blue"), QFont());
+        "<align=bottom>" + block("red") + "<split><align=center>" + block("lime") + "<split>" + block("blue") +
+            rightToLeft,
+        QFont());
     const int width = ORVASimpleRichTextRow(block("red"), QFont()).widthUsed();
     QCOMPARE(row.widthUsed(), 3 * width + 2 * 4);
 
