@@ -151,6 +151,7 @@ private slots:
     void helpShowsWithoutABrowser();
     void examplesStartWithoutComplaint_data();
     void examplesStartWithoutComplaint();
+    void theImageExampleShowsColoursAsBrightAsTheyAre();
     void theDicomExampleShowsTheChosenImage();
     void aNetworkMovesWithItsImages_data();
     void aNetworkMovesWithItsImages();
@@ -786,6 +787,20 @@ void TestMainWindow::examplesStartWithoutComplaint()
     QTRY_COMPARE(example->field(follower)->stringValue(), result);
     QVERIFY(!ORVADiagnosis::self()->hadError() && !ORVADiagnosis::self()->hadWarning());
     example->closeAllWindows();
+}
+
+void TestMainWindow::theImageExampleShowsColoursAsBrightAsTheyAre()
+{
+    editor().newNetwork();
+    ORVAModule* const example = document().network()->createModule("ImageExample");
+    const std::pair<QByteArray, QString> cases[] = {
+        {"P6 1 1 255\n\x01\x02\x20", "255"},
+        {"P6 1 1 65535\n\x01\x02\x03\x04\x0b\x06", "4095"},
+        {"P6 1 1 65535\n\x01\x02\x03\x04\x80\x06", "65535"}};
+    for (const auto& [picture, width] : cases) {
+        setByHand(example->field("filename"), write("colours" + width + ".ppm", picture));
+        QTRY_COMPARE(example->field("width")->stringValue(), width);
+    }
 }
 
 void TestMainWindow::theDicomExampleShowsTheChosenImage()

@@ -14,11 +14,15 @@ function number(image, name, absent)
     return isNaN(value) ? absent : value;
 }
 
-// The values from black to white. Colours are shown as they are.
+// The values from black to white. Colours are shown as they are. Of their 16 bits often only 12 are in use: DICOM files
+// say so, and others leave it to their highest value.
 function range(image)
 {
-    const brightest = image.sizeC() >= 3 && {"unsigned int8": 255, "unsigned int16": 65535}[image.dataType()];
-    return brightest ? [0, brightest] : [image.minValue(), image.maxValue()];
+    const lowest = image.minValue(), highest = image.maxValue();
+    if (image.sizeC() < 3 || !["unsigned int8", "unsigned int16"].includes(image.dataType()))
+        return [lowest, highest];
+    const bits = number(image, "BitsStored", Math.max(8, 2 * Math.ceil(Math.log2(highest + 1) / 2)));
+    return [0, Math.max(2 ** bits - 1, highest)];
 }
 
 // Where the sliders end.

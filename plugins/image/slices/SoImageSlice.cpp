@@ -11,6 +11,7 @@
 #include <Inventor/nodes/SoTextureCoordinate2.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <numeric>
 #include <vector>
@@ -49,7 +50,8 @@ bool isInverted(const SoSFKXImage& image)
     return isBrightLow != isFalling && image.getMaxValue() > 1;
 }
 
-/// Colours are shown as they are. Of their 16 bits often only 12 are in use.
+/// Colours are shown as they are. Of their 16 bits often only 12 are in use: DICOM files say so, and others leave it to
+/// their highest value.
 Shades shadesOf(const SoSFKXImage& image)
 {
     int type = 0;
@@ -57,9 +59,9 @@ Shades shadesOf(const SoSFKXImage& image)
     const int uint8 = 1, uint16 = 3;
     const bool hasColors = image.getChannels() >= 3;
     if (hasColors && (type == uint8 || type == uint16)) {
-        const int bits = type == uint8 ? 8 : 16,
-                  usedBits = std::atoi(textOf(image, "BitsStored", Tagwood::VRC_USHORT).c_str());
-        const double white = (1 << (usedBits > 0 ? std::min(usedBits, bits) : bits)) - 1;
+        const int storedBits = std::atoi(textOf(image, "BitsStored", Tagwood::VRC_USHORT).c_str()),
+                  neededBits = 2 * int(std::ceil(std::log2(std::clamp(image.getMaxValue(), 255., 65535.) + 1) / 2));
+        const double white = (1 << std::min(storedBits > 0 ? storedBits : neededBits, type == uint8 ? 8 : 16)) - 1;
         return {0, std::max(white, image.getMaxValue()), false};
     }
     const double lowest = image.getMinValue();

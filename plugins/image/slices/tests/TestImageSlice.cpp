@@ -98,6 +98,7 @@ TEST(ImageSlice, ShowsColoursAsTheyAreAndLargeImagesReduced)
 {
     EXPECT_EQ(textureOf("2 1 1 3 1 1", "unsigned int8", "100").bytes, (std::vector<int>{100, 111, 122, 101, 112, 123}));
     EXPECT_EQ(textureOf("1 1 1 3 1 1", "unsigned int16", "25700").bytes, (std::vector<int>{100, 100, 100}));
+    EXPECT_EQ(textureOf("1 1 1 3 1 1", "unsigned int16", "1606").bytes, (std::vector<int>{100, 100, 101})) << "12 bits";
 
     const Texture wide = textureOf("70000 40 1 1 1 1", "float", "0");
     EXPECT_LE(wide.size[0], 4096);
