@@ -19,6 +19,7 @@
 namespace {
 
 const auto openCommand = QStringLiteral("open");
+const auto editCommand = QStringLiteral("edit");
 
 struct Program
 {
@@ -101,7 +102,7 @@ bool openHtmlWithoutBrowser(const QString& command, const QUrl& page, ORVAModule
     if (!page.isLocalFile() || !ide->mainWindow()) {
         return false;
     }
-    if (command == QLatin1String("edit")) {
+    if (command == editCommand) {
         ide->openInTextEditor(page.toLocalFile(), module);
         return true;
     }
@@ -126,7 +127,7 @@ void ORVAProgramStarter::addCommands(const ORVATree* externalCommands)
 
 bool ORVAProgramStarter::isCommandKnown(const QString& command) const
 {
-    if (command == QLatin1String("open") || command == QLatin1String("edit") || command == QLatin1String("explore")) {
+    if (command == openCommand || command == editCommand || command == QLatin1String("explore")) {
         return true;
     }
     const auto& extensions = _commandsByExtension;
@@ -240,8 +241,10 @@ bool ORVAProgramStarter::runCommandOnFile(
         return true;
     }
     const auto openHere = [&] { return isHtml(file) && openHtmlWithoutBrowser(command, QUrl(target), module); };
-    // Desktops drop the anchor of a local page on its way to the browser, and the generated help lives on anchors.
-    if (command == openCommand && ORVAReference::isGenerated(QUrl(target).toLocalFile())) {
+    // Browsers can't edit. Desktops drop the anchor of a local page on its way to the browser, and the generated help
+    // lives on anchors.
+    const bool isEdited = command == editCommand && !forceExternal;
+    if (isEdited || (command == openCommand && ORVAReference::isGenerated(QUrl(target).toLocalFile()))) {
         return openHere() || openWithSystem(target, scheme);
     }
     return openWithSystem(target, scheme) || openHere();

@@ -17,6 +17,9 @@
 #include "ORVAPanelManager.h"
 #include "ORVAPrefs.h"
 #include "ORVAQuickSearch.h"
+#include "ORVATextDocumentView.h"
+#include "ORVATextEditBase.h"
+#include "ORVATextEditor.h"
 #include "ORVAWindowControl.h"
 #include "sceneBridge.h"
 
@@ -149,6 +152,7 @@ private slots:
     void aKernelModuleIsTestedFromItsMenu();
     void translatorsGetAllTextsOfAPanel();
     void helpShowsWithoutABrowser();
+    void ownHelpGoesOnFromTheGeneratedPage();
     void examplesStartWithoutComplaint_data();
     void examplesStartWithoutComplaint();
     void theImageExampleShowsColoursAsBrightAsTheyAre();
@@ -748,6 +752,21 @@ void TestMainWindow::helpShowsWithoutABrowser()
         QCOMPARE(browser->cursorForPosition({30, 8}).block().text(), anchor);
     }
     browser->window()->close();
+}
+
+void TestMainWindow::ownHelpGoesOnFromTheGeneratedPage()
+{
+    const QString definition = write(
+        "Dosed.def", "// ODL v1 utf8\nMacroModule Dosed { scriptOnly = yes  Interface { Parameters {"
+                     " Field dose { type = Float  comment = \"Für Große\" } } } }");
+    ORVAModuleDatabase::self()->parseFileAndUpdateModules(definition, false, true);
+    editor().newNetwork();
+    document().network()->createModule("Dosed")->editHtmlHelp();
+    const ORVATextDocumentView* const page = ORVATextEditor::self()->activeDocumentView();
+    QVERIFY(page);
+    QCOMPARE(page->currentFile(), path("html/Dosed.html"));
+    QVERIFY(page->editor()->toPlainText().contains("Für Große"));
+    ORVATextEditor::self()->close();
 }
 
 void TestMainWindow::examplesStartWithoutComplaint_data()

@@ -2,8 +2,11 @@
 
 #include "ORVABasics.h"
 #include "ORVAFile.h"
+#include "ORVAHTMLExport.h"
 #include "ORVAMessage.h"
 #include "ORVAModule.h"
+#include "ORVAModuleDatabase.h"
+#include "ORVAModuleDescription.h"
 #include "ORVAPrefs.h"
 #include "ORVAUtils.h"
 
@@ -66,7 +69,11 @@ void ORVAModule::editHtmlHelp()
             return;
         }
         if (!htmlTemplate.isEmpty()) {
-            ORVAFile::copyFile(htmlTemplate, file);
+            // The author goes on from what F1 has shown until now.
+            const ORVATreePtr definition = ORVAModuleDatabase::self()->findUpdatedModule(_type);
+            const QString fields = ORVAModuleDescription(definition ? definition : _tree).toHtml();
+            ORVAHTMLExport::writeFileFromString(
+                file, ORVAFile::readScriptAsString(htmlTemplate).replace(QLatin1String("$(FIELDS)"), fields));
         }
     }
     orvaPrefs->runCommandOnFile(QStringLiteral("edit"), file);
