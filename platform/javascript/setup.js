@@ -46,8 +46,12 @@ JSON.stringify = function (value, choice, space) {
     return stringify(value, choose, space);
 };
 
+// The engine crashes in these once its collector has run.
+delete global.WeakMap;
+delete global.WeakSet;
+
 // Callbacks of promises come from the event loop: they run as other scripts do, and what nobody catches is told.
-const then = Promise.prototype.then, heard = new WeakSet();
+const then = Promise.prototype.then, failureOf = Symbol();
 let thrownAt, isWatching = false;
 function unwatched(make) {
     isWatching = true;
@@ -58,8 +62,9 @@ function unwatched(make) {
     }
 }
 function watch(promise, failure) {
+    define(promise, failureOf, {value: failure});
     unwatched(() => then.call(promise, undefined, error => {
-        if (heard.has(promise))
+        if (failure.isHeard)
             return;
         objects.throwing(failure.place);
         objects.caught(error, '');
@@ -84,7 +89,8 @@ function guard(callback, failure) {
 }
 Promise.prototype.then = function (done, failed) {
     const failure = {place: new Error().stack};
-    heard.add(this);
+    if (this[failureOf])
+        this[failureOf].isHeard = true;
     return watch(unwatched(() => then.call(this, guard(done, failure), guard(failed, failure))), failure);
 };
 global.Promise = class extends Promise {

@@ -56,7 +56,7 @@ const QStringList& ORVAQSATokenizer::builtinList()
         "Array ArrayBuffer Atomics Boolean DataView Date Error EvalError Float32Array Float64Array Function Int16Array "
         "Int32Array Int8Array JSON Map Math Number Object Promise Proxy RangeError ReferenceError Reflect RegExp Set "
         "SharedArrayBuffer String Symbol SyntaxError TypeError URIError Uint16Array Uint32Array Uint8Array "
-        "Uint8ClampedArray WeakMap WeakSet decodeURI decodeURIComponent encodeURI encodeURIComponent escape eval "
+        "Uint8ClampedArray decodeURI decodeURIComponent encodeURI encodeURIComponent escape eval "
         "isFinite isNaN parseFloat parseInt unescape");
     return words.list();
 }

@@ -240,8 +240,8 @@ void TestEditorCompletion::theBuiltinsAreThoseOfTheEngine()
 {
     QJSEngine engine;
     QStringList names = engine.evaluate("Object.getOwnPropertyNames(this)").toVariant().toStringList();
-    for (const QString& keyword : ORVAQSATokenizer::keywordList()) {
-        names.removeAll(keyword);
+    for (const QString& other : ORVAQSATokenizer::keywordList() + QStringList{"WeakMap", "WeakSet"}) {
+        names.removeAll(other);
     }
     names.sort();
     QCOMPARE(ORVAQSATokenizer::builtinList(), names);

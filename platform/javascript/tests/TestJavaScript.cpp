@@ -18,6 +18,7 @@ private slots:
     void scriptsShareTheirNames();
     void aFileThatFailsKeepsItsNames();
     void errorsOfPromisesAreTold();
+    void promisesOutliveTheCollector();
     void interpretersHaveNamesOfTheirOwn();
     void interpretersMayChangeTheLanguage_data();
     void interpretersMayChangeTheLanguage();
@@ -128,6 +129,22 @@ void TestJavaScript::errorsOfPromisesAreTold()
         errors,
         QStringList(
             {"2ReferenceError: a is not defined", "4thrown: b", "6ReferenceError: d is not defined", "9thrown: f"}));
+}
+
+void TestJavaScript::promisesOutliveTheCollector()
+{
+    JavaScriptInterpreter js;
+    QStringList errors;
+    connect(&js, &JavaScriptInterpreter::error, this, [&errors](const QString& text) { errors += text; });
+    js.run(
+        QStringLiteral("let sum = 0; const known = typeof WeakSet === 'undefined' ? new Set() : new WeakSet();\n"
+                       "for (let i = 0; i < 20000; i++) {\n    known.add({a: [i]});\n"
+                       "    Promise.resolve([i]).then(x => { sum++; throw x; }).catch(x => [x, [x]]);\n}\n"
+                       "Object.freeze(Promise.reject('told')).catch(() => 0);"),
+        QString());
+    QTRY_COMPARE(js.evaluate(QStringLiteral("sum"), QString()), QVariant(20000));
+    QCoreApplication::processEvents();
+    QCOMPARE(errors, QStringList());
 }
 
 void TestJavaScript::interpretersHaveNamesOfTheirOwn()
