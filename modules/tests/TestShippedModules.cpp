@@ -123,6 +123,32 @@ private slots:
         QVERIFY2(_messages.isEmpty(), qPrintable(_messages.join('\n')));
     }
 
+    void exampleSavesWhatPeopleSet_data() { exampleStartsAndShowsSomething_data(); }
+
+    void exampleSavesWhatPeopleSet()
+    {
+        QFETCH(QString, type);
+        ORVANetwork network;
+        ORVAModule* const module = network.createModule(type);
+        const ORVATree* const interface = module->odlTree()->findLocal("Interface");
+        ORVATreeVector entries;
+        interface->findLocal("Parameters")->findAllLocal(entries, "Field");
+        for (ORVATree* entry : entries) {
+            // What the module finds out is saved nowhere.
+            const ORVATree* const inner = entry->findLocal("internalName");
+            if (inner && !module->lookupField(inner->getValue())->needsToBeStored()) {
+                QVERIFY2(!module->lookupField(entry->getValue())->needsToBeStored(), qPrintable(entry->getValue()));
+            }
+        }
+        if (ORVAField* const series = module->lookupField("filename")) {
+            series->setStringValue("");
+            ORVANetwork again;
+            again.loadFromTree(network.storeToTree());
+            QTest::qWait(50);
+            QCOMPARE(again.modules().first()->field("filename")->stringValue(), QString());
+        }
+    }
+
 private:
     QStringList _messages;
 };

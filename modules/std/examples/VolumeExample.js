@@ -78,10 +78,10 @@ function imageLoaded()
     lookFromTheFront();
 }
 
-// A saved network brings its own series.
-function loadExample()
+// Only this module knows where that is; whoever takes over the name finds the file, too.
+function start()
 {
-    if (!ctx.field("filename").value)
-        ctx.field("filename").value = ctx.expandFilename("$(LOCAL)/AbdomenCT");
+    const name = ctx.field("filename").value;
+    ctx.field("filename").value = name.replace("$(LOCAL)", () => ctx.expandFilename("$(LOCAL)"));
     imageLoaded();
 }
