@@ -383,9 +383,9 @@ void ORVAIDEMainWindow::windowActivated(QWidget*)
     for (ORVANetworkWindow* window : windows) {
         window->network()->setVisibleToUserHint(false);
     }
-    // A macro's panel stays while its inside is looked at.
+    // A macro's panel stays while its inside is looked at, but not without the tab of the network around.
     for (ORVANetwork* network = active ? active->network() : nullptr; network;) {
-        network->setVisibleToUserHint(true);
+        network->setVisibleToUserHint(windowOfNetwork(network));
         network = network->owner() ? network->owner()->owner() : nullptr;
     }
     ORVAPanelManager::self()->showAllOpenPanelsForVisibleNetworks();

@@ -9,6 +9,7 @@
 #include "ORVANetwork.h"
 #include "ORVANetworkChanges.h"
 #include "ORVANetworkView.h"
+#include "ORVAPanelManager.h"
 #include "ORVAPrefs.h"
 
 #include <algorithm>
@@ -407,6 +408,8 @@ void ORVANetworkWindow::closeEvent(QCloseEvent* event)
         _ownNetwork->closeAllWindowsRecursively();
     } else if (_network) {
         _network->setProperty(unsavedProperty, _changes->hadChanged());
+        _network->setVisibleToUserHint(false);
+        ORVAPanelManager::self()->showAllOpenPanelsForVisibleNetworks();
     }
     event->accept();
 }

@@ -144,6 +144,7 @@ private slots:
     void placedModulesFollowReloadedDefinitions();
     void panelsOfDocumentsBehindStayHiddenAfterAReload();
     void theWindowOfAnInnerNetworkGoesWithItsMacro();
+    void panelsGoWithTheirTab();
     void whoCancelsAtTheLastQuestionLosesNothing();
     void theScriptBesideANetworkShowsItsWindow();
     void theViewMenuSwitchesPreviews();
@@ -587,6 +588,32 @@ void TestMainWindow::theWindowOfAnInnerNetworkGoesWithItsMacro()
     macro->showInternalNetwork();
     outer->removeModule(macro);
     QTRY_COMPARE(editor().networkWindows().size(), 1);
+}
+
+void TestMainWindow::panelsGoWithTheirTab()
+{
+    write("Inner.script", "Interface {}");
+    write("Inner.orva", coneNetwork);
+    write("Around.script", "Interface {}");
+    write("Around.orva", QByteArray(coneNetwork).append("module Inner { fields { instanceName = inner } }"));
+    QVERIFY(open(write("outer.orva", "network {} module Around { fields { instanceName = macro } } connections {}")));
+    const auto showInside = [this](const char* macro) {
+        qobject_cast<ORVAMacroModule*>(document().network()->lookupModule(macro))->showInternalNetwork();
+    };
+    showInside("macro");
+    ORVANetworkWindow& around = document();
+    const QPointer<ORVAWindowControl> panel = around.network()->lookupModule("cone")->showWindow();
+    showInside("inner");
+    QCoreApplication::processEvents();
+    QVERIFY(panel->isVisible());
+    around.parentWidget()->close();
+    QTRY_VERIFY(!panel->isVisible());
+    editor().closeNetwork();
+
+    showInside("macro");
+    QTRY_VERIFY(panel->isVisible());
+    editor().closeNetwork();
+    QTRY_VERIFY(!panel->isVisible());
 }
 
 void TestMainWindow::whoCancelsAtTheLastQuestionLosesNothing()
