@@ -52,9 +52,9 @@ private:
     static void followField(void* self, SoSensor* sensor)
     {
         SoDragger* const dragger = static_cast<GuardedCenterballManip*>(self)->getDragger();
-        const SbBool reports = dragger->enableValueChangedCallbacks(FALSE);
+        dragger->removeValueChangedCallback(SoTransformManip::valueChangedCB, self);
         fieldSensorCB(self, sensor);
-        dragger->enableValueChangedCallbacks(reports);
+        dragger->addValueChangedCallback(SoTransformManip::valueChangedCB, self);
     }
 };
 

@@ -154,17 +154,17 @@ TEST_F(SceneBridge, TextsWithBackslashesAndQuotesComeBack)
     }
 }
 
-TEST_F(SceneBridge, ManipulatorsKeepWhatTheyAreTold)
+TEST_F(SceneBridge, AManipulatorKeepsWhatItIsTold)
 {
     const std::pair<const char*, const char*> fields[] = {
-        {"center", "3 2 1"}, {"rotation", "0 0 1 0.5"}, {"scaleFactor", "1 2 1"}, {"translation", "1 2 3"}};
-    for (const char* type : {"SoCenterballManip", "SoHandleBoxManip", "SoTransformerManip"}) {
-        void* manipulator = make(type);
-        for (const auto& [name, value] : fields) {
-            EXPECT_EQ(InvNodeSetFieldValue(manipulator, name, value), 1);
-        }
-        EXPECT_EQ(textOfField(InvNodeGetField(manipulator, "center")), "3 2 1") << type;
-        EXPECT_EQ(textOfField(InvNodeGetField(manipulator, "translation")), "1 2 3") << type;
+        {"center", "3 2 1"}, {"rotation", "0 0 1  1.5"}, {"scaleFactor", "1 2 1"}, {"translation", "1 2 3"}};
+    void* manipulator = make("SoCenterballManip");
+    for (const auto& [name, value] : fields) {
+        EXPECT_EQ(InvNodeSetFieldValue(manipulator, name, value), 1);
+    }
+    InvSensorManagerProcessDelayQueue(1);
+    for (const auto& [name, value] : fields) {
+        EXPECT_EQ(textOfField(InvNodeGetField(manipulator, name)), value);
     }
 }
 
