@@ -86,6 +86,19 @@ private:
         camera->position = interest + forward;
     }
 
+    static void hideUseless(const QMenu* menu)
+    {
+        // The first works only for a viewer that is a window of its own. The others end or stall the program.
+        const QStringList useless = {"Fullscreen", "Quad buffer", "Interleaved Rows", "Interleaved Columns"};
+        const QList<QAction*> entries = menu->actions();
+        for (QAction* entry : entries) {
+            entry->setVisible(!useless.contains(entry->text()));
+            if (entry->menu()) {
+                hideUseless(entry->menu());
+            }
+        }
+    }
+
     void extendOpenMenu()
     {
         auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
@@ -93,11 +106,7 @@ private:
             return;
         }
         if (!menu->actions().contains(&_recordAction)) {
-            // It works only for a viewer that is a window of its own.
-            const QList<QAction*> entries = menu->actions();
-            for (QAction* entry : entries) {
-                entry->setVisible(entry->text() != QLatin1String("Fullscreen"));
-            }
+            hideUseless(menu);
             menu->addSeparator();
             menu->addAction(&_recordAction);
             // SoQt expects to hear of its own entries only.

@@ -17,6 +17,7 @@
 #include <QWheelEvent>
 
 #include <array>
+#include <functional>
 #include <random>
 
 #include <Inventor/actions/SoHandleEventAction.h>
@@ -112,6 +113,23 @@ public:
         QTest::mouseRelease(glWidget(), Qt::LeftButton, Qt::NoModifier, to);
     }
 
+    /// The menu opens with the right button and closes after \a use.
+    void useMenu(const std::function<void(QMenu*)>& use) const
+    {
+        QTimer poll;
+        QObject::connect(&poll, &QTimer::timeout, [&] {
+            auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            if (menu && menu->actions().constLast()->text().contains("Record")) {
+                poll.stop();
+                use(menu);
+                menu->close();
+            }
+        });
+        poll.start(50);
+        QTest::mouseClick(glWidget(), Qt::RightButton);
+        QTest::qWait(200);
+    }
+
     QWidget window;
     void* node;
     void* viewer;
@@ -139,6 +157,7 @@ private slots:
     void spacemouseMovesAnObject();
     void spacemouseTurnsTheExaminedObject();
     void menuRecordsAMovie();
+    void everythingInTheMenuCanBeChosen();
     void viewersShareASceneWithShaders();
     void cleanupTestCase();
 
@@ -494,18 +513,11 @@ void TestViewers::menuRecordsAMovie()
         },
         &frames);
     const auto choose = [&viewer](const QString& entry) {
-        QTimer poll;
-        connect(&poll, &QTimer::timeout, [&entry] {
-            auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
-            if (menu && menu->actions().constLast()->text() == entry) {
-                QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(menu->actions().constLast()).center());
-            } else if (menu) {
-                menu->close();
-            }
+        viewer.useMenu([&entry](QMenu* menu) {
+            QAction* const last = menu->actions().constLast();
+            QCOMPARE(last->text(), entry);
+            QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(last).center());
         });
-        poll.start(50);
-        QTest::mouseClick(viewer.glWidget(), Qt::RightButton);
-        QTest::qWait(200);
     };
     const QImage before = viewer.picture().convertToFormat(QImage::Format_RGB32);
     choose("Record Movie");
@@ -517,6 +529,25 @@ void TestViewers::menuRecordsAMovie()
     QCOMPARE(frames.first().convertToFormat(QImage::Format_RGB32), before);
     QCOMPARE(frames.last().size(), before.size());
     QVERIFY(frames.last() != frames.first());
+}
+
+void TestViewers::everythingInTheMenuCanBeChosen()
+{
+    ViewerWindow viewer("SoExaminerViewer", "Cone {}");
+    int numChosen = 0;
+    const std::function<void(QMenu*)> chooseAll = [&](QMenu* menu) {
+        for (QAction* entry : menu->actions()) {
+            if (entry->menu()) {
+                chooseAll(entry->menu());
+            } else if (entry->isVisible() && !entry->isSeparator() && entry->text() != "Record Movie") {
+                entry->trigger();
+                QTest::qWait(20);
+                ++numChosen;
+            }
+        }
+    };
+    viewer.useMenu(chooseAll);
+    QVERIFY(numChosen > 30);
 }
 
 void TestViewers::viewersShareASceneWithShaders()
