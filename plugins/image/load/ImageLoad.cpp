@@ -50,6 +50,14 @@ std::string describeDamagedTexts(const Tagwood::Tree& tags)
     return names.empty() ? names : "; characters that cannot be read in " + names;
 }
 
+/// Relative names begin in the current folder, which every file dialog changes. A name that leads nowhere stays as it
+/// is.
+std::string wholePathOf(const std::string& name)
+{
+    std::error_code ignored;
+    return std::filesystem::exists(name, ignored) ? std::filesystem::absolute(name).string() : name;
+}
+
 /// Ends a reading that nobody wants any more.
 struct Stop
 {
@@ -152,10 +160,14 @@ ImageLoad::Contents ImageLoad::load(const std::string& path)
 
 ImageLoad::Contents ImageLoad::openVolume(const std::string& path)
 {
+    // Who reads an open file again means the same one.
+    const bool isOpen = _contents.volume && path == _loadedName;
+    const std::string wholePath = isOpen ? _contents.wholePath : wholePathOf(path);
     const auto open = [&](ImageVolume::Scope scope) {
         Contents contents;
+        contents.wholePath = wholePath;
         contents.volume = std::make_unique<ImageVolume>(
-            path, scope, [&](double done) { showProgress(path, "looks through the folder:", done); });
+            wholePath, scope, [&](double done) { showProgress(path, "looks through the folder:", done); });
         findRange(contents, path);
         contents.status = describe(*contents.volume);
         return contents;
@@ -163,7 +175,7 @@ ImageLoad::Contents ImageLoad::openVolume(const std::string& path)
     try {
         return open(ImageVolume::WholeSeries);
     } catch (const ImageFile::Error& error) {
-        if (std::error_code ignored; std::filesystem::is_directory(path, ignored)) {
+        if (std::error_code ignored; std::filesystem::is_directory(wholePath, ignored)) {
             throw;
         }
         Contents alone = open(ImageVolume::FileAlone);

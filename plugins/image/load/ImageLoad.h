@@ -32,6 +32,7 @@ protected:
 private:
     struct Contents
     {
+        std::string wholePath;
         std::unique_ptr<ImageVolume> volume; ///< null when there is no image
         boost::shared_ptr<const Tagwood::Tree> tags;
         double minValue = 0;

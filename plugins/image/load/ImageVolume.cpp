@@ -179,7 +179,7 @@ ImageVolume::ImageVolume(const std::string& path, Scope scope, const Progress& p
     } else {
         ImageFile file(path);
         if (scope == WholeSeries && file.frames() == 1 && !file.text(SeriesInstanceUID).empty()) {
-            takeSeries(std::filesystem::absolute(path).parent_path(), &file, progress);
+            takeSeries(std::filesystem::path(path).parent_path(), &file, progress);
         } else {
             _slices = ImageSlice::allOf(file);
         }

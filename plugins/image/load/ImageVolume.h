@@ -17,7 +17,8 @@ public:
     /// Called between two steps of long work with the share that is done, from 0 to 1. It may throw.
     using Progress = std::function<void(double done)>;
 
-    /// The path of an image file, of either file of a pair, of any file of a series, or of the folder that holds one.
+    /// The whole path of an image file, of either file of a pair, of any file of a series, or of the folder that holds
+    /// one: slices are read later, when the current folder may be another.
     /// Throws a std::runtime_error.
     ImageVolume(const std::string& path, Scope scope, const Progress& progress);
 

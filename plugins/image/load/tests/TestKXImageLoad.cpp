@@ -787,6 +787,28 @@ TEST_F(KXImageLoad, aRestoredFileNameIsLoaded)
     EXPECT_EQ(voxels(), Values{8});
 }
 
+TEST_F(KXImageLoad, anOpenFileIsReadOnFromAnyFolder)
+{
+    // Of two slices none is kept from the search for their range.
+    std::filesystem::create_directory(_folder + "series");
+    for (const Uint16 z : {0, 1}) {
+        writeDicom("series/" + std::to_string(z), {z}, {{DCM_ImagePositionPatient, "0\\0\\" + std::to_string(z)}});
+    }
+    const std::string page = writePages("", ORIENTATION_TOPLEFT, {"ab"});
+    const std::filesystem::path before = std::filesystem::current_path();
+    for (const char* name : {"series", "series/1", "microscope.tif"}) {
+        std::filesystem::current_path(_folder);
+        const std::string status = load(name);
+        const Values expected = name == std::string("microscope.tif") ? Values{'a'} : Values{0, 1};
+        std::filesystem::current_path("/");
+        EXPECT_EQ(voxels(), expected) << name;
+        EXPECT_EQ(_module.value("filename"), name);
+        EXPECT_EQ(load(name), status) << "read again";
+        EXPECT_EQ(voxels(), expected) << name;
+    }
+    std::filesystem::current_path(before);
+}
+
 TEST_F(KXImageLoad, whatIsNoImageLeavesNoneAndSaysSo)
 {
     std::filesystem::create_directory(_folder + "empty");
