@@ -198,7 +198,7 @@ public slots:
 private:
     enum class RemovedModules { Selected, NonPersistent };
 
-    /// A field on the watch list whose module could not be brought to life.
+    /// A field on the watch list that its module lacks.
     struct LostWatchField
     {
         QPointer<ORVAModule> module;

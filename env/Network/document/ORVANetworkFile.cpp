@@ -152,8 +152,9 @@ void ORVANetwork::loadFromTree(ORVATree* tree)
         if (ORVAField* field = internalLookupField(entry->getValue(), caseWarning, deprecated, &nameTable)) {
             insertWatchField(field);
         } else if (ORVAModule* module = moduleOfField(entry->getValue(), &nameTable)) {
-            if (module->isIncomplete()) {
-                _lostWatchFields.append({module, entry->getValue().section(QLatin1Char('.'), 1)});
+            const QString name = entry->getValue().section(QLatin1Char('.'), 1);
+            if (module->mayReturn(name)) {
+                _lostWatchFields.append({module, name});
             }
         }
     }

@@ -71,8 +71,6 @@ bool ORVAInventorModule::setup(const QString& type, ORVATree* stored)
         setupIsGroup();
         createInventorSelfField();
         setupHybridKXPointer();
-    } else {
-        _lost.setRecord(stored);
     }
     setupWithKXFields(stored);
     if (_object) {
@@ -511,16 +509,18 @@ void ORVAInventorModule::restoreFieldConnection(
     for (int i = 0; i < children.size(); ++i) {
         bool caseWarning = false;
         bool deprecated = false;
-        if (ORVAField* child = _owner->internalLookupField(children.at(i), caseWarning, deprecated, nameTable)) {
-            _inputs.at(_firstEntry + 2 * _childCount)->connectFrom(child);
+        ORVAField* const child = _owner->internalLookupField(children.at(i), caseWarning, deprecated, nameTable);
+        if (child && _inputs.at(_firstEntry + 2 * _childCount)->connectFrom(child)) {
             continue;
         }
         const ORVALostState::Source lost = _lost.source(children.at(i), nameTable);
-        if (lost.module && lost.module->isIncomplete()) {
+        if (lost.module) {
             _lostChildren.append({i, lost});
         }
-        orvaSemanticError(tree).escaped(fullName())
-            << " cant restore connection, field not found: " << orvaValString(children.at(i));
+        if (!child) {
+            orvaSemanticWarning(tree).escaped(fullName())
+                << " cant restore connection, field not found: " << orvaValString(children.at(i));
+        }
     }
 }
 
@@ -545,9 +545,11 @@ void ORVAInventorModule::restoreLostConnections()
 {
     ORVAKXModule::restoreLostConnections();
     for (const LostChild& lost : std::exchange(_lostChildren, {})) {
-        if (ORVAField* child = lost.source.find()) {
-            const int index = qMin(lost.index - _lostChildren.size(), _childCount);
-            _inputs.at(_firstEntry + 2 * index)->connectFrom(child);
+        ORVAField* const child = lost.source.find();
+        const int index = qMin(lost.index - _lostChildren.size(), _childCount);
+        ORVAField* const entry = _inputs.at(_firstEntry + 2 * index);
+        if (child && entry->isConnectionPossible(child)) {
+            entry->connectFrom(child);
         } else {
             _lostChildren.append(lost);
         }

@@ -68,9 +68,6 @@ bool ORVAKXModule::setup(const QString& type, ORVATree* stored)
     setupTree();
     _type = _tree->getValue();
     createKXModule();
-    if (!_kxModule) {
-        _lost.setRecord(stored);
-    }
     setupWithKXFields(stored);
     return _kxModule != nullptr;
 }

@@ -14,8 +14,6 @@
 #include "ORVAScriptContext.h"
 #include "ORVASecureTimer.h"
 
-#include <algorithm>
-#include <functional>
 #include <QFileInfo>
 #include <QMenu>
 #include <QScopedValueRollback>
@@ -76,9 +74,6 @@ bool ORVAMacroModule::setup(const QString& name, ORVATree* stored)
     setupTree();
     _type = _tree->getValue();
     setupInnerNetwork();
-    if (isIncomplete()) {
-        _lost.setRecord(stored);
-    }
     if (stored) {
         restoreMacroModulePersistentFields(stored);
     }
@@ -91,9 +86,6 @@ void ORVAMacroModule::setupTree()
     findDefinition();
     const ORVATree* external = _tree->findLocal(externalDefinitionTag);
     _definitionFile = external ? resolvedFile(external->getValue()) : QString();
-    const ORVAModuleDatabase* database = ORVAModuleDatabase::self();
-    _isDefinitionDamaged =
-        database->hadErrors(_tree->getFile()) || (external && database->hadErrors(external->getValue()));
 }
 
 void ORVAMacroModule::findDefinition()
@@ -147,10 +139,7 @@ void ORVAMacroModule::setupInnerNetwork()
     if (keepsNetwork()) {
         return;
     }
-    ORVATreePtr savedValues;
     if (_network && _ownsNetwork) {
-        savedValues = new ORVATree(QStringLiteral("module"));
-        storeMacroModulePersistentFields(savedValues);
         deleteInnerNetwork();
     }
     _network = new ORVANetwork(this);
@@ -175,19 +164,6 @@ void ORVAMacroModule::setupInnerNetwork()
         orvaSemanticError(_tree).escaped(fullName() + QStringLiteral(" error loading internal network file: ") + file);
     }
     _network->setFilename(file);
-    if (savedValues) {
-        restoreMacroModulePersistentFields(savedValues);
-    }
-}
-
-bool ORVAMacroModule::isIncomplete()
-{
-    if (ORVAModule::isIncomplete() || _isDefinitionDamaged) {
-        return true;
-    }
-    return _network && (_network->isFragment() || std::any_of(
-                                                      _network->modules().begin(), _network->modules().end(),
-                                                      std::mem_fn(&ORVAModule::isIncomplete)));
 }
 
 void ORVAMacroModule::deleteInnerNetwork()
@@ -298,8 +274,12 @@ void ORVAMacroModule::internalReload()
     if (!keepsNetwork()) {
         closeInternalNetwork();
     }
+    for (const auto& [name, field] : persistentInnerFields()) {
+        _lost.addValue(internalFieldsTag, new ORVATree(name, field->stringValue()));
+    }
     setupTree();
     setupInnerNetwork();
+    restoreMacroModulePersistentFields(_lost.record());
     setupInterfaceFields();
     setupFieldSettings(nullptr);
     if (_visual) {
@@ -408,7 +388,9 @@ std::vector<std::pair<QString, ORVAField*>> ORVAMacroModule::persistentInnerFiel
     if (!persistence) {
         return found;
     }
-    const bool reportsErrors = std::exchange(_checkedPersistence, persistence) != persistence;
+    // Its own fields may still be missing while it is set up.
+    const bool reportsErrors =
+        !_inSetup && !_reloading && std::exchange(_checkedPersistence, persistence) != persistence;
     const auto reportError = [reportsErrors](const ORVATree* entry, const QString& message) {
         if (reportsErrors) {
             orvaSemanticError(entry).escaped(message);
@@ -462,11 +444,22 @@ void ORVAMacroModule::restoreMacroModulePersistentFields(ORVATree* tree)
     if (!stored) {
         return;
     }
+    const QList<ORVAField*> fields = storedInnerFields();
     for (const ORVATree* entry : stored->children()) {
-        if (ORVAField* field = lookupField(entry->getName())) {
+        ORVAField* const field = lookupField(entry->getName());
+        if (fields.contains(field)) {
             field->setStringValue(entry->getValue());
         }
     }
+}
+
+QList<ORVAField*> ORVAMacroModule::storedInnerFields()
+{
+    QList<ORVAField*> fields;
+    for (const auto& [name, field] : persistentInnerFields()) {
+        fields.append(field);
+    }
+    return fields;
 }
 
 // --- windows, menu, files --------------------------------------------------------------------------------------------

@@ -33,7 +33,6 @@ public:
 
     using ORVAModule::lookupField;
 
-    bool isIncomplete() override;
     /// A reload leaves the inner network alone.
     bool keepsNetwork() const { return _networkHandedOver || _dontReloadNetwork; }
 
@@ -79,6 +78,7 @@ public slots:
 
 protected:
     void internalReload() override;
+    QList<ORVAField*> storedInnerFields() override;
     bool shouldReload() override;
 
 private:
@@ -94,7 +94,6 @@ private:
     bool _ownsNetwork = true;
     bool _lookupInProgress = false;
     bool _scriptOnly = false;
-    bool _isDefinitionDamaged = false;
     bool _networkHandedOver = false;
     bool _hasExternalTree = false;
     bool _dontReloadNetwork = false;

@@ -6,7 +6,7 @@
 
 QString ORVALostState::Source::storedName(bool onlySelected) const
 {
-    if (!module || !module->_inNetwork || (onlySelected && !module->isSelected())) {
+    if (!module || !module->_inNetwork || !module->mayReturn(field) || (onlySelected && !module->isSelected())) {
         return {};
     }
     return module->name() + QLatin1Char('.') + field;
@@ -17,26 +17,46 @@ ORVAField* ORVALostState::Source::find() const
     return module && module->_inNetwork ? module->lookupField(field) : nullptr;
 }
 
-void ORVALostState::storeValues(ORVATree* entry) const
+void ORVALostState::keepValues(ORVATree* entry)
 {
-    if (!_record) {
+    const ORVATreePtr whole = entry;
+    _record = _module._valid ? nullptr : entry;
+    if (_record || !entry) {
         return;
     }
-    for (const QString& section : {QStringLiteral("fields"), QStringLiteral("internalFields")}) {
-        const ORVATree* values = _record->findLocal(section);
-        for (int i = 0; values && i < values->count(); ++i) {
-            const ORVATree* const value = values->getChild(i);
-            ORVAField* const field = _module.lookupField(value->getName());
-            ORVATree* stored = entry->findLocal(section);
-            if (field && (section == QLatin1String("fields") || (stored && stored->findLocal(value->getName())))) {
-                continue;
-            }
-            stored = stored ? stored : entry->addTree(section);
-            if (field) {
-                stored->addTree(value->getName(), field->stringValue());
-            } else {
-                stored->insert(value->treeCopy());
-            }
+    const ORVATree* const fields = entry->findLocal(QStringLiteral("fields"));
+    for (int i = 0; fields && i < fields->count(); ++i) {
+        const QString& name = fields->getChild(i)->getName();
+        if (!_module.lookupField(name) && _module.mayReturn(name)) {
+            addValue(fields->getName(), fields->getChild(i));
+        }
+    }
+    const ORVATree* const innerFields = entry->findLocal(QStringLiteral("internalFields"));
+    const QList<ORVAField*> stored = innerFields ? _module.storedInnerFields() : QList<ORVAField*>();
+    for (int i = 0; innerFields && i < innerFields->count(); ++i) {
+        if (!stored.contains(_module.lookupField(innerFields->getChild(i)->getName()))) {
+            addValue(innerFields->getName(), innerFields->getChild(i));
+        }
+    }
+}
+
+void ORVALostState::addValue(const QString& section, ORVATree* value)
+{
+    if (!_record) {
+        _record = new ORVATree(QStringLiteral("module"));
+    }
+    ORVATree* const values = _record->findLocal(section);
+    (values ? values : _record->addTree(section))->insert(value);
+}
+
+void ORVALostState::storeValues(ORVATree* entry) const
+{
+    for (int i = 0; _record && i < _record->count(); ++i) {
+        const ORVATree* const section = _record->getChild(i);
+        ORVATree* stored = entry->findLocal(section->getName());
+        stored = stored ? stored : entry->addTree(section->getName());
+        for (ORVATree* value : section->children()) {
+            stored->insert(value);
         }
     }
 }
@@ -49,11 +69,10 @@ ORVALostState::Source ORVALostState::source(const QString& name, const ORVAModul
 void ORVALostState::keepConnection(const QString& field, const QString& sources, const ORVAModuleNameTable* nameTable)
 {
     Connection lost{field, {}};
-    bool keep = _record && !_module.lookupField(field);
+    bool keep = !_module._valid;
     for (const QString& name : sources.split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
         lost.sources.append(source(name, nameTable));
-        const ORVAModule* module = lost.sources.last().module;
-        keep = keep || (module && module->_lost.record());
+        keep = keep || lost.sources.last().module;
     }
     if (keep) {
         _connections.append(lost);
@@ -65,7 +84,7 @@ void ORVALostState::storeConnections(ORVATree* connections, bool onlySelected) c
     for (const Connection& lost : _connections) {
         bool caseWarning = false;
         const ORVAField* field = _module.lookupOwnField(lost.field, caseWarning);
-        if (field && field->isConnected()) {
+        if (field ? field->isConnected() : !_module.mayReturn(lost.field)) {
             continue;
         }
         QStringList sources;
@@ -86,7 +105,7 @@ void ORVALostState::restoreConnections()
     for (const Connection& lost : std::exchange(_connections, {})) {
         ORVAField* field = _module.lookupField(lost.field);
         ORVAField* found = lost.sources.size() == 1 ? lost.sources.first().find() : nullptr;
-        if (!field || !found) {
+        if (!field || !found || !field->isConnectionPossible(found)) {
             _connections.append(lost);
         } else if (!field->isConnected()) {
             field->connectFrom(found);

@@ -11,8 +11,8 @@ class ORVAModule;
 /// Maps the instance names of a stored tree to the modules made from it.
 using ORVAModuleNameTable = QHash<QString, ORVAModule*>;
 
-/// The values and connections that a network file holds for a module, and that found no field to go to because that
-/// module or a source could not be brought to life.
+/// The values and connections of a module that have no place in it, whatever the reason: a slip in its definition, a
+/// missing file or library, or a field that was renamed.
 ///
 /// They are written back when the network is saved, and made real when a reload brings the fields. A member of its
 /// module.
@@ -33,16 +33,19 @@ public:
 
     explicit ORVALostState(ORVAModule& module) : _module(module) {}
 
-    /// The "module" entry that the incomplete module was made from; null for a module that lacks nothing.
+    /// A "module" entry with the values that have no place, or all of the entry for a module that could not be brought
+    /// to life. Null for a module that lacks nothing.
     ORVATree* record() const { return _record; }
     void setRecord(ORVATree* record) { _record = record; }
-    /// Adds the values of the record that have no field to a "module" entry, and those of inner fields that the entry
-    /// lacks because a damaged definition no longer lists them.
+    /// Reduces the record to what has no place of an entry whose values were restored.
+    void keepValues(ORVATree* entry);
+    /// The section is "fields" or "internalFields".
+    void addValue(const QString& section, ORVATree* value);
     void storeValues(ORVATree* entry) const;
 
     /// name is "module.field" as stored.
     Source source(const QString& name, const ORVAModuleNameTable* nameTable) const;
-    /// Keeps a connection that could not be made, if an incomplete module is the reason. Blanks part the sources.
+    /// Keeps a connection that could not be made, unless its source is of no module. Blanks part the sources.
     void keepConnection(const QString& field, const QString& sources, const ORVAModuleNameTable* nameTable);
     void addConnection(const QString& field, const Source& source) { _connections.append({field, {source}}); }
     void storeConnections(ORVATree* connections, bool onlySelected) const;

@@ -104,8 +104,6 @@ public:
     ORVATree* odlTree() const { return _tree; }
     void setTree(ORVATree* tree);
     bool isInSetup() const { return _inSetup; }
-    /// The module, or one at any depth inside it, could not be brought to life; some of its fields may be missing.
-    virtual bool isIncomplete() { return !_valid; }
     /// Closes its windows whatever their scripts say: they would be dead without the module as it is now.
     void forceWindowsClosed();
     bool isForcingWindowsClosed() const { return _isForcingWindowsClosed; }
@@ -496,6 +494,8 @@ protected:
     /// Both tables are keyed by lower-case names.
     QHash<QString, ORVATreePtr> _removedFieldNames;
     QMultiHash<QString, QPair<QString, ORVAField*>> _deprecatedFieldNames;
+    /// What the definition gave to the interface parameters at first.
+    QHash<ORVAField*, QString> _firstValues;
     QList<ORVAFieldSynchronizer*> _fieldSynchronizers;
     QList<ORVAFieldListener*> _fieldListeners;
     ORVAModuleGroup* _group = nullptr;
@@ -508,11 +508,15 @@ protected:
     using ConnectionKeeper = std::function<void()>;
     virtual ConnectionKeeper connectionKeeper(ORVAField* field, const ORVALostState::Source& source);
     void reloadKeepingWhatIsLost();
+    /// Those that storeMacroModulePersistentFields writes.
+    virtual QList<ORVAField*> storedInnerFields();
 
 private:
     void storeRecordToTree(ORVATree* root);
-    /// After a reload, which may have brought the fields for lost values.
-    void restoreLostValues(ORVATree* entry);
+    /// False when there is no such field.
+    bool setFieldValue(ORVATree* entry);
+    /// False for a field that the definition declares as removed.
+    bool mayReturn(const QString& fieldName) const { return !_removedFieldNames.contains(fieldName.toLower()); }
 
     ORVAFieldObserver _instanceNameObserver;
     QSet<QString> _panelsInCollection;

@@ -65,15 +65,15 @@ void ORVAModule::reloadKeepingWhatIsLost()
     struct Connection
     {
         QPointer<ORVAModule> module;
-        QString ownField;
+        QPointer<ORVAField> ownField;
         ConnectionKeeper keep;
     };
     std::vector<Connection> connections;
-    const auto note = [&](ORVAField* field, ORVAField* source, const ORVAField* own) {
+    const auto note = [&](ORVAField* field, ORVAField* source, ORVAField* own) {
         auto* const target = qobject_cast<ORVAModule*>(field->owner());
         if (target && target->_owner == _owner && isSourceStored(source, false)) {
             const ORVALostState::Source from{static_cast<ORVAModule*>(source->owner()), source->objectName()};
-            connections.push_back({target, own->objectName(), target->connectionKeeper(field, from)});
+            connections.push_back({target, own, target->connectionKeeper(field, from)});
         }
     };
     for (const ORVAFieldList* list : {&_inputs, &_outputs, &_parameters}) {
@@ -86,34 +86,21 @@ void ORVAModule::reloadKeepingWhatIsLost()
     }
     const ORVATreePtr before = new ORVATree(QStringLiteral("root"));
     storeToTree(before);
-    const ORVATreePtr lostValues = new ORVATree(QStringLiteral("module"));
-    _lost.storeValues(lostValues);
+    const auto keepAllOfInvalid = [&] {
+        if (!_valid) {
+            _lost.setRecord(before->getChild(0));
+        }
+    };
 
+    keepAllOfInvalid();
     internalReload();
+    keepAllOfInvalid();
 
-    // A field that a sound definition no longer has is meant to be gone.
-    if (isIncomplete()) {
-        _lost.setRecord(before->getChild(0));
-        restoreMacroModulePersistentFields(_lost.record());
-        for (const Connection& connection : connections) {
-            if (connection.module && !lookupField(connection.ownField)) {
-                connection.keep();
-            }
+    for (const Connection& connection : connections) {
+        if (connection.module && !connection.ownField) {
+            connection.keep();
         }
     }
-    restoreLostValues(lostValues);
-}
-
-void ORVAModule::restoreLostValues(ORVATree* entry)
-{
-    if (!_lost.record()) {
-        return;
-    }
-    if (!isIncomplete()) {
-        _lost.setRecord(nullptr);
-    }
-    restoreMacroModulePersistentFields(entry);
-    restoreFieldsFromTree(entry);
     for (ORVAModule* module : _owner ? _owner->modules() : ORVAModuleList()) {
         module->restoreLostConnections();
     }
@@ -180,6 +167,11 @@ void ORVAModule::storeMacroModulePersistentFields(ORVATree*) {}
 
 void ORVAModule::restoreMacroModulePersistentFields(ORVATree*) {}
 
+QList<ORVAField*> ORVAModule::storedInnerFields()
+{
+    return {};
+}
+
 void ORVAModule::restoreInternalsFromTreeDelegate(ORVATree*) {}
 
 void ORVAModule::restoreFieldsFromTree(ORVATree* stored)
@@ -188,8 +180,11 @@ void ORVAModule::restoreFieldsFromTree(ORVATree* stored)
     if (fields) {
         // The instance name must not rename the module yet: other modules may bear it.
         const QScopedValueRollback<bool> guard(_updatingName, true);
-        setFieldValues(fields);
+        for (ORVATree* entry : fields->children()) {
+            setFieldValue(entry);
+        }
     }
+    _lost.keepValues(stored);
 }
 
 ORVATree* ORVAModule::getFieldValues()
@@ -204,35 +199,39 @@ void ORVAModule::setFieldValues(ORVATree* tree)
     if (!tree) {
         return;
     }
-    const bool checked = !orvaPrefs->isReleaseOptimized();
     for (ORVATree* entry : tree->children()) {
-        ORVAField* field = lookupField(entry->getName());
-        if (!field) {
-            if (!_lost.record() && !_removedFieldNames.contains(entry->getName().toLower())) {
-                orvaSemanticWarning(entry).escaped(_type) << ": field not found: " << orvaValString(entry->getName())
-                                                          << ", stored value could not be restored";
-            }
-            continue;
+        if (!setFieldValue(entry) && mayReturn(entry->getName())) {
+            orvaSemanticWarning(entry).escaped(_type)
+                << ": field not found: " << orvaValString(entry->getName()) << ", stored value could not be restored";
         }
-        if (field->needsToBeStored()) {
-            auto* enumField = checked ? qobject_cast<ORVAEnumField*>(field) : nullptr;
-            if (!enumField) {
-                field->setStringValue(entry->getValue());
-            } else {
-                bool deprecated = false;
-                bool valid = false;
-                enumField->setStringValueWithCheck(entry->getValue(), deprecated, valid);
-                if (!valid) {
-                    orvaSemanticWarning(entry) << "ENUM value could not be restored, see above error";
-                } else if (deprecated) {
-                    orvaSemanticWarning(entry) << "usage of deprecated ENUM value, see above error, typically it is "
-                                                  "enough to open the network and save it again";
-                }
-            }
-        }
-        const ORVATree* ignore = entry->constFindLocal(recordTags().ignore);
-        field->setIgnored(ignore && ignore->boolValue());
     }
+}
+
+bool ORVAModule::setFieldValue(ORVATree* entry)
+{
+    ORVAField* field = lookupField(entry->getName());
+    if (!field) {
+        return false;
+    }
+    if (field->needsToBeStored()) {
+        auto* enumField = orvaPrefs->isReleaseOptimized() ? nullptr : qobject_cast<ORVAEnumField*>(field);
+        if (!enumField) {
+            field->setStringValue(entry->getValue());
+        } else {
+            bool deprecated = false;
+            bool valid = false;
+            enumField->setStringValueWithCheck(entry->getValue(), deprecated, valid);
+            if (!valid) {
+                orvaSemanticWarning(entry) << "ENUM value could not be restored, see above error";
+            } else if (deprecated) {
+                orvaSemanticWarning(entry) << "usage of deprecated ENUM value, see above error, typically it is "
+                                              "enough to open the network and save it again";
+            }
+        }
+    }
+    const ORVATree* ignore = entry->constFindLocal(recordTags().ignore);
+    field->setIgnored(ignore && ignore->boolValue());
+    return true;
 }
 
 void ORVAModule::restoreInternalsFromTree(ORVATree* stored)
@@ -264,13 +263,13 @@ void ORVAModule::restoreFieldConnection(
     bool deprecated = false;
     ORVAField* sourceField = _owner->internalLookupField(source, caseWarning, deprecated, nameTable);
     ORVAField* field = lookupField(fieldName);
-    if (field && sourceField) {
-        field->connectFrom(sourceField);
+    if (field && sourceField && field->connectFrom(sourceField)) {
         return;
     }
     _lost.keepConnection(fieldName, source, nameTable);
-    if (!source.isEmpty()) {
-        orvaSemanticError(tree).escaped(fullName())
-            << " cant restore connection, field not found: " << orvaValString(field ? source : fieldName);
+    // Nobody misses the connection of a field that was renamed long ago.
+    if (field && !sourceField && !source.isEmpty()) {
+        orvaSemanticWarning(tree).escaped(fullName())
+            << " cant restore connection, field not found: " << orvaValString(source);
     }
 }

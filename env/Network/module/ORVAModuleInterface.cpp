@@ -87,6 +87,7 @@ void ORVAModule::setupInterfaceFields()
     _outputs.takeInterfaceFields(oldOutputs);
     _parameters.takeInterfaceFields(oldParameters);
     _deprecatedFieldNames.clear();
+    _removedFieldNames.clear();
     for (ORVAField* input : qAsConst(oldInputs)) {
         // They are connected anew with what the definition names now.
         input->disconnectOutputs();
@@ -99,6 +100,12 @@ void ORVAModule::setupInterfaceFields()
         setupInterfaceFields(
             _outputs, oldOutputs, FieldSection::Outputs, interface->findLocal(QStringLiteral("Outputs")));
     }
+    for (ORVAField* old : qAsConst(oldParameters)) {
+        const QString value = old->stringValue();
+        if (_firstValues.take(old) != value && old->needsToBeStored()) {
+            _lost.addValue(QStringLiteral("fields"), new ORVATree(old->objectName(), value));
+        }
+    }
     for (ORVAFieldList* old : {&oldInputs, &oldOutputs, &oldParameters}) {
         old->disconnectAll();
         qDeleteAll(*old);
@@ -109,6 +116,9 @@ void ORVAModule::setupInterfaceFields()
         cleanupFieldTags(_outputs);
     }
     setupFieldTags(true);
+    if (_reloading) {
+        restoreFieldsFromTree(_lost.record());
+    }
 }
 
 void ORVAModule::setupInterfaceFields(
@@ -284,6 +294,9 @@ void ORVAModule::setupInterfaceField(
         fillInterfaceField(field, section, entry, internalField, isNew);
         connectInterfaceField(field, section, internalField, isNew);
         target.append(field);
+        if (isNew && section == FieldSection::Parameters) {
+            _firstValues.insert(field, field->stringValue());
+        }
     }
 }
 

@@ -216,6 +216,7 @@ void TestModules::reloadKeepsValuesAndConnections()
     QVERIFY(target->field(QStringLiteral("factor"))->connectFrom(macro->field(QStringLiteral("factor"))));
     macro->field(QStringLiteral("factor"))->setStringValue(QStringLiteral("4"));
     macro->field(QStringLiteral("mode"))->setStringValue(QStringLiteral("exact"));
+    macro->field(QStringLiteral("size"))->setStringValue(QStringLiteral("6"));
     const QPointer<ORVAField> factor = macro->field(QStringLiteral("factor"));
     const QPointer<ORVAField> size = macro->field(QStringLiteral("size"));
     QCOMPARE(
@@ -234,6 +235,7 @@ void TestModules::reloadKeepsValuesAndConnections()
     QVERIFY(macro->module(QStringLiteral("scale"))->field(QStringLiteral("input0"))->isConnected());
     QVERIFY(target->field(QStringLiteral("input0"))->isConnected());
     QVERIFY2(!size, "its class changed");
+    QCOMPARE(macro->field(QStringLiteral("size"))->stringValue(), QStringLiteral("6"));
     const QString messages = NetworkEnvironment::takeMessages();
     QVERIFY2(
         messages.contains(QStringLiteral("size changed type: ORVAIntegerField -> ORVAStringField")),
@@ -330,6 +332,16 @@ void TestModules::fieldsFollowTheirDescription()
     stored->addTree(QStringLiteral("never"), QStringLiteral("1"));
     described->setFieldValues(stored);
     QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("field not found: never")));
+
+    // What a network holds for a field that may come back stays there, without a word.
+    ORVANetwork old;
+    old.loadFromFile(_environment->write(
+        QStringLiteral("old.orva"),
+        QStringLiteral(
+            "network {} module Described { fields { instanceName = a gone = 1 older = 2 } } connections {}")));
+    QVERIFY(!NetworkEnvironment::takeMessages().contains(QStringLiteral("older")));
+    const QString saved = old.storeToTree()->writeToString();
+    QVERIFY(saved.contains(QStringLiteral("older = 2")) && !saved.contains(QStringLiteral("gone")));
 }
 
 void TestModules::groupInputsFollowTheChildren()

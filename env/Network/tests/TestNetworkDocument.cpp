@@ -384,6 +384,15 @@ void TestNetworkDocument::keepsWhatDamagedMacrosHeld_data()
     QTest::newRow("script missing") << "Frail.script" << QString();
     QTest::newRow("script without a brace") << "Frail.script"
                                             << "Interface { Inputs { Parameters { Field own { type = Int } } }";
+    QTest::newRow("misspelled tags") << "Frail.script"
+                                     << "Interface { Outputs { Feild scene { internalName = cube.self } } Parameters { "
+                                        "Feild own { type = Int } } } Persistence { feilds = cube.depth }";
+    QTest::newRow("misspelled names") << "Frail.script"
+                                      << "Interface { Outputs { Field scen { internalName = cube.self } } Parameters { "
+                                         "Field onw { type = Int } Field size { internalName = cub.width } } }";
+    QTest::newRow("another type") << "Frail.script"
+                                  << "Interface { Outputs { Field scene { type = Image } } Parameters { Field own { "
+                                     "type = String } } }";
 }
 
 void TestNetworkDocument::keepsWhatDamagedMacrosHeld()
@@ -420,18 +429,35 @@ void TestNetworkDocument::keepsWhatDamagedMacrosHeld()
     reloaded.reloadAllModules();
     reloaded.reloadAllModules();
     QVERIFY(!field(reloaded, QStringLiteral("frail.size")));
-    QCOMPARE(lines(reloaded), whole);
     ORVANetwork loaded;
     loaded.setFilename(outer);
     loaded.loadFromTree(reloaded.storeToTree());
-    QCOMPARE(lines(loaded), whole);
+    ORVANetwork pasted;
+    pasted.setFilename(outer);
+    reloaded.selectAll();
+    reloaded.copySelection();
+    pasted.pasteSelection();
+    const QList<ORVANetwork*> networks = {&reloaded, &loaded, &pasted};
+    for (ORVANetwork* network : networks) {
+        // What a misspelled name has made is there as well.
+        const QStringList now = lines(*network);
+        for (const QString& line : whole) {
+            QVERIFY2(now.count(line) >= whole.count(line), qPrintable(line));
+        }
+    }
 
     _environment->write(file, sound);
-    reloaded.reloadAllModules();
-    QCOMPARE(lines(reloaded), whole);
-    QCOMPARE(field(reloaded, QStringLiteral("frail.cube.depth"))->stringValue(), QStringLiteral("9"));
-    QVERIFY(field(reloaded, QStringLiteral("right.width"))->isConnected());
-    QCOMPARE(field(reloaded, QStringLiteral("frail.scene"))->outputCount(), 1);
+    for (ORVANetwork* network : networks) {
+        network->reloadAllModules();
+        QCOMPARE(lines(*network), whole);
+        if (network->hasInvalidModules()) {
+            // Its type was unknown when it was made.
+            continue;
+        }
+        QCOMPARE(field(*network, QStringLiteral("frail.cube.depth"))->stringValue(), QStringLiteral("9"));
+        QVERIFY(field(*network, QStringLiteral("right.width"))->isConnected());
+        QCOMPARE(field(*network, QStringLiteral("frail.scene"))->outputCount(), 1);
+    }
     NetworkEnvironment::takeMessages();
 }
 
