@@ -102,6 +102,17 @@ Value valueOf(const std::string& text)
     return {number, trimmed.size() > 15 ? trimmed : ""};
 }
 
+std::vector<Value> valuesOf(const std::function<std::string(uint32_t tag)>& textOf)
+{
+    std::vector<Value> values;
+    for (const std::vector<uint32_t>& tags : {timeTags, groupTags}) {
+        for (const uint32_t tag : tags) {
+            values.push_back(valueOf(textOf(tag)));
+        }
+    }
+    return values;
+}
+
 TimePoints timePointsOf(const std::vector<std::vector<Image>>& places)
 {
     TimePoints inOrder;
@@ -135,10 +146,19 @@ TimePoints timePointsOf(const std::vector<std::vector<Image>>& places)
         refine(labels, places, fullest, numberInRound(times));
     }
 
-    for (const auto& place : labels) {
-        if (std::set<std::vector<Value>>(place.begin(), place.end()).size() != place.size()) {
-            inOrder.areCertain = smallest->size() == largest->size();
-            return inOrder;
+    // Of images that agree in these, the first of each place belong together, if the places that have any have as many.
+    std::map<std::vector<Value>, size_t> counts;
+    for (auto& place : labels) {
+        std::map<std::vector<Value>, size_t> ranks;
+        for (std::vector<Value>& label : place) {
+            const size_t rank = ranks[label]++;
+            label.emplace_back(double(rank), "");
+        }
+        for (const auto& [label, count] : ranks) {
+            if (counts.emplace(label, count).first->second != count) {
+                inOrder.areCertain = smallest->size() == largest->size();
+                return inOrder;
+            }
         }
     }
     const auto byLabel = [&](const std::vector<std::vector<Value>>& all) {

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -25,10 +26,12 @@ extern const std::vector<uint32_t> groupTags;
 /// The value of a tag, ordered as a number where it is one. An absent tag comes first.
 using Value = std::pair<double, std::string>;
 Value valueOf(const std::string& text);
+/// Those of all these tags, the most telling first.
+std::vector<Value> valuesOf(const std::function<std::string(uint32_t tag)>& textOf);
 
 struct Image
 {
-    std::vector<Value> values; ///< of the same tags for all images
+    std::vector<Value> values; ///< of the same tags for all images, beginning with those above
     double instance = 0;       ///< its number in the series
 };
 

@@ -47,17 +47,6 @@ void readOrientation(const ImageTags& file, ImageSlice& slice)
     }
 }
 
-std::vector<SliceGrid::Value> timesOf(const ImageTags& file)
-{
-    std::vector<SliceGrid::Value> times;
-    for (const std::vector<uint32_t>& tags : {SliceGrid::timeTags, SliceGrid::groupTags}) {
-        for (const uint32_t tag : tags) {
-            times.push_back(SliceGrid::valueOf(file.text(int(tag))));
-        }
-    }
-    return times;
-}
-
 /// The order that the maker of the file gives to its frames, such as that of echoes. They may be stored in any other.
 /// Each number has as many digits, so that texts compare like numbers.
 std::string dimensionIndices(const ImageTags& file, int frame)
@@ -115,7 +104,7 @@ std::vector<float> frameNumbers(const ImageTags& file, int frame, DicomTag seque
 std::vector<ImageSlice> ImageSlice::allOf(const ImageTags& file)
 {
     const std::vector<float> frameOffsets = file.numbers(GridFrameOffsetVector);
-    const std::vector<SliceGrid::Value> times = timesOf(file);
+    const std::vector<SliceGrid::Value> times = SliceGrid::valuesOf([&](uint32_t tag) { return file.text(int(tag)); });
     std::vector<ImageSlice> slices(size_t(file.frames()));
     for (int frame = 0; frame < file.frames(); ++frame) {
         ImageSlice& slice = slices[size_t(frame)];

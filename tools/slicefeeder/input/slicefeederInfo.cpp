@@ -78,6 +78,7 @@ void slicefeederInfo::setReference(const geoVector& reference)
         sizes.push_back(numberOf(*_tags, tag).value_or(0));
     }
     _samePlace = SliceGrid::samePlace(sizes);
+    _sameStack = std::max(_samePlace, numberOf(*_tags, PixelSpacing).value_or(0) / 4);
     try {
         _orientation = {
             readVector(ImageOrientationPatient, ImageOrientation, 0),

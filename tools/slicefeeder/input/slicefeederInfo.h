@@ -36,6 +36,8 @@ public:
     bool isPlaced() const { return _isPlaced; }
     /// How far from it others may lie and still have its place, in mm.
     double samePlace() const { return _samePlace; }
+    /// How far sideways others may lie and still be of its stack, in mm. Rounding moves oblique slices that way, too.
+    double sameStack() const { return _sameStack; }
     /// From the reference point along the normal.
     double axialPosition() const { return _axialPosition; }
     /// From the line that runs through the reference point along the normal, or along the axis of its stack.
@@ -79,6 +81,7 @@ private:
     std::array<geoVector, 2> _orientation;
     bool _isPlaced = false;
     double _samePlace = 0;
+    double _sameStack = 0;
     double _axialPosition = 0;
     double _lateralDistance = 0;
     std::optional<bool> _isView;

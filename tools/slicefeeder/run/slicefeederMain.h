@@ -39,20 +39,9 @@ private:
     enum class SortMode { partition, sort };
     enum class Outcome { converted, tooFew };
 
-    /// What ranges would become.
-    struct ProbeResult
-    {
-        void add(const blockInfo& block);
-
-        int volumes = 0;
-        int positions = 0; ///< of the last volume
-        int timePoints = 0;
-        bool hasTimeSeries = false;
-        /// Over all images, the number of slices in the stack of each.
-        double stacked = 0;
-        double length = 0; ///< of all volumes together, in mm
-    };
     using RangeFunction = std::function<void(size_t a, size_t& z)>;
+
+    bool isFirst4dEnough() const { return _options.firstLarge4d && _options.minTimePoints == 0; }
 
     // slicefeederMain.cpp
     void readDicomFile(const std::string& fileName);
@@ -63,20 +52,24 @@ private:
     {
         return _options.geometryTolerance.value_or(record.samePlace());
     }
+    /// The same for how far sideways those of one stack may lie.
+    double sidewaysToleranceFor(const slicefeederInfo& record) const
+    {
+        return _options.geometryTolerance.value_or(record.sameStack());
+    }
 
     // slicefeederMainSorting.cpp
     void sortDoAllRecursive(size_t a, size_t& z, const TagList& rules, size_t rule, SortMode mode);
     void separateViews(size_t a, size_t& z, size_t rule);
     void sortSplitByTag(size_t a, size_t& z, uint32_t rule, SortMode mode, const RangeFunction& treatRun);
-    bool isConditional(uint32_t rule, size_t a) const;
-    size_t findSplittingRule(size_t a, size_t& z, size_t rule);
-    void probe(size_t a, size_t& z, ProbeResult& result);
+    void processSeries(size_t a, size_t& z);
     void treatDuplicates(size_t a, size_t& z);
-    void processGroup(size_t a, size_t& z);
+    void processGroup(size_t a, size_t z);
 
     // slicefeederMainBlocks.cpp
-    void processImageBlock(size_t a, size_t z, ProbeResult* probeResult);
-    slicePositionList positionsOf(size_t a, size_t z, bool isProbe);
+    void processImageBlock(size_t a, size_t z);
+    slicePositionList positionsOf(size_t a, size_t z);
+    void tellOfTimeSeries(const blockInfo& block) const;
     void writeTimePoints(const blockInfo& block);
     void warnOfContrasts(const blockInfo& block);
 
@@ -111,6 +104,4 @@ private:
     /// Of the files that were read last.
     int _withoutPixels = 0;
     bool _nothingDone = true;
-    /// While a range is only tried out.
-    bool _quiet = false;
 };

@@ -27,75 +27,73 @@ void describeBlock(const sliceBlockList& blocks, int index)
     std::cout << '\n';
 }
 
-/// Slices that don't say where they lie are taken for a stack, in the order of their numbers. Series are no even
-/// distance apart, so that they don't become one block.
+/// Slices that don't say where they lie are taken for a stack, in the order of their numbers.
 slicePositionList stackOf(std::vector<slicefeederInfo*> records, double tolerance)
 {
-    const auto numbers = [](const slicefeederInfo* record) {
-        return std::pair(
-            numberOf(record->tags(), dicomTags::SeriesNumber), numberOf(record->tags(), dicomTags::InstanceNumber));
+    const auto numberIn = [](const slicefeederInfo* record) {
+        return numberOf(record->tags(), dicomTags::InstanceNumber);
     };
     std::stable_sort(records.begin(), records.end(), [&](const slicefeederInfo* one, const slicefeederInfo* other) {
-        return numbers(one) < numbers(other);
+        return numberIn(one) < numberIn(other);
     });
     slicePositionList positions(tolerance);
-    const double step = 1 + 2 * tolerance;
-    double height = 0;
     for (size_t i = 0; i < records.size(); ++i) {
-        const bool isSameSeries = i == 0 || numbers(records[i]).first == numbers(records[i - 1]).first;
-        height += isSameSeries ? step : 1.5 * step;
-        positions.add(records[i], height);
+        positions.add(records[i], double(i) * (1 + 2 * tolerance));
     }
     return positions;
 }
 
-} // namespace
-
-void slicefeederMain::ProbeResult::add(const blockInfo& block)
+/// The first frame that differs in this tag from that of the first time point; 0 for none.
+int differingFrame(const blockInfo& block, uint32_t rule)
 {
-    ++volumes;
-    positions = block.nPositions();
-    timePoints = block.nTimePoints();
-    hasTimeSeries = hasTimeSeries || (positions > 1 && timePoints > 1);
-    stacked += double(positions) * block.nFrames();
-    length += positions * block.spacing();
+    for (int frame = block.nPositions(); frame < block.nFrames(); ++frame) {
+        slicefeederInfo* const first = block.info(frame % block.nPositions());
+        slicefeederInfo* const other = block.info(frame);
+        // Equal tags are mostly one object, and need no comparison.
+        if (first && other && findTag(first->tags(), rule) != findTag(other->tags(), rule) &&
+            compareByTag(rule, 0, {rule, *first, nullptr}, {rule, *other, nullptr})) {
+            return frame;
+        }
+    }
+    return 0;
 }
 
-/// With a probe result it only adds what the range would become.
-void slicefeederMain::processImageBlock(size_t a, size_t z, ProbeResult* probeResult)
+} // namespace
+
+void slicefeederMain::processImageBlock(size_t a, size_t z)
 {
     const double tolerance = toleranceFor(*_files[a]);
     std::vector<slicePositionList> stacks;
-    stacks.push_back(positionsOf(a, z, probeResult));
-    const bool areTimePointsCertain = stacks.front().areTimePointsCertain();
+    const slicePositionList& positions = stacks.emplace_back(positionsOf(a, z));
+    const SliceGrid::TimePoints timePoints = positions.timePoints();
     const auto singles = std::count_if(
-        stacks.front().begin(), stacks.front().end(), [](const auto& position) { return position->timePoints() == 1; });
+        positions.begin(), positions.end(), [](const auto& position) { return position->timePoints() == 1; });
     // A stack of which a few slices were repeated is no time series.
-    const bool isOneTime = 2 * singles > stacks.front().end() - stacks.front().begin();
-    std::vector<sliceBlockList> all;
-    all.emplace_back(stacks.front(), tolerance, _options);
-    if (all.front().size() > 1 && (areTimePointsCertain || isOneTime)) {
-        all.clear();
-        stacks = stacks.front().splitByTime();
-        for (const slicePositionList& stack : stacks) {
-            all.emplace_back(stack, tolerance, _options);
-        }
+    if (timePoints.areCertain || 2 * singles > positions.end() - positions.begin()) {
+        stacks = positions.splitByTime(timePoints, _options.maxBridgedGap, [&](const slicePositionList& stack) {
+            return sliceBlockList(stack, tolerance, _options).size() == 1;
+        });
     }
+    std::vector<sliceBlockList> all;
     int count = 0;
     int64_t missingSlices = 0;
-    for (const sliceBlockList& blocks : all) {
+    for (const slicePositionList& stack : stacks) {
+        const sliceBlockList& blocks = all.emplace_back(stack, tolerance, _options);
         count += blocks.size();
         missingSlices += blocks.missingSlices();
     }
-    if (missingSlices > 0 && !probeResult) {
+    if (count == 1) {
+        tellOfTimeSeries(blockInfo(all.front()[0]));
+    }
+    if (missingSlices > 0) {
         _problems.warning() << "Missing slices (n=" << missingSlices
                             << ") - dummy slices (NULL valued) have been inserted in order to produce a regular image "
                                "block.\n";
-        if (!areTimePointsCertain) {
+        if (!timePoints.areCertain) {
             _problems.warning() << "No tag tells which slices belong to one time point, so these may be mixed.\n";
         }
     }
-    if (count > 1 && !probeResult) {
+    if (count > 1) {
         _problems.warning() << "More than one (n=" << count
                             << ") regular 3d/4d (sub-)blocks found after separation, possibly due to missing slices!\n";
     }
@@ -103,10 +101,6 @@ void slicefeederMain::processImageBlock(size_t a, size_t z, ProbeResult* probeRe
         for (int index; (index = blocks.largest()) >= 0; blocks.removeBlock(index)) {
             const blockInfo block(blocks[index]);
             const int least = _options.minTimePoints;
-            if (probeResult) {
-                probeResult->add(block);
-                continue;
-            }
             if (count > 1) {
                 describeBlock(blocks, index);
             }
@@ -120,34 +114,44 @@ void slicefeederMain::processImageBlock(size_t a, size_t z, ProbeResult* probeRe
     }
 }
 
+/// Why it is not split any further.
+void slicefeederMain::tellOfTimeSeries(const blockInfo& block) const
+{
+    if (block.nPositions() == 1 || block.nTimePoints() == 1 || _options.verbosity == 0 ||
+        _options.minTimePoints == runOptions::splitAlways) {
+        return;
+    }
+    const TagList& rules = _rules.conditionalList;
+    const auto differing =
+        std::find_if(rules.begin(), rules.end(), [&](uint32_t rule) { return differingFrame(block, rule) > 0; });
+    if (isFirst4dEnough() || differing != rules.end()) {
+        information() << "valid 4d block found (" << block.nPositions() << " positions, " << block.nTimePoints()
+                      << " timepoints) "
+                      << (isFirst4dEnough() ? "without further search for sub-blocks"
+                                            : "with different " + ruleName(*differing))
+                      << '\n';
+    }
+}
+
 /// T1, T2 and FLAIR of one geometry look like a time series, too.
 void slicefeederMain::warnOfContrasts(const blockInfo& block)
 {
     for (const uint32_t rule :
          {dicomTags::SeriesDescription, dicomTags::RepetitionTime, dicomTags::EchoTime, dicomTags::KVP}) {
-        for (int frame = block.nPositions(); frame < block.nFrames(); ++frame) {
-            slicefeederInfo* const first = block.info(frame % block.nPositions());
-            slicefeederInfo* const other = block.info(frame);
-            // Equal tags are mostly one object, and need no comparison.
-            if (!first || !other || findTag(first->tags(), rule) == findTag(other->tags(), rule) ||
-                !compareByTag(rule, 0, {rule, *first, nullptr}, {rule, *other, nullptr})) {
-                continue;
-            }
+        if (const int frame = differingFrame(block, rule)) {
             _problems.warning() << "the time points differ in " << ruleName(rule) << " ("
-                                << textOf(first->tags(), rule).value_or("none") << ", "
-                                << textOf(other->tags(), rule).value_or("none")
+                                << textOf(block.info(frame % block.nPositions())->tags(), rule).value_or("none") << ", "
+                                << textOf(block.info(frame)->tags(), rule).value_or("none")
                                 << "). If they are no time series, option '-s' keeps them apart.\n";
-            break;
         }
     }
 }
 
-/// A probe looks at the geometry also where the volume won't.
-slicePositionList slicefeederMain::positionsOf(size_t a, size_t z, bool isProbe)
+slicePositionList slicefeederMain::positionsOf(size_t a, size_t z)
 {
     const bool areProjections = _files[a]->isView() == true;
-    const bool isChecked = (_options.geometryCheck || isProbe) && !areProjections;
-    if (!isChecked && z - a > 1 && _options.verbosity > 0 && !_quiet) {
+    const bool isChecked = _options.geometryCheck && !areProjections;
+    if (!isChecked && z - a > 1 && _options.verbosity > 0) {
         if (areProjections) {
             information() << "series of " << z - a << " projection images found.\n";
         } else {
@@ -156,9 +160,7 @@ slicePositionList slicefeederMain::positionsOf(size_t a, size_t z, bool isProbe)
         }
     }
     const std::vector<slicefeederInfo*> records = recordsOf(a, z);
-    const bool arePlaced =
-        _options.geometryCheck && std::any_of(records.begin(), records.end(), std::mem_fn(&slicefeederInfo::isPlaced));
-    if (isChecked && !arePlaced) {
+    if (isChecked && std::none_of(records.begin(), records.end(), std::mem_fn(&slicefeederInfo::isPlaced))) {
         return stackOf(records, toleranceFor(*_files[a]));
     }
     slicePositionList positions(toleranceFor(*_files[a]));
@@ -169,7 +171,6 @@ slicePositionList slicefeederMain::positionsOf(size_t a, size_t z, bool isProbe)
             positions.addUnchecked(record);
         }
     }
-    positions.alignTimePoints();
     return positions;
 }
 

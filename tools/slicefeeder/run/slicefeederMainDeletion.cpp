@@ -29,29 +29,39 @@ bool isSinglePicture(const slicefeederInfo& record)
             projections.count(text(dicomTags::SOPClassUID)) > 0);
 }
 
+/// The files of one image. Some may be names of the same file.
+using Copies = std::vector<const slicefeederInfo*>;
+
 /// Each name once, however the paths to it are written. A link is a name of its own.
-void removeFromDisk(const std::vector<std::string>& paths, bool listsNames, problemCount& problems)
+void removeFromDisk(std::vector<Copies> images, bool listsNames, problemCount& problems)
 {
     std::set<std::filesystem::path> names;
-    std::vector<std::string> distinct;
-    for (const std::filesystem::path path : paths) {
+    const auto isKnown = [&](const slicefeederInfo* copy) {
+        const std::filesystem::path path = copy->fileName();
         std::error_code error;
         const auto folder = std::filesystem::canonical(path.has_parent_path() ? path.parent_path() : ".", error);
-        if (names.insert(error ? path : folder / path.filename()).second) {
-            distinct.push_back(path);
-        }
+        return !names.insert(error ? path : folder / path.filename()).second;
+    };
+    for (Copies& copies : images) {
+        copies.erase(std::remove_if(copies.begin(), copies.end(), isKnown), copies.end());
     }
-    if (!distinct.empty()) {
-        detail() << "removing " << distinct.size() << " DICOM file" << plural(distinct.size()) << " from disk!\n";
+    if (!names.empty()) {
+        detail() << "removing " << names.size() << " DICOM file" << plural(names.size()) << " from disk!\n";
     }
     size_t failures = 0;
-    for (const std::string& path : distinct) {
-        if (listsNames) {
-            detail() << "removing " << path << " from disk!\n";
-        }
-        if (!removeFile(path)) {
-            detail() << "Error: deletion failed!\n";
-            ++failures;
+    for (Copies& copies : images) {
+        // New files may have taken the old names by now. All are asked before the first goes: that changes the other
+        // names of its file.
+        const auto last =
+            std::stable_partition(copies.begin(), copies.end(), std::mem_fn(&slicefeederInfo::isUnchanged));
+        for (auto copy = copies.begin(); copy != last; ++copy) {
+            if (listsNames) {
+                detail() << "removing " << (*copy)->fileName() << " from disk!\n";
+            }
+            if (!removeFile((*copy)->fileName())) {
+                detail() << "Error: deletion failed!\n";
+                ++failures;
+            }
         }
     }
     if (failures > 0) {
@@ -99,20 +109,19 @@ void slicefeederMain::deleteFiles(size_t a, size_t z, Outcome outcome)
         !(std::all_of(records.begin(), records.end(), std::mem_fn(&slicefeederInfo::isConverted)) && flushOutput())) {
         return;
     }
-    // All is decided before the first goes: that changes the other names of its file.
-    std::vector<std::string> paths;
+    std::vector<Copies> images;
     for (const slicefeederInfo* const record : records) {
         if (!record->isUnchanged() || !(isConverted || (isSinglePicture(*record) && !_hasUnreadableInput))) {
             continue;
         }
-        paths.push_back(record->fileName());
+        Copies& copies = images.emplace_back(Copies{record});
         for (const slicefeederInfo* const copy : record->duplicates()) {
             if (_options.deleteIgnored && !isTooNew(*copy) && haveSameBytes(copy->fileName(), record->fileName())) {
-                paths.push_back(copy->fileName());
+                copies.push_back(copy);
             }
         }
     }
-    removeFromDisk(paths, _options.verbosity > 1 || !isConverted, _problems);
+    removeFromDisk(std::move(images), _options.verbosity > 1 || !isConverted, _problems);
 }
 
 bool slicefeederMain::flushOutput()

@@ -13,17 +13,6 @@ using namespace dicomTags;
 
 namespace {
 
-class QuietScope
-{
-public:
-    explicit QuietScope(bool& quiet) : _quiet(quiet), _before(std::exchange(quiet, true)) {}
-    ~QuietScope() { _quiet = _before; }
-
-private:
-    bool& _quiet;
-    const bool _before;
-};
-
 /// The sets of records that lie at one place, each in the order given.
 std::vector<std::vector<slicefeederInfo*>> byPlace(const std::vector<slicefeederInfo*>& records, double tolerance)
 {
@@ -46,13 +35,13 @@ std::vector<std::vector<slicefeederInfo*>> byPlace(const std::vector<slicefeeder
 
 /// Those that lie in a stack of evenly spaced slices. Two places always have an even distance, and don't count.
 std::set<slicefeederInfo*>
-inStacks(const std::vector<slicefeederInfo*>& records, double tolerance, const runOptions& options)
+inStacks(const std::vector<slicefeederInfo*>& records, double tolerance, double sideways, const runOptions& options)
 {
     std::vector<std::vector<slicefeederInfo*>> directions;
     for (slicefeederInfo* const record : records) {
         const auto found = std::find_if(directions.begin(), directions.end(), [&](const auto& others) {
             return others.front()->isOrientedLike(*record) &&
-                   std::abs(others.front()->lateralDistance() - record->lateralDistance()) <= tolerance;
+                   std::abs(others.front()->lateralDistance() - record->lateralDistance()) <= sideways;
         });
         (found == directions.end() ? directions.emplace_back() : *found).push_back(record);
     }
@@ -75,9 +64,26 @@ inStacks(const std::vector<slicefeederInfo*>& records, double tolerance, const r
     return found;
 }
 
-bool isOfAcquisition(uint32_t rule)
+/// X-rays have no place, and views of an object no common direction.
+bool isStack(const slicePositionList& series)
 {
-    return rule == AcquisitionDate || rule == AcquisitionTime || rule == AcquisitionNumber;
+    const slicefeederInfo& record = *(*series.begin())->records().front();
+    return record.isPlaced() && record.isView() == false;
+}
+
+/// Series with one place each are slices of one stack, and those with the same places are time points. Two time series
+/// are joined only on request.
+bool belongTogether(const slicePositionList& one, const slicePositionList& other, bool joinsTimeSeries)
+{
+    if (!isStack(one) || !isStack(other)) {
+        return false;
+    }
+    const auto isSame = [&](const auto& place, const auto& otherPlace) {
+        return place->isAt(otherPlace->mean()) &&
+               (joinsTimeSeries || (place->timePoints() == 1 && otherPlace->timePoints() == 1));
+    };
+    return (one.end() - one.begin() == 1 && other.end() - other.begin() == 1) ||
+           std::equal(one.begin(), one.end(), other.begin(), other.end(), isSame);
 }
 
 size_t countStacks(const std::vector<slicefeederInfo*>& records, const geoVector& axis, double tolerance)
@@ -141,11 +147,8 @@ void slicefeederMain::sortDoAllRecursive(size_t a, size_t& z, const TagList& rul
         treatDuplicates(a, z);
         return;
     }
-    if (mode == SortMode::partition && !isLast && isConditional(rules[rule], a)) {
-        rule = findSplittingRule(a, z, rule);
-    }
-    if (mode == SortMode::partition && (isLast || rule == rules.size())) {
-        processGroup(a, z);
+    if (mode == SortMode::partition && (isLast || _rules.isConditional(rules[rule]))) {
+        processSeries(a, z);
         return;
     }
     const RangeFunction goOn = [&](size_t first, size_t& last) {
@@ -156,7 +159,7 @@ void slicefeederMain::sortDoAllRecursive(size_t a, size_t& z, const TagList& rul
         goOn(a, z);
     } else {
         if (rules[rule] == slicefeederAxialDist && z - a > 2) { // two always lie on a line
-            findAxis(recordsOf(a, z), toleranceFor(*_files[a]));
+            findAxis(recordsOf(a, z), sidewaysToleranceFor(*_files[a]));
         }
         sortSplitByTag(a, z, rules[rule], mode, goOn);
     }
@@ -173,7 +176,8 @@ void slicefeederMain::separateViews(size_t a, size_t& z, size_t rule)
             projections.push_back(record);
         }
     }
-    for (slicefeederInfo* const record : inStacks(projections, toleranceFor(*_files[a]), _options)) {
+    for (slicefeederInfo* const record :
+         inStacks(projections, toleranceFor(*_files[a]), sidewaysToleranceFor(*_files[a]), _options)) {
         record->setView(false);
     }
     const auto end = _files.begin() + ptrdiff_t(z);
@@ -193,7 +197,7 @@ void slicefeederMain::separateViews(size_t a, size_t& z, size_t rule)
 
 void slicefeederMain::sortSplitByTag(size_t a, size_t& z, uint32_t rule, SortMode mode, const RangeFunction& treatRun)
 {
-    const double tolerance = toleranceFor(*_files[a]);
+    const double tolerance = sidewaysToleranceFor(*_files[a]);
     const auto compare = [&](const sortKey& one, const sortKey& other) {
         return compareByTag(rule, tolerance, one, other);
     };
@@ -210,7 +214,7 @@ void slicefeederMain::sortSplitByTag(size_t a, size_t& z, uint32_t rule, SortMod
 
     for (auto first = keys.begin(); first != keys.end();) {
         const auto last = std::find_if(first + 1, keys.end(), [&](const sortKey& key) { return compare(key, *first); });
-        if (first == keys.begin() && last != keys.end() && _options.verbosity > 1 && !_quiet) {
+        if (first == keys.begin() && last != keys.end() && _options.verbosity > 1) {
             information() << (mode == SortMode::partition ? "partitioning " : "sorting ") << z - a
                           << " DICOM files resp. tag " << ruleName(rule) << '\n';
         }
@@ -223,67 +227,47 @@ void slicefeederMain::sortSplitByTag(size_t a, size_t& z, uint32_t rule, SortMod
     }
 }
 
-bool slicefeederMain::isConditional(uint32_t rule, size_t a) const
+/// No other rule splits this range. Each of its series becomes a group, but for those that belong together. Thus no
+/// time point holds slices of two series, unless these have one place each.
+void slicefeederMain::processSeries(size_t a, size_t& z)
 {
-    return _rules.isConditional(rule) && (isOfAcquisition(rule) || _files[a]->isView() == false);
-}
-
-/// The first conditional rule from this one on that tells volumes apart; the end of the list for none.
-///
-/// Series number and time often change from one slice or time point to the next, and must tear neither stacks nor time
-/// series apart. So a rule is passed over when images would stand in lower stacks than without it, and when it makes
-/// more volumes of which none is a time series. What looks like one stack may be two series, each with its slices
-/// between those of the other, or two time series. One series may be acquired that way.
-size_t slicefeederMain::findSplittingRule(size_t a, size_t& z, size_t rule)
-{
-    const TagList& rules = _rules.partitionList;
-    ProbeResult whole;
-    probe(a, z, whole);
-    const bool isOne4d = whole.volumes == 1 && whole.hasTimeSeries;
-    const bool isOneStack = whole.volumes == 1 && !isOne4d;
-    std::string remark;
-    if (isOne4d && _options.firstLarge4d && _options.minTimePoints == 0) {
-        remark = " without further search for sub-blocks";
-        rule = rules.size();
-    }
-    for (; rule < rules.size(); ++rule) {
-        if (isOneStack && isOfAcquisition(rules[rule])) {
-            return rules.size();
-        }
-        const size_t count = z - a;
-        ProbeResult parts;
-        const QuietScope quiet(_quiet);
-        sortSplitByTag(a, z, rules[rule], SortMode::partition, [&](size_t first, size_t& last) {
-            if (last - first < count) {
-                probe(first, last, parts);
-            }
-        });
-        if (parts.volumes == 0) {
-            continue;
-        }
-        const bool mayBeMore = parts.hasTimeSeries || _options.minTimePoints == runOptions::splitAlways;
-        if (parts.stacked > whole.stacked || (isOneStack && parts.length > 1.5 * whole.length) ||
-            (isOne4d && parts.hasTimeSeries && !isOfAcquisition(rules[rule])) ||
-            (parts.stacked == whole.stacked && (mayBeMore || parts.volumes <= whole.volumes))) {
-            return rule;
-        }
-        if (isOne4d) {
-            remark = " with different " + ruleName(rules[rule]);
-            break;
-        }
-    }
-    if (!remark.empty() && _options.verbosity > 0) {
-        information() << "valid 4d block found (" << whole.positions << " positions, " << whole.timePoints
-                      << " timepoints)" << remark << '\n';
-    }
-    return rules.size();
-}
-
-void slicefeederMain::probe(size_t a, size_t& z, ProbeResult& result)
-{
-    const QuietScope quiet(_quiet);
     sortDoAllRecursive(a, z, _rules.sortList, 0, SortMode::sort);
-    processImageBlock(a, z, &result);
+    const std::vector<slicefeederInfo*> sorted = recordsOf(a, z);
+    std::vector<std::pair<size_t, size_t>> series = {{a, z}};
+    for (const uint32_t rule : _rules.seriesList) {
+        for (auto [first, last] : std::exchange(series, {})) {
+            sortSplitByTag(first, last, rule, SortMode::partition, [&](size_t from, size_t& to) {
+                series.emplace_back(from, to);
+            });
+        }
+    }
+    std::vector<slicePositionList> placesOfGroups; // those of the first series of each
+    std::map<const slicefeederInfo*, size_t> groupOf;
+    for (const auto& [first, last] : series) {
+        const std::vector<slicefeederInfo*> records = recordsOf(first, last);
+        slicePositionList places(toleranceFor(*records.front()));
+        for (slicefeederInfo* const record : records) {
+            places.add(record);
+        }
+        const auto group = std::find_if(placesOfGroups.begin(), placesOfGroups.end(), [&](const auto& others) {
+            return belongTogether(others, places, isFirst4dEnough());
+        });
+        for (slicefeederInfo* const record : records) {
+            groupOf[record] = size_t(group - placesOfGroups.begin());
+        }
+        if (group == placesOfGroups.end()) {
+            placesOfGroups.push_back(std::move(places));
+        }
+    }
+    std::vector<std::vector<slicefeederInfo*>> groups(placesOfGroups.size());
+    for (slicefeederInfo* const record : sorted) {
+        groups[groupOf[record]].push_back(record);
+    }
+    for (const std::vector<slicefeederInfo*>& group : groups) {
+        z = size_t(std::copy(group.begin(), group.end(), _files.begin() + ptrdiff_t(a)) - _files.begin());
+        processGroup(a, z);
+        a = z;
+    }
 }
 
 /// The records agree in all sort rules. Some programs give all slices one UID, or none, so the place counts too.
@@ -302,7 +286,7 @@ void slicefeederMain::treatDuplicates(size_t a, size_t& z)
                 copies.front()->addDuplicate(*copy);
                 excluded.insert(copy);
             });
-        } else if (surplus && !_quiet) {
+        } else if (surplus) {
             _problems.warning() << "slicefeederMain :: sortDoAllRecursive - " << copies.size()
                                 << " files with duplicate DICOM ID!\n";
             listFiles(copies);
@@ -315,7 +299,7 @@ void slicefeederMain::treatDuplicates(size_t a, size_t& z)
 }
 
 /// No rule splits this range any further.
-void slicefeederMain::processGroup(size_t a, size_t& z)
+void slicefeederMain::processGroup(size_t a, size_t z)
 {
     if (!isBlockOldEnough(a, z)) {
         return;
@@ -328,7 +312,6 @@ void slicefeederMain::processGroup(size_t a, size_t& z)
         deleteFiles(a, z, Outcome::tooFew);
         return;
     }
-    sortDoAllRecursive(a, z, _rules.sortList, 0, SortMode::sort);
-    processImageBlock(a, z, nullptr);
+    processImageBlock(a, z);
     deleteFiles(a, z, Outcome::converted);
 }

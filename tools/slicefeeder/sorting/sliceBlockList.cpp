@@ -6,6 +6,7 @@ sliceBlockList::sliceBlockList(const slicePositionList& positions, double tolera
     : _tolerance(tolerance), _play(options.geometryTolerance ? 0 : 0.1)
 {
     for (const auto& position : positions) {
+        _missingSlices += std::count(position->records().begin(), position->records().end(), nullptr);
         addPosition(position.get());
     }
     if (options.maxBridgedGap != 0 && size() > 1) {

@@ -12,7 +12,7 @@ public:
 
     int size() const { return int(_blocks.size()); }
     const sliceBlock& operator[](int index) const { return *_blocks[size_t(index)]; }
-    /// How many missing slices the bridging has inserted.
+    /// Those that the bridging has inserted, too.
     int64_t missingSlices() const { return _missingSlices; }
     /// The first of those with the most positions; -1 when there is none.
     int largest() const;

@@ -13,7 +13,7 @@ bool slicePosition::tryAdd(slicefeederInfo* record, double axial)
 {
     if (_records.empty()) {
         _minimum = _maximum = axial;
-    } else if (axial < _maximum - _tolerance || isBelow(axial)) {
+    } else if (!isAt(axial)) {
         return false;
     }
     _records.push_back(record);
@@ -23,33 +23,9 @@ bool slicePosition::tryAdd(slicefeederInfo* record, double axial)
     return true;
 }
 
-void slicePosition::setTimePoints(const std::vector<size_t>& timePoints)
-{
-    std::map<size_t, slicefeederInfo*> ordered;
-    for (size_t i = 0; i < timePoints.size(); ++i) {
-        ordered.emplace(timePoints[i], _records[i]);
-    }
-    _records.clear();
-    _timePointOf.clear();
-    for (const auto& [timePoint, record] : ordered) {
-        _records.push_back(record);
-        _timePointOf.push_back(timePoint);
-    }
-}
-
 void slicePosition::pad(int count)
 {
-    if (count <= timePoints()) {
-        return;
-    }
-    const std::vector<slicefeederInfo*> records = std::exchange(_records, {});
-    _records.resize(size_t(count), nullptr);
-    const bool isKnown =
-        _timePointOf.size() == records.size() &&
-        std::all_of(_timePointOf.begin(), _timePointOf.end(), [&](size_t t) { return t < size_t(count); });
-    for (size_t i = 0; i < records.size(); ++i) {
-        _records[isKnown ? _timePointOf[i] : i] = records[i];
-    }
+    _records.resize(std::max(size_t(count), _records.size()), nullptr);
 }
 
 void slicePositionList::add(slicefeederInfo* record)
@@ -69,55 +45,72 @@ void slicePositionList::add(slicefeederInfo* record, double axialPosition)
     }
 }
 
-void slicePositionList::alignTimePoints()
+SliceGrid::TimePoints slicePositionList::timePoints() const
 {
-    const auto isRepeated = [](const auto& position) { return position->timePoints() > 1; };
-    if (std::none_of(_positions.begin(), _positions.end(), isRepeated)) {
-        return;
-    }
+    const bool areRepeated =
+        std::any_of(begin(), end(), [](const auto& position) { return position->timePoints() > 1; });
     std::vector<std::vector<SliceGrid::Image>> images;
     for (const auto& position : _positions) {
-        images.emplace_back();
-        for (const slicefeederInfo* const record : position->records()) {
-            SliceGrid::Image& image = images.back().emplace_back();
-            for (const std::vector<uint32_t>& tags : {SliceGrid::timeTags, SliceGrid::groupTags}) {
-                for (const uint32_t tag : tags) {
-                    image.values.push_back(SliceGrid::valueOf(textOf(record->tags(), tag).value_or("")));
-                }
-            }
-            image.instance = numberOf(record->tags(), dicomTags::InstanceNumber).value_or(0);
+        images.emplace_back(position->records().size());
+        for (size_t i = 0; i < images.back().size() && areRepeated; ++i) {
+            const Tagwood::Tree& tags = position->records()[i]->tags();
+            images.back()[i] = {
+                SliceGrid::valuesOf([&](uint32_t tag) { return textOf(tags, tag).value_or(""); }),
+                numberOf(tags, dicomTags::InstanceNumber).value_or(0)};
         }
     }
-    const SliceGrid::TimePoints timePoints = SliceGrid::timePointsOf(images);
-    _areTimePointsCertain = timePoints.areCertain;
-    for (size_t p = 0; p < _positions.size(); ++p) {
-        _positions[p]->setTimePoints(timePoints.ofPlaces[p]);
-    }
+    return SliceGrid::timePointsOf(images);
 }
 
-std::vector<slicePositionList> slicePositionList::splitByTime() const
+std::vector<slicePositionList> slicePositionList::splitByTime(
+    const SliceGrid::TimePoints& timePoints, int maxMissing,
+    const std::function<bool(const slicePositionList&)>& isRegular) const
 {
-    const auto forEachRecord = [&](const auto& treat) {
-        for (const auto& position : _positions) {
-            for (size_t i = 0; i < position->records().size(); ++i) {
-                if (slicefeederInfo* const record = position->records()[i]) {
-                    treat(position->timePointOf(i), position->mean(), record);
-                }
+    using Stack = std::map<size_t, slicefeederInfo*>; // by the index of the place
+    std::map<size_t, Stack> stacks;                   // by time
+    for (size_t place = 0; place < _positions.size(); ++place) {
+        for (size_t i = 0; i < _positions[place]->records().size(); ++i) {
+            stacks[timePoints.ofPlaces[place][i]][place] = _positions[place]->records()[i];
+        }
+    }
+    const auto join = [&](const std::vector<Stack>& parts) {
+        Stack places;
+        for (const Stack& part : parts) {
+            places.insert(part.begin(), part.end());
+        }
+        slicePositionList list(_tolerance);
+        for (const auto& [place, ignored] : places) {
+            slicePosition& position = *list._positions.emplace_back(std::make_unique<slicePosition>(_tolerance));
+            for (const Stack& part : parts) {
+                const auto found = part.find(place);
+                position.tryAdd(found == part.end() ? nullptr : found->second, _positions[place]->mean());
             }
         }
+        return list;
     };
-    std::map<size_t, std::vector<double>> places;
-    forEachRecord([&](size_t timePoint, double place, slicefeederInfo*) { places[timePoint].push_back(place); });
-    const auto isBefore = [](const auto& one, const auto& other) {
-        return one.size() == other.size() ? one < other : one.size() > other.size();
-    };
-    std::map<std::vector<double>, slicePositionList, decltype(isBefore)> found(isBefore);
-    forEachRecord([&](size_t timePoint, double place, slicefeederInfo* record) {
-        found.try_emplace(places[timePoint], _tolerance).first->second.add(record, place);
-    });
+
     std::vector<slicePositionList> lists;
-    for (auto& [ignored, list] : found) {
-        lists.push_back(std::move(list));
+    while (!stacks.empty()) {
+        const Stack largest = std::max_element(stacks.begin(), stacks.end(), [](auto& one, auto& other) {
+                                  return one.second.size() < other.second.size();
+                              })->second;
+        const auto belongs = [&](const Stack& stack) {
+            const size_t common = size_t(std::count_if(
+                stack.begin(), stack.end(), [&](const auto& image) { return largest.count(image.first) > 0; }));
+            const size_t missing = largest.size() + stack.size() - 2 * common;
+            return missing == 0 ||
+                   (missing <= std::min(size_t(maxMissing), common) && isRegular(join({largest, stack})));
+        };
+        std::vector<Stack> together;
+        for (auto next = stacks.begin(); next != stacks.end();) {
+            if (belongs(next->second)) {
+                together.push_back(std::move(next->second));
+                next = stacks.erase(next);
+            } else {
+                ++next;
+            }
+        }
+        lists.push_back(join(together));
     }
     return lists;
 }

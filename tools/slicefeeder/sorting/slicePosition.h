@@ -1,5 +1,8 @@
 #pragma once
 
+#include "SliceGrid.h"
+
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -15,24 +18,18 @@ public:
     bool tryAdd(slicefeederInfo* record, double axialPosition);
     /// Wherever it lies.
     void append(slicefeederInfo* record) { _records.push_back(record); }
-    /// Tells to which time point each record belongs, and puts them in that order.
-    void setTimePoints(const std::vector<size_t>& timePoints);
-    size_t timePointOf(size_t record) const
-    {
-        return _timePointOf.size() == _records.size() ? _timePointOf[record] : record;
-    }
     /// Puts missing slices where there is no record, up to that many time points.
     void pad(int count);
 
     const std::vector<slicefeederInfo*>& records() const { return _records; }
     int timePoints() const { return int(_records.size()); }
     double mean() const { return _mean; }
+    bool isAt(double axialPosition) const { return _maximum - _tolerance <= axialPosition && !isBelow(axialPosition); }
     /// Too low to take a record with that axial position.
     bool isBelow(double axialPosition) const { return _minimum + _tolerance < axialPosition; }
 
 private:
     std::vector<slicefeederInfo*> _records;
-    std::vector<size_t> _timePointOf;
     double _tolerance;
     double _mean = 0;
     double _minimum = 0;
@@ -52,11 +49,13 @@ public:
     /// As a further time point of the first position, wherever it lies.
     void addUnchecked(slicefeederInfo* record);
 
-    /// Finds the time points of all records.
-    void alignTimePoints();
-    /// Time points that have records at the same places stay together. A scan may have been stopped in its last one.
-    std::vector<slicePositionList> splitByTime() const;
-    bool areTimePointsCertain() const { return _areTimePointsCertain; }
+    /// To which of them each record belongs.
+    SliceGrid::TimePoints timePoints() const;
+    /// Time points with records at the same places stay together. So do those that miss a few of many, if they make
+    /// one regular block. Others are passes with a range of their own, or were stopped.
+    std::vector<slicePositionList> splitByTime(
+        const SliceGrid::TimePoints& timePoints, int maxMissing,
+        const std::function<bool(const slicePositionList&)>& isRegular) const;
 
     auto begin() const { return _positions.begin(); }
     auto end() const { return _positions.end(); }
@@ -64,5 +63,4 @@ public:
 private:
     std::vector<std::unique_ptr<slicePosition>> _positions;
     double _tolerance;
-    bool _areTimePointsCertain = true;
 };

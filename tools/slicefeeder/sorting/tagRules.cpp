@@ -73,6 +73,10 @@ tagRules::tagRules(const ruleChanges& changes, bool separateSeries)
     for (const TagList& keys : {sortList, partitionList, furtherKeys}) {
         keyList.insert(keys.begin(), keys.end());
     }
+    const bool isNumberIgnored = changes.leftOut.count(SeriesNumber) || changes.ignored.count(SeriesNumber);
+    seriesList =
+        isNumberIgnored ? TagList{SeriesDate, SeriesTime, SeriesDescription} : TagList{SeriesNumber, SeriesInstanceUID};
+    seriesList = without(without(seriesList, changes.leftOut), changes.ignored);
     partitionList = without(partitionList, changes.ignored);
     sortList = without(sortList, changes.ignored);
 }

@@ -27,8 +27,10 @@ struct tagRules
 
     /// The unconditional rules in ascending order, then the conditional ones.
     TagList partitionList;
-    /// These don't tear apart what forms one regular block.
+    /// Those that may differ within a series, or between series of one data set.
     TagList conditionalList;
+    /// What tells series apart.
+    TagList seriesList;
     TagList sortList;
     /// Shown for each data set.
     std::set<uint32_t> keyList;

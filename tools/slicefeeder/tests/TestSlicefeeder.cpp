@@ -244,7 +244,7 @@ TEST_F(Slicefeeder, PositionsBecomeRegularBlocks)
         {"twice the spacing", {0, 1, 2, 3, 5, 7}, {}, {{1, 2, 3, 4, 0, 5, 0, 6}}, -1},
         {"repeated slices", {0, 1, 2, 3, 4, 5, 2, 4}, {}, {{1, 2, 3, 4, 5, 6}, {7, 8}}, -1},
         {"repeated at once", {0, 1, 2, 2, 3, 4}, {}, {{1, 2, 3, 5, 6}, {4}}, -1},
-        {"more time points at one end", {0, 1, 2, 3, 2, 3}, {"-bm", "0"}, {{1, 2}, {3, 4, 5, 6}}, -1},
+        {"more time points at one end", {0, 1, 2, 3, 2, 3}, {}, {{1, 2}, {3, 4, 5, 6}}, -1},
         {"short of a time point", {0, 1, 2, 0, 1}, {}, {{1, 2, 3, 4, 5, 0}}, -1},
         {"time point in pieces",
          {0, 1, 2, 3, 4, 5, 6, 7, 8, 0, 1, 2, 4, 6, 8},
@@ -390,6 +390,23 @@ TEST_F(Slicefeeder, PositionsRoundedToHundredthsStayEven)
     }
 }
 
+TEST_F(Slicefeeder, ObliqueSlicesWithRoundedPositionsAreAStack)
+{
+    for (int i = 0; i < 30; ++i) {
+        const double z = 5.5 * i;
+        char position[50];
+        std::snprintf(
+            position, sizeof position, "%.2f\\%.2f\\%.2f", -0.126134 * z - 186.696, -0.422618 * z - 143.237,
+            0.897488 * z - 192.626);
+        slice(
+            0, {{DCM_ImagePositionPatient, position},
+                {DCM_ImageOrientationPatient, "0.990268\\0\\0.139173\\-0.058817\\0.906308\\0.418505"},
+                {DCM_PixelSpacing, "0.8\\0.8"}});
+    }
+    EXPECT_EQ(feed().status, 0);
+    EXPECT_EQ(volumes().size(), 1u);
+}
+
 TEST_F(Slicefeeder, TagsDecideWhatBelongsTogether)
 {
     struct Row
@@ -425,6 +442,64 @@ TEST_F(Slicefeeder, TagsDecideWhatBelongsTogether)
         EXPECT_EQ(feed(row.options).status, 0);
         EXPECT_EQ(volumes(), row.volumes);
     }
+}
+
+TEST_F(Slicefeeder, SeriesOfAnExaminationAreNotMixed)
+{
+    struct Series
+    {
+        double start, distance;
+        int slices, times = 1;
+    };
+    struct Row
+    {
+        const char* what;
+        std::vector<Series> series;
+        Volumes volumes; ///< empty for one of each series
+    };
+    const Row rows[] = {
+        {"liver CT", {{2.5, 5, 9}, {0, 5, 10}, {-220, 5, 18}, {5, 5, 9}}, {}},
+        {"trauma CT", {{2, 5, 18}, {4.5, 5, 12}, {-200, 5, 8}}, {}},
+        {"head CT", {{0, 1, 24}, {9.5, 1, 18}}, {}},
+        {"liver MR", {{0, 6.5, 9, 2}, {-10, 6.5, 10}, {0, 6.5, 9, 3}}, {}},
+        {"half a slice apart", {{0, 5, 16}, {2.5, 5, 8}}, {}},
+        {"biopsy",
+         {{0, 5, 3}, {5, 5, 3}, {10, 5, 3}, {15, 5, 3}, {20, 5, 3}, {0, 5, 3}},
+         {{1, 2, 3, 16, 17, 18}, {4, 5, 6}, {7, 8, 9}, {10, 11, 12}, {13, 14, 15}}},
+        {"beating heart, slice by slice",
+         {{0, 8, 1, 2}, {8, 8, 1, 2}, {16, 8, 1, 2}, {0, 8, 4}},
+         {{1, 3, 5, 2, 4, 6}, {7, 8, 9, 10}}},
+    };
+    for (const Row& row : rows) {
+        SCOPED_TRACE(row.what);
+        startAnew();
+        Volumes each;
+        for (const auto& [start, distance, slices, times] : row.series) {
+            const std::string number = std::to_string(each.size() + 1);
+            Pages& pages = each.emplace_back();
+            for (int i = 0; i < slices * times; ++i) {
+                slice(
+                    start + i % slices * distance,
+                    {{DCM_SeriesNumber, number},
+                     {DCM_SeriesInstanceUID, "1.1." + number},
+                     {DCM_InstanceNumber, std::to_string(i + 1)},
+                     {DCM_AcquisitionNumber, std::to_string(i / slices + 1)},
+                     {DCM_AcquisitionTime, std::to_string(100000 + 100 * each.size() + size_t(i))}});
+                pages.push_back(_count);
+            }
+        }
+        feed({"-delete"});
+        EXPECT_EQ(volumes(), row.volumes.empty() ? each : row.volumes);
+        EXPECT_EQ(namesIn(_in), Words());
+    }
+}
+
+TEST_F(Slicefeeder, PassesWithPlacesOfTheirOwnStayTwo)
+{
+    stack({0, 2, 4, 6}, {{DCM_AcquisitionNumber, "1"}});
+    stack({0, 1, 2, 3}, {{DCM_AcquisitionNumber, "2"}});
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4}, {5, 6, 7, 8}}));
 }
 
 TEST_F(Slicefeeder, SeriesWithSlicesBetweenThoseOfAnotherStayTwo)
@@ -495,6 +570,19 @@ TEST_F(Slicefeeder, SlicesWithoutPositionsAreAStack)
     TagFile file(firstTagFile());
     EXPECT_EQ(file[DCM_NumberOfTemporalPositions], "1");
     EXPECT_EQ(file[DCM_SpacingBetweenSlices], "5");
+}
+
+TEST_F(Slicefeeder, XRaysOfSeveralSeriesAreNoStack)
+{
+    for (const char* series : {"1", "2", "3", "4"}) {
+        const Tags tags = {{DCM_SOPClassUID, UID_DigitalXRayImageStorageForPresentation}, {DCM_SeriesNumber, series}};
+        slice(0, tags, [](DcmDataset& data) {
+            data.findAndDeleteElement(DCM_ImagePositionPatient);
+            data.findAndDeleteElement(DCM_ImageOrientationPatient);
+        });
+    }
+    EXPECT_EQ(feed().status, -4);
+    EXPECT_EQ(volumes(), Volumes());
 }
 
 TEST_F(Slicefeeder, ContrastsThatLookLikeATimeSeriesAreNoticed)
@@ -1042,6 +1130,28 @@ TEST_F(Slicefeeder, FileThatChangesDuringTheRunStays)
     std::ofstream(names[1], std::ios::app) << "more";
     EXPECT_EQ(running.finish().status, 0);
     EXPECT_EQ(namesIn(_in), Words{fs::path(names[1]).filename()});
+}
+
+TEST_F(Slicefeeder, FilesThatTakeTheOldNamesDuringDeletionStay)
+{
+    const Words names =
+        stack({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24});
+    const std::string next = slice(0, {{DCM_PatientName, "Roe^Richard"}});
+    fs::rename(next, scratchFile("run/next"));
+    // Paths so long that their list fills the pipe, and the program stops until the test reads on.
+    Words words = {"-v2", "-delete", "-od", _out};
+    for (const std::string& name : names) {
+        std::string path = _in;
+        while (path.size() < 3900) {
+            path += "/.";
+        }
+        words.insert(words.end(), {"-i", path + name.substr(_in.size())});
+    }
+    Running running(slicefeeder(words));
+    running.waitFor("# removing 25 DICOM files");
+    fs::rename(scratchFile("run/next"), names.back());
+    EXPECT_EQ(running.finish().status, 0);
+    EXPECT_EQ(namesIn(_in), Words{fs::path(names.back()).filename()});
 }
 
 TEST_F(Slicefeeder, PixelsOfAnotherFileAreNotTaken)
