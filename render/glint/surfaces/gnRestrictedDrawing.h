@@ -21,7 +21,7 @@ public:
 
     void subVolOn(short on) { _subVolumeOn = on; }
     short subVolOn() const { return _subVolumeOn; }
-    /// Minima and maxima belong to it.
+    /// The voxels with the minima and maxima belong to it.
     void setSubVolume(int x1, int x2, int y1, int y2, int z1, int z2) { _subVolume.setBox(x1, x2, y1, y2, z1, z2); }
     void getSubVolume(int* x1, int* x2, int* y1, int* y2, int* z1, int* z2) const
     {
@@ -43,9 +43,13 @@ public:
 protected:
     explicit gnRestrictedDrawing(uint16_t maskMask) : _maskMask(maskMask) {}
 
-    bool isMasked(const gnComponents<3>& point) const;
-    bool isOutsideSubVolume(const gnPoint3d& point) const;
-    bool isVisible(const gnPoint3d& point) const { return !isOutsideSubVolume(point) && !isMasked(point); }
+    // Voxel i lies around the point i, from i - 0.5 on.
+
+    bool isVisible(const gnComponents<3>& point) const;
+    /// The next place along an axis where what is hidden may change.
+    float nextBorder(int axis, float place) const;
+    /// False only if all of the box is hidden or none is.
+    bool mayBePartlyVisible(const gnPoint3d& low, const gnPoint3d& high) const;
 
     /// Calls drawBatch(start, end) until all items are drawn. Between batches it asks the break callback, and gives
     /// false if that stopped it.

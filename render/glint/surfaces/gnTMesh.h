@@ -114,8 +114,7 @@ private:
     void smoothingStep(const Neighbours& neighbours, float weight, GN_SMOOTH_MODES mode);
     gnVector3d exportedNormal(unsigned vertex) const;
     std::vector<unsigned> drawingOrder() const;
-    bool isTriangleVisible(const gnTMeshTriangle& triangle) const;
-    bool drawIndexedFaces(short coloring) const;
+    bool drawFaces(short coloring) const;
     bool drawTriangles(int modes, float size, short coloring) const;
 
     gnTMeshTriangle::Vertices _vertices;

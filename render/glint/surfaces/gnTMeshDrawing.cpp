@@ -5,13 +5,82 @@
 #include "gnGLState.h"
 #include "gnTMesh.h"
 
-#include <numeric>
+#include <array>
 
 namespace {
 
 constexpr size_t shapesPerBreakCheck = 10000;
 constexpr size_t pointsPerBreakCheck = 30000;
 constexpr size_t rememberedCorners = 8192;
+
+struct Corner : gnPoint3d
+{
+    gnVector3d normal;
+    uint32_t color;
+};
+
+using Polygon = std::vector<Corner>;
+
+template <class Points> std::pair<gnPoint3d, gnPoint3d> boxOf(const Points& points)
+{
+    std::pair<gnPoint3d, gnPoint3d> box(points[0], points[0]);
+    for (const gnPoint3d& point : points) {
+        for (int axis = 0; axis < 3; ++axis) {
+            box.first[axis] = std::min(box.first[axis], point[axis]);
+            box.second[axis] = std::max(box.second[axis], point[axis]);
+        }
+    }
+    return box;
+}
+
+Corner cornerBetween(const Corner& from, const Corner& to, int axis, float place)
+{
+    const float share = (place - from[axis]) / (to[axis] - from[axis]);
+    const auto mix = [share](float a, float b) { return a + share * (b - a); };
+    Corner corner{};
+    for (int i = 0; i < 3; ++i) {
+        corner[i] = i == axis ? place : mix(from[i], to[i]);
+        corner.normal[i] = mix(from.normal[i], to.normal[i]);
+    }
+    for (int shift = 0; shift < 32; shift += 8) {
+        corner.color |= uint32_t(mix(from.color >> shift & 255, to.color >> shift & 255) + 0.5f) << shift;
+    }
+    return corner;
+}
+
+/// The parts below and above a place on an axis.
+std::array<Polygon, 2> cut(const Polygon& polygon, int axis, float place)
+{
+    std::array<Polygon, 2> parts;
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const Corner& corner = polygon[i];
+        const Corner& next = polygon[(i + 1) % polygon.size()];
+        parts[corner[axis] >= place].push_back(corner);
+        if ((corner[axis] >= place) != (next[axis] >= place)) {
+            parts[0].push_back(cornerBetween(corner, next, axis, place));
+            parts[1].push_back(parts[0].back());
+        }
+    }
+    return parts;
+}
+
+void drawCorners(const std::vector<Corner>& corners, const std::vector<unsigned>& indices, short coloring)
+{
+    if (indices.empty()) {
+        return;
+    }
+    glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
+    glEnableClientState(GL_VERTEX_ARRAY);
+    glEnableClientState(GL_NORMAL_ARRAY);
+    glVertexPointer(3, GL_FLOAT, sizeof(Corner), corners[0].data());
+    glNormalPointer(GL_FLOAT, sizeof(Corner), &corners[0].normal);
+    if (coloring) {
+        glEnableClientState(GL_COLOR_ARRAY);
+        glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Corner), &corners[0].color);
+    }
+    glDrawElements(GL_TRIANGLES, GLsizei(indices.size()), GL_UNSIGNED_INT, indices.data());
+    glPopClientAttrib();
+}
 
 } // namespace
 
@@ -41,37 +110,24 @@ void gnTMesh::draw(int modes, float size, short coloring) const
 
 bool gnTMesh::drawTriangles(int modes, float size, short coloring) const
 {
-    const bool needsOrder = _sortingOn || modes & TRIANGLE_NORMALS;
-    const std::vector<unsigned> order =
-        needsOrder ? gnOrNothing([this] { return drawingOrder(); }) : std::vector<unsigned>();
-    const auto drawEach = [&](GLenum primitive, auto drawOne) {
-        return drawInBatches(primitive, order.size(), shapesPerBreakCheck, [&](size_t i) {
-            if (isTriangleVisible(_triangles[order[i]])) {
-                drawOne(_triangles[order[i]]);
-            }
-        });
-    };
     const gnAttribGuard attributes(GL_POLYGON_BIT | GL_CURRENT_BIT);
     glPolygonMode(GL_FRONT_AND_BACK, modes & OUTLINES ? GL_LINE : GL_FILL);
-    const auto drawFace = [&](const gnTMeshTriangle& triangle) {
-        triangle.draw(_vertices, _triangles, _normalSign, coloring);
-    };
-    if (modes & (OUTLINES | FILLED) && !(_sortingOn ? drawEach(GL_TRIANGLES, drawFace) : drawIndexedFaces(coloring))) {
+    if (modes & (OUTLINES | FILLED) && !drawFaces(coloring)) {
         return false;
     }
     return !(modes & TRIANGLE_NORMALS) ||
-           drawEach(GL_LINES, [&](const gnTMeshTriangle& triangle) { triangle.drawVector(size); });
+           drawInBatches(GL_LINES, _triangles.size(), shapesPerBreakCheck, [&](size_t i) {
+               if (isVisible(_triangles[i].center())) {
+                   _triangles[i].drawVector(size);
+               }
+           });
 }
 
 /// Neighbours in the list share vertices, which are then lit once and not six times.
-bool gnTMesh::drawIndexedFaces(short coloring) const
+bool gnTMesh::drawFaces(short coloring) const
 {
-    struct Corner
-    {
-        gnPoint3d point;
-        gnVector3d normal;
-        uint32_t color;
-    };
+    const std::vector<unsigned> order =
+        _sortingOn ? gnOrNothing([this] { return drawingOrder(); }) : std::vector<unsigned>();
     std::vector<Corner> corners;
     std::vector<unsigned> indices;
     // Only a batch's own corners are gathered; a table by the low bits of their numbers finds most of them again.
@@ -92,49 +148,59 @@ bool gnTMesh::drawIndexedFaces(short coloring) const
         }
         return entry.corner;
     };
+    const auto addVisibleParts = [&](const Polygon& triangle) {
+        std::vector<Polygon> parts{triangle};
+        while (!parts.empty()) {
+            const Polygon part = std::move(parts.back());
+            parts.pop_back();
+            const auto [low, high] = boxOf(part);
+            int axis = 0;
+            while (axis < 3 && !(nextBorder(axis, low[axis]) < high[axis])) {
+                ++axis;
+            }
+            if (axis < 3) {
+                for (Polygon& smaller : cut(part, axis, nextBorder(axis, low[axis]))) {
+                    parts.push_back(std::move(smaller));
+                }
+            } else if (isVisible((gnVector3d(low) += high) /= 2)) {
+                for (unsigned i = 2; i < part.size(); ++i) {
+                    for (const unsigned corner : {0u, i - 1, i}) {
+                        indices.push_back(unsigned(corners.size()) + corner);
+                    }
+                }
+                corners.insert(corners.end(), part.begin(), part.end());
+            }
+        }
+    };
     const bool isRestricted = getMask() || subVolOn();
     return forEachBatch(_triangles.size(), shapesPerBreakCheck, [&](size_t start, size_t end) {
         corners.clear();
         indices.clear();
         seen.assign(rememberedCorners, {});
         for (size_t i = start; i < end; ++i) {
-            if (!isRestricted || isTriangleVisible(_triangles[i])) {
-                for (const unsigned vertex : _triangles[i].corners()) {
+            const unsigned number = order.empty() ? unsigned(i) : order[i];
+            const gnTMeshTriangle& triangle = _triangles[number];
+            const auto [low, high] = isRestricted ? boxOf(getTriVertex(number)) : std::pair<gnPoint3d, gnPoint3d>();
+            if (isRestricted && mayBePartlyVisible(low, high)) {
+                Polygon polygon;
+                for (const unsigned vertex : triangle.corners()) {
+                    const unsigned corner = cornerOf(vertex);
+                    polygon.push_back(corners[corner]);
+                }
+                addVisibleParts(polygon);
+            } else if (!isRestricted || isVisible(low)) {
+                for (const unsigned vertex : triangle.corners()) {
                     indices.push_back(cornerOf(vertex));
                 }
             }
         }
-        if (indices.empty()) {
-            return;
-        }
-        glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
-        glEnableClientState(GL_VERTEX_ARRAY);
-        glEnableClientState(GL_NORMAL_ARRAY);
-        glVertexPointer(3, GL_FLOAT, sizeof(Corner), &corners[0].point);
-        glNormalPointer(GL_FLOAT, sizeof(Corner), &corners[0].normal);
-        if (coloring) {
-            glEnableClientState(GL_COLOR_ARRAY);
-            glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Corner), &corners[0].color);
-        }
-        glDrawElements(GL_TRIANGLES, GLsizei(indices.size()), GL_UNSIGNED_INT, indices.data());
-        glPopClientAttrib();
+        drawCorners(corners, indices, coloring);
     });
-}
-
-bool gnTMesh::isTriangleVisible(const gnTMeshTriangle& triangle) const
-{
-    const auto isOutside = [this](unsigned corner) { return isOutsideSubVolume(_vertices[corner].pnt()); };
-    return !isMasked(triangle.center()) &&
-           std::none_of(triangle.corners().begin(), triangle.corners().end(), isOutside);
 }
 
 std::vector<unsigned> gnTMesh::drawingOrder() const
 {
     std::vector<unsigned> order(_triangles.size());
-    if (!_sortingOn) {
-        std::iota(order.begin(), order.end(), 0);
-        return order;
-    }
     // Either kind of projection keeps the order of z as the eye sees it.
     float modelView[4][4];
     glGetFloatv(GL_MODELVIEW_MATRIX, modelView[0]);

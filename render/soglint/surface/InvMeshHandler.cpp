@@ -10,6 +10,7 @@
 #include <Inventor/nodes/SoSeparator.h>
 #include <Inventor/nodes/SoVertexProperty.h>
 
+#include <algorithm>
 #include <new>
 
 namespace {
@@ -108,6 +109,9 @@ void InvMeshHandler::addTMeshTree(SoGroup* group, const gnTMesh* mesh)
          !exportInto(vertices->orderedRGBA, *mesh, &gnTMesh::fillOrderedRGBA, mesh->numVertices(), "ordered RGBA"))) {
         return;
     }
+    SbVec3f* const points = vertices->vertex.startEditing();
+    std::for_each_n(points, vertices->vertex.getNum(), [this](SbVec3f& point) { point += _meshOrigin; });
+    vertices->vertex.finishEditing();
     vertices->normalBinding = SoVertexProperty::PER_VERTEX_INDEXED;
     if (_useColors) {
         vertices->materialBinding = SoVertexProperty::PER_VERTEX_INDEXED;

@@ -22,6 +22,8 @@ public:
     virtual SoGlintComplexitySwitch* getComplexitySwitch() const { return _complexitySwitch; }
     virtual void setLowResMesh(const gnTMesh* mesh) { addTMeshTree(tree(0), mesh); }
     virtual void setHighResMesh(const gnTMesh* mesh) { addTMeshTree(tree(1), mesh); }
+    /// What is added to the points of the meshes that are set from now on.
+    void setMeshOrigin(const SbVec3f& origin) { _meshOrigin = origin; }
     /// Whether the meshes that are set from now on bring their vertices' colours along.
     virtual void setUseColors(short on) { _useColors = on; }
     virtual short getUseColors() const { return _useColors; }
@@ -41,5 +43,6 @@ private:
     SoSwitch* _root;
     SoMatrixTransform* _transform;
     SoGlintComplexitySwitch* _complexitySwitch;
+    SbVec3f _meshOrigin{0, 0, 0};
     short _useColors = 1;
 };

@@ -125,9 +125,7 @@ SoGlintIsoSurface::SoGlintIsoSurface()
     hook->setCallback(_myNodeCB, this);
     addChild(hook);
     addChild(_meshHandler.getRoot());
-    SbMatrix toMiddles;
-    toMiddles.setTranslate(SoGlintVolumeWrapper::middleOf({0, 0, 0}));
-    _meshHandler.setMatrix(toMiddles[0]);
+    _meshHandler.setMeshOrigin(SoGlintVolumeWrapper::middleOf({0, 0, 0}));
     _meshHandler.setVisible(false);
     _meshHandler.getComplexitySwitch()->setComplexityThreshold(leastComplexityOfFineMesh);
 

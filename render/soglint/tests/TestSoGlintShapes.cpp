@@ -239,6 +239,32 @@ TEST_F(SoGlintShapes, MaskCutsAPlacedFigureAndTakesItBack)
     }
 }
 
+TEST_F(SoGlintShapes, MasksAndPartsCutSurfacesBetweenVoxels)
+{
+    constexpr int zoom = 8;
+    SoGlintScene scene(edge * zoom, zoom);
+    const auto* const mask = scene.add<SoGlintMask>("autoDraw FALSE size 32 32 32");
+    for (unsigned i = 0; i < edge * edge; ++i) {
+        for (unsigned x = 0; x < 11; ++x) {
+            mask->getMaskVolume()->maskSet(x, i % edge, i / edge, 1);
+        }
+    }
+    auto* const surface = scene.add<SoGlintIsoSurface>("autoLoad TRUE useMask TRUE useSubVol TRUE threshold 50");
+    phantom.feed(surface->image);
+    scene.render();
+    surface->set("subVolOriginY 13 subVolSizeY 4");
+    for (const int steps : {1, 3}) {
+        surface->staticSteps = steps;
+        for (const bool isSorted : {false, true}) {
+            surface->depthSort = isSorted;
+            const GlintImage::Bounds bounds = scene.draw().litBounds();
+            EXPECT_EQ(bounds.left, 11 * zoom) << steps;
+            EXPECT_EQ(bounds.bottom, 13 * zoom) << steps;
+            EXPECT_EQ(bounds.top, 17 * zoom - 1) << steps;
+        }
+    }
+}
+
 TEST_F(SoGlintShapes, RestoredMaskHoldsWhatWasDrawn)
 {
     const auto wordsOf = [](const SoGlintMask* mask) {
@@ -330,6 +356,15 @@ TEST_F(SoGlintShapes, ClicksFindTheVoxelsOfEveryMode)
     click();
     EXPECT_NEAR(selection->objectWorld.getValue()[2], 50, 0.01);
     EXPECT_EQ(volume->selectedPoint1.getValue(), SbVec3f(12, 12, 24));
+
+    selection->removeAllChildren();
+    auto* const surface = new SoGlintIsoSurface;
+    surface->set("useInvTree TRUE autoLoad TRUE staticSteps 1 threshold 50");
+    phantom.feed(surface->image);
+    selection->addChild(surface);
+    click();
+    EXPECT_NEAR(selection->objectWorld.getValue()[0], 12, 0.01);
+    EXPECT_TRUE(selection->objectVoxel.getValue().equals(selection->objectWorld.getValue(), 0.0001f));
     EXPECT_EQ(messages, std::vector<std::string>());
 }
 
