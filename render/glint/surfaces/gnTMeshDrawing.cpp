@@ -17,6 +17,8 @@ struct Corner : gnPoint3d
 {
     gnVector3d normal;
     uint32_t color;
+    /// Whether the line to the next corner was there before any cut. Outlines show only those.
+    GLboolean isEdge;
 };
 
 using Polygon = std::vector<Corner>;
@@ -55,10 +57,12 @@ std::array<Polygon, 2> cut(const Polygon& polygon, int axis, float place)
     for (size_t i = 0; i < polygon.size(); ++i) {
         const Corner& corner = polygon[i];
         const Corner& next = polygon[(i + 1) % polygon.size()];
-        parts[corner[axis] >= place].push_back(corner);
-        if ((corner[axis] >= place) != (next[axis] >= place)) {
-            parts[0].push_back(cornerBetween(corner, next, axis, place));
-            parts[1].push_back(parts[0].back());
+        const bool side = corner[axis] >= place;
+        parts[side].push_back(corner);
+        if (side != (next[axis] >= place)) {
+            parts[side].push_back(cornerBetween(corner, next, axis, place));
+            parts[!side].push_back(parts[side].back());
+            parts[!side].back().isEdge = corner.isEdge;
         }
     }
     return parts;
@@ -72,8 +76,10 @@ void drawCorners(const std::vector<Corner>& corners, const std::vector<unsigned>
     glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
     glEnableClientState(GL_VERTEX_ARRAY);
     glEnableClientState(GL_NORMAL_ARRAY);
+    glEnableClientState(GL_EDGE_FLAG_ARRAY);
     glVertexPointer(3, GL_FLOAT, sizeof(Corner), corners[0].data());
     glNormalPointer(GL_FLOAT, sizeof(Corner), &corners[0].normal);
+    glEdgeFlagPointer(sizeof(Corner), &corners[0].isEdge);
     if (coloring) {
         glEnableClientState(GL_COLOR_ARRAY);
         glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Corner), &corners[0].color);
@@ -143,13 +149,13 @@ bool gnTMesh::drawFaces(short coloring) const
             const gnTMeshVertex& vertex = _vertices[index];
             entry = {index, unsigned(corners.size())};
             corners.push_back(
-                {vertex.pnt(), gnVector3d(vertex.vec(_triangles)) *= _normalSign,
-                 gnReverseChannels(vertex.getColor())});
+                {vertex.pnt(), gnVector3d(vertex.vec(_triangles)) *= _normalSign, gnReverseChannels(vertex.getColor()),
+                 GL_TRUE});
         }
         return entry.corner;
     };
-    const auto addVisibleParts = [&](const Polygon& triangle) {
-        std::vector<Polygon> parts{triangle};
+    const auto addVisibleParts = [&](const Polygon& whole) {
+        std::vector<Polygon> parts{whole};
         while (!parts.empty()) {
             const Polygon part = std::move(parts.back());
             parts.pop_back();
@@ -163,12 +169,15 @@ bool gnTMesh::drawFaces(short coloring) const
                     parts.push_back(std::move(smaller));
                 }
             } else if (isVisible((gnVector3d(low) += high) /= 2)) {
-                for (unsigned i = 2; i < part.size(); ++i) {
-                    for (const unsigned corner : {0u, i - 1, i}) {
-                        indices.push_back(unsigned(corners.size()) + corner);
+                for (size_t i = 2; i < part.size(); ++i) {
+                    Corner triangle[] = {part[0], part[i - 1], part[i]};
+                    triangle[0].isEdge &= i == 2;
+                    triangle[2].isEdge &= i + 1 == part.size();
+                    for (const Corner& corner : triangle) {
+                        indices.push_back(unsigned(corners.size()));
+                        corners.push_back(corner);
                     }
                 }
-                corners.insert(corners.end(), part.begin(), part.end());
             }
         }
     };
