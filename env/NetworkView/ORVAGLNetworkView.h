@@ -162,7 +162,10 @@ private:
     ORVAFieldConnector* getNearestConnectorForConnector(const QPoint& worldPoint, ORVAFieldConnector* source);
 
     QPoint viewCenter() const;
-    bool addFileFormatLoaderModule(const QString& file, QPoint& worldPoint);
+    /// As one undo step. Images get modules that load them, the first one the loader on which it was dropped, if any.
+    void openFiles(const QStringList& files, QPoint worldPoint, QPointer<ORVAModule> loader);
+    /// Uses up the loader or the place. False when no module is known to load files with that extension.
+    bool openInLoader(const QString& file, const QString& extension, QPoint& worldPoint, QPointer<ORVAModule>& loader);
 
     Position fittingPosition(const QRect& modules) const;
     QRect modulesToShow(bool selectionOnly) const;

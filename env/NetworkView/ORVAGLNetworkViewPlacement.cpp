@@ -1,5 +1,6 @@
 // How modules get into the network view, and how the view gets to its modules.
 
+#include "DicomTagList.h"
 #include "ORVABasics.h"
 #include "ORVAField.h"
 #include "ORVAGLNetworkView.h"
@@ -10,12 +11,15 @@
 #include "ORVANewModuleMimeData.h"
 #include "ORVAPrefs.h"
 #include "ORVATree.h"
+#include "ORVAUndoManager.h"
 #include "ORVAUtils.h"
 
 #include <QApplication>
 #include <QDragEnterEvent>
 #include <QDropEvent>
+#include <QFileInfo>
 #include <QMimeData>
+#include <QSet>
 #include <QTimerEvent>
 
 #include <algorithm>
@@ -27,6 +31,29 @@ namespace {
 constexpr int cascadeStep = 16;
 constexpr int showAllInterval = 50; // ms
 constexpr float showAllStep = 0.2F;
+const QString loaderTag = QStringLiteral("FileFormatLoader");
+
+/// What the files of a DICOM series have in common that open together, whichever of them is named. Empty for an image
+/// of several frames, which stands alone; null for a file that is no DICOM image.
+QString seriesOf(const QString& file)
+{
+    constexpr int seriesKey = 0x0020000E;
+    constexpr int framesKey = 0x00280008;
+    constexpr int rowsKey = 0x00280010;
+    // Reading a pipe may never end.
+    if (!QFileInfo(file).isFile()) {
+        return {};
+    }
+    const DicomTagList tags(QFile::encodeName(file).constData(), {seriesKey, framesKey, rowsKey});
+    if (!tags.byKey(rowsKey)) {
+        return {};
+    }
+    const DicomTag* const series = tags.byKey(seriesKey);
+    const DicomTag* const frames = tags.byKey(framesKey);
+    return series && !(frames && frames->getInteger(0) > 1)
+               ? QFileInfo(file).path() + QLatin1Char('/') + QString::fromStdString(series->getString())
+               : QStringLiteral("");
+}
 
 } // namespace
 
@@ -98,21 +125,17 @@ void ORVAGLNetworkView::dropEvent(QDropEvent* event)
     if (!_network) {
         return;
     }
-    QPoint worldPoint = mapViewToWorld(event->pos());
-    ORVAModule* const module = _network->getModuleAt(worldPoint);
+    const QPoint worldPoint = mapViewToWorld(event->pos());
+    const QPointer<ORVAModule> module = _network->getModuleAt(worldPoint);
     if (module && module->acceptable(event->mimeData())) {
         module->dropEvent(event);
-        return;
+        if (!module || !orvaPrefs->globalTree()->findLocal(loaderTag, module->type(), ORVATree::MatchNameAndValue)) {
+            return;
+        }
     }
     if (event->mimeData()->hasUrls()) {
         event->acceptProposedAction();
-        for (const QString& file : ORVAUtils::getLocalFilesFromUrls(event->mimeData()->urls())) {
-            if (file.endsWith(QLatin1String(".orva"))) {
-                orvaPrefs->openFileAtPath(file);
-            } else if (!addFileFormatLoaderModule(file, worldPoint)) {
-                QApplication::beep();
-            }
-        }
+        openFiles(ORVAUtils::getLocalFilesFromUrls(event->mimeData()->urls()), worldPoint, module);
         return;
     }
     const QString name = ORVANewModuleMimeData::decode(event->mimeData());
@@ -122,24 +145,47 @@ void ORVAGLNetworkView::dropEvent(QDropEvent* event)
     }
 }
 
-bool ORVAGLNetworkView::addFileFormatLoaderModule(const QString& file, QPoint& worldPoint)
+void ORVAGLNetworkView::openFiles(const QStringList& files, QPoint worldPoint, QPointer<ORVAModule> loader)
 {
-    ORVATreeVector loaders;
-    orvaPrefs->globalTree()->findAllLocal(loaders, QStringLiteral("FileFormatLoader"));
-    const QString extension = orvaStringGetFileExtension(file).toLower();
-    for (const ORVATree* const loader : loaders) {
-        const ORVATree* const extensions = loader->findLocalNoCase(QStringLiteral("extensions"));
-        if (!extensions || !extensions->getValue().split(ORVATree::listSeparator()).contains(extension) ||
-            !ORVAModuleDatabase::self()->findModule(loader->getValue())) {
+    const ORVAUndoManager::Group group(_network->undoManager());
+    QSet<QString> openSeries;
+    for (const QString& file : files) {
+        if (file.endsWith(QLatin1String(".orva"))) {
+            orvaPrefs->openFileAtPath(file);
             continue;
         }
-        ORVAModule* const module = addModuleAtPoint(loader->getValue(), worldPoint);
+        const QString series = seriesOf(file);
+        if (!series.isEmpty() && openSeries.contains(series)) {
+            continue;
+        }
+        openSeries += series;
+        // Scanners give their images any name.
+        if (!openInLoader(file, orvaStringGetFileExtension(file).toLower(), worldPoint, loader) &&
+            (series.isNull() || !openInLoader(file, QStringLiteral("dcm"), worldPoint, loader))) {
+            QApplication::beep();
+        }
+    }
+}
+
+bool ORVAGLNetworkView::openInLoader(
+    const QString& file, const QString& extension, QPoint& worldPoint, QPointer<ORVAModule>& loader)
+{
+    ORVATreeVector entries;
+    orvaPrefs->globalTree()->findAllLocal(entries, loaderTag);
+    for (const ORVATree* const entry : entries) {
+        const ORVATree* const extensions = entry->findLocalNoCase(QStringLiteral("extensions"));
+        if (!extensions || !extensions->getValue().split(ORVATree::listSeparator()).contains(extension) ||
+            !ORVAModuleDatabase::self()->findModule(entry->getValue())) {
+            continue;
+        }
+        const bool isThere = loader && loader->type() == entry->getValue();
+        ORVAModule* const module = isThere ? loader.data() : addModuleAtPoint(entry->getValue(), worldPoint);
         if (!module) {
             continue;
         }
-        const ORVATree* const filenameField = loader->findLocalNoCase(QStringLiteral("filenameField"));
+        const ORVATree* const filenameField = entry->findLocalNoCase(QStringLiteral("filenameField"));
         if (!filenameField) {
-            orvaSemanticError(loader) << "Missing filenameField tag";
+            orvaSemanticError(entry) << "Missing filenameField tag";
             continue;
         }
         ORVAField* const field = module->lookupField(filenameField->getValue());
@@ -147,8 +193,13 @@ bool ORVAGLNetworkView::addFileFormatLoaderModule(const QString& file, QPoint& w
             orvaSemanticError(filenameField) << "Can't find field";
             continue;
         }
-        field->setStringValue(file);
         worldPoint += QPoint(cascadeStep, cascadeStep);
+        if (isThere) {
+            loader = nullptr;
+            module->fieldSetStringValueUndoable(field, file);
+        } else {
+            field->setStringValue(file);
+        }
         return true;
     }
     return false;

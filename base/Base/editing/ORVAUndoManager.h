@@ -39,6 +39,29 @@ public:
         QPointer<ORVAUndoManager> _manager;
     };
 
+    /// All steps in its life are undone and redone as one. The manager may be null.
+    class Group
+    {
+    public:
+        explicit Group(ORVAUndoManager* manager) : _manager(manager)
+        {
+            if (_manager) {
+                _manager->openGroup();
+            }
+        }
+        ~Group()
+        {
+            if (_manager) {
+                _manager->closeGroup();
+            }
+        }
+        Group(const Group&) = delete;
+        Group& operator=(const Group&) = delete;
+
+    private:
+        QPointer<ORVAUndoManager> _manager;
+    };
+
     /// maxUndoStack: steps (groups count as one) that can be undone; -1 for no limit, 0 for none.
     ORVAUndoManager(QObject* parent, int maxUndoStack);
     ~ORVAUndoManager() override;

@@ -302,13 +302,21 @@ void ORVAFieldControl::showBrowseDialog()
     } else {
         chosen = QFileDialog::getOpenFileName(window, QString(), start, filter);
     }
-    if (chosen.isEmpty() || !alive || !_field) {
+    if (!chosen.isEmpty() && alive) {
+        takeFile(chosen);
+    }
+}
+
+void ORVAFieldControl::takeFile(const QString& file)
+{
+    if (!_field) {
         return;
     }
-    QDir::setCurrent(_browseMode == BrowseMode::Directory ? chosen : QFileInfo(chosen).absolutePath());
-    asUser(_field)->setStringValue(chosen);
+    const QPointer<ORVAFieldControl> alive(this);
+    QDir::setCurrent(_browseMode == BrowseMode::Directory ? file : QFileInfo(file).absolutePath());
+    asUser(_field)->setStringValue(file);
     if (alive) {
-        emit fileSelected(chosen);
+        emit fileSelected(file);
     }
 }
 

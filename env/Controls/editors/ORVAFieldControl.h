@@ -48,7 +48,7 @@ public:
     QWidget* getWidget(int index) const;
 
 signals:
-    /// The user chose a file with the browse button.
+    /// The user chose a file with the browse button, or dropped or pasted it.
     void fileSelected(const QString& file);
 
 public slots:
@@ -111,6 +111,7 @@ private:
 
     /// "Invalid" for null.
     QString textOf(const ORVAEnumItem* item) const;
+    void takeFile(const QString& file);
     void showText(const QString& text);
 
     Kind _kind = Kind::Other;

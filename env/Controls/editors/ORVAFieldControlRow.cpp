@@ -137,6 +137,9 @@ void ORVAFieldControl::addStringEditor(const Options& options)
         _lineEdit->setTrimMode(_trimMode);
         if (options.browseButton) {
             _lineEdit->showEnd();
+            // A file that exists is no place to save to, unless its owner is asked.
+            _lineEdit->setTakesFiles(_browseMode != BrowseMode::Save);
+            connect(_lineEdit, &ORVALineEditWidget::fileGiven, this, &ORVAFieldControl::takeFile);
         }
         setPolicy(_lineEdit, editorPolicy(), QSizePolicy::Fixed, _expandX);
         addToRow(_lineEdit);

@@ -3,8 +3,13 @@
 #include "ORVANumberField.h"
 #include "ORVANumberText.h"
 #include "ORVARemark.h"
+#include "ORVAUtils.h"
 #include "typedValue.h"
 
+#include <QClipboard>
+#include <QDropEvent>
+#include <QGuiApplication>
+#include <QMimeData>
 #include <QRegularExpressionValidator>
 
 ORVALineEditWidget::ORVALineEditWidget(
@@ -106,6 +111,48 @@ void ORVALineEditWidget::refuse()
         setText(_numberText);
     } else {
         ORVARemark::show(this, tr("This text is not allowed here."));
+    }
+}
+
+QString ORVALineEditWidget::fileIn(const QMimeData* data) const
+{
+    return _takesFiles && data ? ORVAUtils::getLocalFilesFromUrls(data->urls()).value(0) : QString();
+}
+
+bool ORVALineEditWidget::event(QEvent* event)
+{
+    const QEvent::Type type = event->type();
+    if (type == QEvent::DragEnter || type == QEvent::DragMove || type == QEvent::Drop) {
+        // Some file managers offer no text beside the files.
+        auto* const drag = static_cast<QDropEvent*>(event);
+        const QString file = fileIn(drag->mimeData());
+        if (!file.isEmpty()) {
+            drag->acceptProposedAction();
+            if (type == QEvent::Drop) {
+                emit fileGiven(file);
+            }
+            return true;
+        }
+    }
+    return ORVALineEdit::event(event);
+}
+
+void ORVALineEditWidget::paste()
+{
+    const QString file = fileIn(QGuiApplication::clipboard()->mimeData());
+    if (file.isEmpty()) {
+        ORVALineEdit::paste();
+    } else {
+        emit fileGiven(file);
+    }
+}
+
+void ORVALineEditWidget::keyPressEvent(QKeyEvent* event)
+{
+    if (_takesFiles && event->matches(QKeySequence::Paste)) {
+        paste();
+    } else {
+        ORVALineEdit::keyPressEvent(event);
     }
 }
 

@@ -20,8 +20,16 @@ public:
     void setTrimMode(ORVAWidgetControl::_trim mode);
     /// Of a text that is too long, such as a path, the end is seen and not the start.
     void showEnd();
+    /// Dropped and pasted files become fileGiven(), and no text.
+    void setTakesFiles(bool on) { _takesFiles = on; }
+    bool event(QEvent* event) override;
+
+signals:
+    void fileGiven(const QString& file);
 
 public slots:
+    /// Also from the context menu, which finds it by its name.
+    void paste();
     void updateField();
     void updateFieldIfModified();
     /// Writes the text also when nobody edited it, so that observers are notified.
@@ -30,12 +38,15 @@ public slots:
 
 protected:
     void focusInEvent(QFocusEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:
     void write(const QString& text);
     /// Goes back to what counts, and says why.
     void refuse();
+    /// Empty when there is none, or it would be text here.
+    QString fileIn(const QMimeData* data) const;
 
     QPointer<ORVAField> _field;
     /// What fieldChanged showed last, which may be cut short: a text that still says so stands for the whole value.
@@ -44,5 +55,6 @@ private:
     QString _numberText;
     ORVAWidgetControl::_trim _trimMode = ORVAWidgetControl::TrimNone;
     bool _showsEnd = false;
+    bool _takesFiles = false;
     ORVAFieldObserver _observer;
 };

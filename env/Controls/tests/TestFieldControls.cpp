@@ -12,6 +12,7 @@
 #include "ORVAUndoManager.h"
 
 #include <QAbstractButton>
+#include <QClipboard>
 #include <QComboBox>
 #include <QDropEvent>
 #include <QFileDialog>
@@ -492,6 +493,20 @@ void TestFieldControls::browsingWritesTheChosenFile()
     QCOMPARE(QDir::currentPath(), folder.path());
     browse("y", folder.path());
     QCOMPARE(_panel->field("text")->stringValue(), folder.path());
+
+    // From a file manager.
+    auto* const edit = FieldPanel::part<QLineEdit>(_panel->control("x"));
+    const QStringList names = {"M\u00fcller #1 %41", "second"};
+    auto* const files = new QMimeData;
+    files->setUrls({QUrl::fromLocalFile("/no/" + names[0]), QUrl::fromLocalFile("/no/" + names[1])});
+    PanelDiary::entries.clear();
+    dropOn(edit, files);
+    QCOMPARE(_panel->field("text")->stringValue(), "/no/" + names[0]);
+    _panel->field("text")->setStringValue("before");
+    QApplication::clipboard()->setMimeData(files);
+    QTest::keySequence(edit, QKeySequence::Paste);
+    QCOMPARE(_panel->field("text")->stringValue(), "/no/" + names[0]);
+    QCOMPARE(PanelDiary::entries.size(), 2);
     QDir::setCurrent(before);
 }
 

@@ -22,6 +22,7 @@
 #include "ORVATextEditor.h"
 #include "ORVAWindowControl.h"
 #include "sceneBridge.h"
+#include "TestFolders.h"
 
 #include <QAbstractButton>
 #include <QAction>
@@ -158,6 +159,7 @@ private slots:
     void examplesStartWithoutComplaint();
     void theImageExampleShowsColoursAsBrightAsTheyAre();
     void theDicomExampleShowsTheChosenImage();
+    void droppedFilesOpenAsChosenOnesDo();
     void aNetworkMovesWithItsImages_data();
     void aNetworkMovesWithItsImages();
     void aNetworkSavedElsewhereFindsItsImagesAndTellsWhatItMisses();
@@ -871,6 +873,51 @@ void TestMainWindow::theDicomExampleShowsTheChosenImage()
     }
     QCOMPARE(slices, "13042");
     example->closeAllWindows();
+}
+
+void TestMainWindow::droppedFilesOpenAsChosenOnesDo()
+{
+    QVERIFY(open(write("drops.orva", "network {} connections {}")));
+    ORVANetwork& network = *document().network();
+    ORVAGLNetworkView* const view = document().view()->glView();
+    const auto drop = [&](const QList<QUrl>& files, const QPoint& place) {
+        QMimeData data;
+        data.setUrls(files);
+        const QPoint position = view->mapWorldToView(place);
+        QDragEnterEvent enter(position, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(view, &enter);
+        QDropEvent event(position, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(view, &event);
+        QCoreApplication::processEvents();
+        QStringList images;
+        for (ORVAModule* const module : network.modules()) {
+            images += module->field("status")->stringValue().section(';', 0, 0);
+        }
+        images.sort();
+        return images;
+    };
+    // As a scanner names them.
+    const QString folder = path(QStringLiteral("M\u00fcller #1 %41/"));
+    QDir().mkpath(folder);
+    QList<QUrl> series;
+    for (const char* const name : {"01", "02", "03"}) {
+        QVERIFY(QFile::copy(
+            QString::fromLocal8Bit(sourceFolder()) + "/modules/std/examples/HeadCT/" + name + ".dcm", folder + name));
+        series += QUrl::fromLocalFile(folder + name);
+    }
+    const QUrl photo = QUrl::fromLocalFile(write("photo.PGM", "P5 2 3 255\nabcdef"));
+    const QUrl text = QUrl::fromLocalFile(write("notes", "no image"));
+    const QString volume = "256 x 256 x 3 int16", picture = "2 x 3 unsigned int8";
+    QCOMPARE(drop(QList<QUrl>{text, photo} + series, {0, 0}), QStringList({picture, volume}));
+    editor().undo();
+    QVERIFY(network.modules().isEmpty());
+
+    QCOMPARE(drop({photo}, {0, 0}), QStringList(picture));
+    ORVAModule* const load = network.modules().first();
+    QCOMPARE(drop(series, load->frame().center()), QStringList(volume));
+    QCOMPARE(load->field("filename")->stringValue(), folder + "01");
+    editor().undo();
+    QCOMPARE(load->field("filename")->stringValue(), photo.toLocalFile());
 }
 
 void TestMainWindow::aNetworkMovesWithItsImages_data()

@@ -31,29 +31,6 @@ namespace {
 constexpr int undoSteps = 32;
 constexpr int redrawDelay = 200;
 
-/// One undo step for all that happens in its life; nothing without an undo manager.
-class UndoGroup
-{
-public:
-    explicit UndoGroup(ORVAUndoManager* manager) : _manager(manager)
-    {
-        if (_manager) {
-            _manager->openGroup();
-        }
-    }
-    ~UndoGroup()
-    {
-        if (_manager) {
-            _manager->closeGroup();
-        }
-    }
-    UndoGroup(const UndoGroup&) = delete;
-    UndoGroup& operator=(const UndoGroup&) = delete;
-
-private:
-    ORVAUndoManager* _manager;
-};
-
 /// Scripts call slots by name and need the types in their signatures.
 void registerScriptTypes()
 {
@@ -304,7 +281,7 @@ void ORVANetwork::disposeModule(ORVAModule* module, bool recorded)
 void ORVANetwork::internalRemoveModule(ORVAModule* module, bool undoable)
 {
     const bool recorded = undoable && isRecording();
-    const UndoGroup group(recorded ? _undoManager : nullptr);
+    const ORVAUndoManager::Group group(recorded ? _undoManager : nullptr);
     const ORVAUndoManager::Pause pause(recorded ? nullptr : _undoManager);
     if (!announceRemoval(module)) {
         return;
@@ -318,7 +295,7 @@ void ORVANetwork::internalRemoveModule(ORVAModule* module, bool undoable)
 void ORVANetwork::removeGroup(RemovedModules kind, bool undoable)
 {
     const bool recorded = undoable && isRecording();
-    const UndoGroup group(recorded ? _undoManager : nullptr);
+    const ORVAUndoManager::Group group(recorded ? _undoManager : nullptr);
     const ORVAUndoManager::Pause pause(recorded ? nullptr : _undoManager);
     ORVAModuleList removed;
     std::copy_if(_modules.begin(), _modules.end(), std::back_inserter(removed), [kind](ORVAModule* module) {
@@ -379,14 +356,14 @@ void ORVANetwork::pasteSelection()
 
 void ORVANetwork::cutSelection()
 {
-    const UndoGroup group(_undoManager);
+    const ORVAUndoManager::Group group(_undoManager);
     copySelection();
     removeGroup(RemovedModules::Selected, true);
 }
 
 void ORVANetwork::cloneSelection()
 {
-    const UndoGroup group(_undoManager);
+    const ORVAUndoManager::Group group(_undoManager);
     copySelection();
     pasteSelection();
     translateSelection(QPoint(16, 16));
