@@ -303,6 +303,7 @@ void ORVAFieldControl::showBrowseDialog()
         chosen = QFileDialog::getOpenFileName(window, QString(), start, filter);
     }
     if (!chosen.isEmpty() && alive) {
+        QDir::setCurrent(_browseMode == BrowseMode::Directory ? chosen : QFileInfo(chosen).absolutePath());
         takeFile(chosen);
     }
 }
@@ -313,7 +314,6 @@ void ORVAFieldControl::takeFile(const QString& file)
         return;
     }
     const QPointer<ORVAFieldControl> alive(this);
-    QDir::setCurrent(_browseMode == BrowseMode::Directory ? file : QFileInfo(file).absolutePath());
     asUser(_field)->setStringValue(file);
     if (alive) {
         emit fileSelected(file);

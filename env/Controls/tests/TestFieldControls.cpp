@@ -498,15 +498,16 @@ void TestFieldControls::browsingWritesTheChosenFile()
     auto* const edit = FieldPanel::part<QLineEdit>(_panel->control("x"));
     const QStringList names = {"M\u00fcller #1 %41", "second"};
     auto* const files = new QMimeData;
-    files->setUrls({QUrl::fromLocalFile("/no/" + names[0]), QUrl::fromLocalFile("/no/" + names[1])});
+    files->setUrls({QUrl::fromLocalFile("/usr/" + names[0]), QUrl::fromLocalFile("/usr/" + names[1])});
     PanelDiary::entries.clear();
     dropOn(edit, files);
-    QCOMPARE(_panel->field("text")->stringValue(), "/no/" + names[0]);
+    QCOMPARE(_panel->field("text")->stringValue(), "/usr/" + names[0]);
     _panel->field("text")->setStringValue("before");
     QApplication::clipboard()->setMimeData(files);
     QTest::keySequence(edit, QKeySequence::Paste);
-    QCOMPARE(_panel->field("text")->stringValue(), "/no/" + names[0]);
+    QCOMPARE(_panel->field("text")->stringValue(), "/usr/" + names[0]);
     QCOMPARE(PanelDiary::entries.size(), 2);
+    QCOMPARE(QDir::currentPath(), folder.path());
     QDir::setCurrent(before);
 }
 
