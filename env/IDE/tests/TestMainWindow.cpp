@@ -849,6 +849,25 @@ void TestMainWindow::theImageExampleShowsColoursAsBrightAsTheyAre()
         setByHand(example->field("filename"), write("colours" + width + ".ppm", picture));
         QTRY_COMPARE(example->field("width")->stringValue(), width);
     }
+
+    // Its 16 bits number the colours of a palette, which have 8.
+    const QByteArray table("\2\0\0\0\x8\0", 6);
+    const std::pair<quint32, QByteArray> tags[] = {{0x00020028, "\1"},   {0x00040028, "PALETTE COLOR "},
+                                                   {0x00100028, "\1"},   {0x00110028, "\1"},
+                                                   {0x01000028, "\x10"}, {0x01010028, "\x10"},
+                                                   {0x01020028, "\xf"},  {0x01030028, ""},
+                                                   {0x11010028, table},  {0x11020028, table},
+                                                   {0x11030028, table},  {0x12010028, "\1\2"},
+                                                   {0x12020028, "\1\2"}, {0x12030028, "\1\2"},
+                                                   {0x00107fe0, "\1"}};
+    QByteArray picture = QByteArray(128, '\0') + "DICM";
+    for (const auto& [tag, text] : tags) {
+        const QByteArray value = text.leftJustified(2, '\0');
+        const quint32 head[] = {tag, quint32(value.size())};
+        picture.append(reinterpret_cast<const char*>(head), sizeof head).append(value);
+    }
+    setByHand(example->field("filename"), write("palette.dcm", picture));
+    QTRY_COMPARE(example->field("width")->stringValue(), "255");
 }
 
 void TestMainWindow::theDicomExampleShowsTheChosenImage()

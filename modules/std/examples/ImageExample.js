@@ -15,13 +15,16 @@ function number(image, name, absent)
 }
 
 // The values from black to white. Colours are shown as they are. Of their 16 bits often only 12 are in use: DICOM files
-// say so, and others leave it to their highest value.
+// say so, unless they number the colours of a palette, which uses all bits. Others leave it to their highest value.
 function range(image)
 {
     const lowest = image.minValue(), highest = image.maxValue();
-    if (image.sizeC() < 3 || !["unsigned int8", "unsigned int16"].includes(image.dataType()))
+    const allBits = image.sizeC() >= 3 && {"unsigned int8": 8, "unsigned int16": 16}[image.dataType()];
+    if (!allBits)
         return [lowest, highest];
-    const bits = number(image, "BitsStored", Math.max(8, 2 * Math.ceil(Math.log2(highest + 1) / 2)));
+    const hasPalette = image.getDicomTagValueByName("PhotometricInterpretation").startsWith("PALETTE");
+    const neededBits = Math.max(8, 2 * Math.ceil(Math.log2(highest + 1) / 2));
+    const bits = hasPalette ? allBits : number(image, "BitsStored", neededBits);
     return [0, Math.max(2 ** bits - 1, highest)];
 }
 

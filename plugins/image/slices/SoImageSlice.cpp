@@ -50,8 +50,8 @@ bool isInverted(const SoSFKXImage& image)
     return isBrightLow != isFalling && image.getMaxValue() > 1;
 }
 
-/// Colours are shown as they are. Of their 16 bits often only 12 are in use: DICOM files say so, and others leave it to
-/// their highest value.
+/// Colours are shown as they are. Of their 16 bits often only 12 are in use: DICOM files say so, unless they number the
+/// colours of a palette, which uses all bits. Others leave it to their highest value.
 Shades shadesOf(const SoSFKXImage& image)
 {
     int type = 0;
@@ -59,10 +59,13 @@ Shades shadesOf(const SoSFKXImage& image)
     const int uint8 = 1, uint16 = 3;
     const bool hasColors = image.getChannels() >= 3;
     if (hasColors && (type == uint8 || type == uint16)) {
-        const int storedBits = std::atoi(textOf(image, "BitsStored", Tagwood::VRC_USHORT).c_str()),
+        const int allBits = type == uint8 ? 8 : 16,
+                  storedBits = std::atoi(textOf(image, "BitsStored", Tagwood::VRC_USHORT).c_str()),
                   neededBits = 2 * int(std::ceil(std::log2(std::clamp(image.getMaxValue(), 255., 65535.) + 1) / 2));
-        const double white = (1 << std::min(storedBits > 0 ? storedBits : neededBits, type == uint8 ? 8 : 16)) - 1;
-        return {0, std::max(white, image.getMaxValue()), false};
+        const std::string colors = textOf(image, "PhotometricInterpretation", Tagwood::VRC_STRING);
+        const bool hasPalette = colors.compare(0, 7, "PALETTE") == 0;
+        const int bits = hasPalette ? allBits : std::min(storedBits > 0 ? storedBits : neededBits, allBits);
+        return {0, std::max((1 << bits) - 1., image.getMaxValue()), false};
     }
     const double lowest = image.getMinValue();
     return {lowest, std::max(image.getMaxValue(), lowest + 1e-9), !hasColors && isInverted(image)};
