@@ -172,11 +172,13 @@ void ORVANetworkWindow::updateTitle()
 
 bool ORVANetworkWindow::hasChanged()
 {
+    ORVAPanelManager::self()->applyTyped(_network);
     return _changes->hasChanged();
 }
 
 void ORVANetworkWindow::reloadBegins()
 {
+    ORVAPanelManager::self()->applyTyped(_network);
     _changes->reloadBegins();
 }
 
@@ -285,6 +287,7 @@ ORVANetworkWindow::Choice ORVANetworkWindow::askAboutSaving(const QString& text,
 
 bool ORVANetworkWindow::saveTo(const QString& file)
 {
+    ORVAPanelManager::self()->applyTyped(_network);
     const QDir folder = QFileInfo(file).absoluteDir();
     const QString oldFolder = _network->localPath();
     // The part that could be read of a damaged file has no name, but what lies beside that file is still meant.

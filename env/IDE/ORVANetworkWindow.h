@@ -28,7 +28,7 @@ public:
     ORVAMacroModule* macro() const { return _macro; }
     /// Empty, unnamed and never changed: another document may take its place.
     bool isUnused();
-    /// Asks the network, which takes a moment.
+    /// Asks the network, which takes a moment, with what was typed in its panels and not applied yet.
     bool hasChanged();
     /// A module of the network is about to take over its definition anew. That is no change.
     void reloadBegins();

@@ -3,6 +3,7 @@
 #include "ORVAField.h"
 #include "ORVAFlagGuard.h"
 #include "ORVALabelWidget.h"
+#include "ORVALineEdit.h"
 #include "ORVALineNumberWidget.h"
 #include "ORVAPlainText.h"
 #include "ORVAPushButton.h"
@@ -11,6 +12,7 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QLabel>
+#include <QPainter>
 #include <QShortcut>
 #include <QTextEdit>
 
@@ -26,13 +28,33 @@ bool hasGrownFrom(const QString& text, const QString& earlier)
            std::memcmp(text.constData(), earlier.constData(), size_t(earlier.size()) * sizeof(QChar)) == 0;
 }
 
+/// Tints a changed text, like a line edit.
+class WaitingTextEdit : public QTextEdit
+{
+public:
+    explicit WaitingTextEdit(QWidget* parent) : QTextEdit(parent)
+    {
+        connect(document(), &QTextDocument::modificationChanged, viewport(), QOverload<>::of(&QWidget::update));
+    }
+
+protected:
+    void paintEvent(QPaintEvent* event) override
+    {
+        QTextEdit::paintEvent(event);
+        if (document()->isModified()) {
+            QPainter(viewport()).fillRect(viewport()->rect(), ORVALineEdit::changeTint());
+        }
+    }
+};
+
 } // namespace
 
 ORVATextViewWidget::ORVATextViewWidget(
     float scaleFactor, ORVAField* field, bool editable, const QString& title, bool applyButton, bool fieldLabel,
     int visibleRows, QWidget* parent, const QString& name, Qt::WindowFlags flags)
-    : QWidget(parent, flags), _textEdit(new QTextEdit(this)), _lineNumbers(new ORVALineNumberWidget(this)),
-      _field(field), _visibleRows(visibleRows)
+    : QWidget(parent, flags),
+      _textEdit(field && editable && applyButton ? new WaitingTextEdit(this) : new QTextEdit(this)),
+      _lineNumbers(new ORVALineNumberWidget(this)), _field(field), _visibleRows(visibleRows)
 {
     setObjectName(name);
     setFocusProxy(_textEdit);
@@ -172,8 +194,16 @@ void ORVATextViewWidget::updateField()
     }
     const ORVAFlagGuard writing(this, _writingField);
     const QString value = text();
-    _exchanged = value;
+    _source = _exchanged = value;
+    _textEdit->document()->setModified(false);
     asUser(_field)->setStringValue(value);
+}
+
+void ORVATextViewWidget::updateFieldIfModified()
+{
+    if (_applyButton && _textEdit->document()->isModified()) {
+        updateField();
+    }
 }
 
 void ORVATextViewWidget::fieldChanged()

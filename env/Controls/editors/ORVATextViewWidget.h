@@ -14,6 +14,8 @@ class QLabel;
 class QTextEdit;
 
 /// A text area below a row with its title and an Apply button; it edits the text of any field, or none.
+///
+/// A text that waits for the button is tinted as in an ORVALineEdit.
 class ORVACONTROLS_EXPORT ORVATextViewWidget : public QWidget
 {
     Q_OBJECT
@@ -47,6 +49,8 @@ public:
 
 public slots:
     void updateField();
+    /// Does what the Apply button would, if a text waits for it.
+    void updateFieldIfModified();
     void fieldChanged();
 
 protected slots:

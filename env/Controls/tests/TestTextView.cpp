@@ -16,6 +16,7 @@ private slots:
     void initTestCase() { _panel = std::make_unique<FieldPanel>(); }
     void applyWritesWhatWasTyped_data();
     void applyWritesWhatWasTyped();
+    void aWaitingTextShowsAndIsAppliedOnClosing();
     void coloursWriteNothingAndKeysDo_data();
     void coloursWriteNothingAndKeysDo();
     void aLogShowsItsEnd();
@@ -79,6 +80,25 @@ void TestTextView::applyWritesWhatWasTyped()
     view()->applyButton()->click();
     const QString written = _panel->field("text")->stringValue();
     QVERIFY2(edited.endsWith('>') ? written.contains(edited) : written == edited, qPrintable(written));
+}
+
+void TestTextView::aWaitingTextShowsAndIsAppliedOnClosing()
+{
+    QTextEdit* const edit = open("TextView text { name = x }");
+    const auto ground = [edit] { return edit->viewport()->grab().toImage().pixelColor(2, edit->height() / 2); };
+    const QColor plain = ground();
+    QTest::keyClick(edit, 'x');
+    QVERIFY(ground() != plain);
+    edit->undo();
+    QCOMPARE(ground(), plain);
+    QTest::keyClick(edit, 'y');
+    view()->applyButton()->click();
+    QCOMPARE(ground(), plain);
+
+    QTest::keyClick(edit, 'z');
+    const Arrivals arrivals(_panel->field("text"));
+    _panel->window()->close();
+    QCOMPARE(arrivals.text(), "user yzsome words");
 }
 
 void TestTextView::coloursWriteNothingAndKeysDo_data()

@@ -48,6 +48,18 @@ void ORVAPanelManager::applyWindowMode(int mode)
     }
 }
 
+void ORVAPanelManager::applyTyped(const ORVANetwork* network)
+{
+    const auto panels = guardedPanels();
+    for (const auto& panel : panels) {
+        ORVAModule* const module = panel ? panel->module() : nullptr;
+        // The module that stands for a document is in no network.
+        if (module && (module->owner() ? module->owner() : module->network()) == network) {
+            panel->applyTyped();
+        }
+    }
+}
+
 void ORVAPanelManager::add(ORVAWindowControl* panel)
 {
     _panels.append(panel);

@@ -24,6 +24,8 @@ public:
     /// Stored with the user's settings; open panels keep their form until applyWindowMode().
     void setCurrentGlobalWindowMode(int mode);
     void applyWindowMode(int mode);
+    /// In the panels of the network's own modules.
+    void applyTyped(const ORVANetwork* network);
 
 signals:
     void panelAdded(ORVAWindowControl* panel);

@@ -237,10 +237,23 @@ bool ORVAWindowControl::eventFilter(QObject*, QEvent* event)
     }
 }
 
+void ORVAWindowControl::applyTyped()
+{
+    const auto found = _content ? _content->findChildren<ORVAWidgetControl*>() : QList<ORVAWidgetControl*>();
+    // Scripts that run on the new values may take controls away.
+    const QList<QPointer<ORVAWidgetControl>> controls(found.begin(), found.end());
+    for (const auto& control : controls) {
+        if (control) {
+            control->applyTyped();
+        }
+    }
+}
+
 bool ORVAWindowControl::checkShouldCloseCommand()
 {
     const QPointer<ORVAWindowControl> alive(this);
-    if (_module) {
+    applyTyped();
+    if (alive && _module) {
         emit shouldCloseCommand();
     }
     // Without the module there is no script that could take its veto back.

@@ -22,6 +22,7 @@ public:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void setup(QWidget* parent) override;
     void setupChildren() override;
+    void applyTyped() override;
 
     /// Puts the content of an open panel into a window of the other form.
     void applyWindowMode(int mode);

@@ -141,6 +141,7 @@ private slots:
     void aDamagedFileIsShownButNeverOverwritten();
     void someFilesAreNotSavedOverWithoutAQuestion_data();
     void someFilesAreNotSavedOverWithoutAQuestion();
+    void aPanelSavesItsDocument_data();
     void aPanelSavesItsDocument();
     void placedModulesFollowReloadedDefinitions();
     void panelsOfDocumentsBehindStayHiddenAfterAReload();
@@ -241,7 +242,7 @@ void TestMainWindow::everyKindOfWorkIsAskedFor_data()
     QTest::addColumn<QString>("work");
     for (const char* work :
          {"module", "value", "move", "drag", "connection", "a panel's script", "a panel's script, later",
-          "value, and a step that is undone"}) {
+          "value, and a step that is undone", "a text that is not applied yet", "a text, and a reload"}) {
         QTest::newRow(work) << work;
     }
 }
@@ -280,6 +281,12 @@ void TestMainWindow::everyKindOfWorkIsAskedFor()
             QTRY_COMPARE(cone->field("height")->stringValue(), "7");
         } else {
             QTest::mouseClick(button, Qt::LeftButton);
+        }
+    } else if (work.startsWith("a text")) {
+        QWidget* const panel = cone->showWindowFromString("Window { TextView height {} }")->widget();
+        QTest::keyClick(panel->findChild<QTextEdit*>(), '7');
+        if (work.endsWith("reload")) {
+            cone->forceReload();
         }
     } else if (work != "value") {
         editor().addModule("SoCube");
@@ -491,16 +498,25 @@ void TestMainWindow::someFilesAreNotSavedOverWithoutAQuestion()
     }
 }
 
+void TestMainWindow::aPanelSavesItsDocument_data()
+{
+    QTest::addColumn<QString>("content");
+    QTest::newRow("one line") << "Field height {}";
+    QTest::newRow("several lines") << "TextView height {}";
+}
+
 void TestMainWindow::aPanelSavesItsDocument()
 {
+    QFETCH(QString, content);
     const QString file = write("panel.orva", coneNetwork);
     QVERIFY(open(file));
     ORVAModule* const cone = document().network()->lookupModule("cone");
-    QWidget* const panel = cone->showWindowFromString("Window { Field height {} }")->widget();
+    QWidget* const panel = cone->showWindowFromString("Window { " + content + " }")->widget();
     QApplication::setActiveWindow(panel);
-    auto* const edit = panel->findChild<QLineEdit*>();
+    QWidget* const line = panel->findChild<QLineEdit*>();
+    QWidget* const edit = line ? line : panel->findChild<QTextEdit*>();
     edit->setFocus();
-    edit->selectAll();
+    QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClicks(edit, "17");
     QTest::keyClick(edit, Qt::Key_S, Qt::ControlModifier);
     QVERIFY(contents(file).contains("height = 17"));

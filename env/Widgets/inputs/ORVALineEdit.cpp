@@ -136,8 +136,7 @@ void ORVALineEdit::paintEvent(QPaintEvent* event)
 {
     QLineEdit::paintEvent(event);
     if (_marksChanges && isModified() && !isReadOnly()) {
-        // Shows on light and on dark grounds.
-        QPainter(this).fillRect(rect(), QColor(255, 165, 0, 70));
+        QPainter(this).fillRect(rect(), changeTint());
     }
 }
 

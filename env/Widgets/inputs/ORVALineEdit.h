@@ -24,6 +24,8 @@ public:
     bool showsNumber() const { return !isModified() && text() == _fittedNumber; }
     /// Tints the text from the user's first change until setModified(false): so long it counts nowhere.
     void setMarksChanges(bool on) { _marksChanges = on; }
+    /// Shows on light and on dark grounds.
+    static QColor changeTint() { return {255, 165, 0, 70}; }
     void setModified(bool on);
     QSize sizeHint() const override;
 
