@@ -429,6 +429,12 @@ void TestMainWindow::lostWorkStaysUntilItIsDiscarded()
     QVERIFY(document().hasChanged() && document().network()->filename().isEmpty());
     QVERIFY(!offer("Restore"));
 
+    // What came last is in the copy, too.
+    setByHand(document().network()->modules()[0]->field("height"), "8");
+    crash();
+    QVERIFY(offer("Restore"));
+    QCOMPARE(document().network()->modules()[0]->field("height")->stringValue(), "8");
+
     crash();
     QVERIFY(offer("Discard"));
     QVERIFY(!offer("Restore"));

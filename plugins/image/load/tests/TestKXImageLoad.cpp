@@ -506,16 +506,20 @@ TEST_F(KXImageLoad, aLongReadingCanBeStopped)
 
 TEST_F(KXImageLoad, theRescaleTagsHoldForEveryVoxel)
 {
-    const auto write = [&](int z, const char* slope) {
+    const auto write = [&](int z, const char* slope, const char* intercept = "-1024") {
         writeDicom(
             std::to_string(z), {100},
-            {{DCM_InstanceNumber, std::to_string(z)}, {DCM_RescaleSlope, slope}, {DCM_RescaleIntercept, "-1024"}});
+            {{DCM_InstanceNumber, std::to_string(z)}, {DCM_RescaleSlope, slope}, {DCM_RescaleIntercept, intercept}});
     };
     write(0, "2");
     write(1, "2");
     EXPECT_EQ(load(_folder), "2 x 1 x 2 unsigned int16; voxels are stored values, which mean value * 2 - 1024");
     EXPECT_EQ(voxels(), (Values{100, 100}));
     EXPECT_EQ(tag("RescaleSlope"), "2");
+
+    write(2, "2", "0");
+    load(_folder);
+    EXPECT_EQ(voxels(), (Values{-824, -824, 200}));
 
     write(2, "0.125");
     EXPECT_EQ(load(_folder), "2 x 1 x 3 float");
@@ -582,7 +586,7 @@ TEST_F(KXImageLoad, framesOfOneFileFindTheirPlaces)
     EXPECT_EQ(
         load(writeDicom(
             "dose", frames,
-            {{DCM_ImagePositionPatient, "1\\2\\3"}, {DCM_GridFrameOffsetVector, "0\\-2\\-4\\-6\\-8\\-10\\-12\\-14"}})),
+            {{DCM_ImagePositionPatient, "1\\2\\3"}, {DCM_GridFrameOffsetVector, "3\\1\\-1\\-3\\-5\\-7\\-9\\-11"}})),
         "2 x 1 x 8 unsigned int16");
     EXPECT_EQ(voxels(), Values(frames.rbegin(), frames.rend()));
     expectMiddleAt({0, 0, 0}, {1, 2, -11});
