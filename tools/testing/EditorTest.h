@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ActiveWindow.h"
 #include "ORVAIDEMainWindow.h"
 #include "ORVAMain.h"
 
@@ -29,6 +30,6 @@ template <class Test> int runTestInEditor(int argc, char** argv)
 {
     return runInEditor(argv, [&] {
         Test test;
-        return QTest::qWaitForWindowExposed(ORVAMain::self()->mainWindow()) ? QTest::qExec(&test, argc, argv) : 1;
+        return becomesActive(ORVAMain::self()->mainWindow()) ? QTest::qExec(&test, argc, argv) : 1;
     });
 }

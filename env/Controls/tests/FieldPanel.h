@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ActiveWindow.h"
 #include "PanelEnvironment.h"
 
 /// Without what the offscreen platform says about every menu and dialog.
@@ -53,8 +54,7 @@ public:
         if (!_window) {
             return nullptr;
         }
-        _window->widget()->activateWindow();
-        return QTest::qWaitForWindowActive(_window->widget()) ? control("x") : nullptr;
+        return becomesActive(_window->widget()) ? control("x") : nullptr;
     }
 
     void close()

@@ -574,8 +574,7 @@ void TestFieldEditors::onePanelHoldsEveryType()
         arrivals.try_emplace(type.type, module->field(QStringLiteral("a") + type.type));
     }
     ORVAWindowControl* const window = module->showWindow(QString(), ORVAModule::ParameterWindowFlags);
-    window->widget()->activateWindow();
-    QVERIFY(QTest::qWaitForWindowActive(window->widget()));
+    QVERIFY(becomesActive(window->widget()));
 
     for (const auto& type : types) {
         QCOMPARE(arrivals.at(type.type).text(), QString());

@@ -1,3 +1,4 @@
+#include "ActiveWindow.h"
 #include "PanelEnvironment.h"
 
 #include "ORVAInventorModule.h"
@@ -181,8 +182,7 @@ void TestViewer::otherWidgetsTakeTheFocus()
         show(QStringLiteral("Vertical { Viewer self { name = viewer } LineEdit instanceName { name = edit } }"));
     QVERIFY(window);
     QGLWidget* const view = glWidget(window);
-    window->widget()->activateWindow();
-    QVERIFY(QTest::qWaitForWindowActive(window->widget()));
+    QVERIFY(becomesActive(window->widget()));
     view->setFocus();
     QTRY_COMPARE(QApplication::focusWidget(), view);
     QWidget* const edit = window->control(QStringLiteral("edit"))->widget();

@@ -1,4 +1,5 @@
 #include "../../Controls/tests/PanelEnvironment.h"
+#include "ActiveWindow.h"
 #include "ORVACoreServices.h"
 #include "ORVAPushButton.h"
 #include "ORVASecureTimer.h"
@@ -70,8 +71,7 @@ void TestGlobalEventFilter::init()
     _edit = new QLineEdit(_window->widget());
     _edit->show();
     QVERIFY(QTest::qWaitForWindowExposed(_window->widget()));
-    _window->widget()->activateWindow();
-    QVERIFY(QTest::qWaitForWindowActive(_window->widget()));
+    QVERIFY(becomesActive(_window->widget()));
     _edit->setFocus();
     _environment->takeMessages();
 }

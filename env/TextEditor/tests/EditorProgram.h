@@ -160,7 +160,7 @@ template <class Work> int run(char** argv, Work work)
 {
     return runInEditor(argv, [&] {
         editor().showNormalOrMaximized();
-        return QTest::qWaitForWindowExposed(&editor()) ? work() : 1;
+        return becomesActive(&editor()) ? work() : 1;
     });
 }
 

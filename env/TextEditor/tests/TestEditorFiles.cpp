@@ -311,8 +311,7 @@ void TestEditorFiles::replaceAll()
     QTEST(edit->toPlainText(), "result");
     editor().undo();
     QVERIFY(edit->toPlainText() == "axxb\nx" && !document().isUndoAvailable());
-    editor().activateWindow();
-    QVERIFY(QTest::qWaitForWindowActive(&editor()));
+    QVERIFY(becomesActive(&editor()));
     QTest::keyClick(edit, Qt::Key_Y, Qt::ControlModifier);
     QTEST(edit->toPlainText(), "result");
     editor().undo();

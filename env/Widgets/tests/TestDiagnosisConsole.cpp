@@ -1,3 +1,4 @@
+#include "ActiveWindow.h"
 #include "MessageLog.h"
 #include "ORVADiagnosisConsole.h"
 #include "ORVAMessage.h"
@@ -155,7 +156,7 @@ void TestDiagnosisConsole::anActionOfTheWindowKeepsItsKey()
     window.addAction(&zoom);
     ORVADiagnosisConsole console(&window, false);
     window.show();
-    QVERIFY(QTest::qWaitForWindowActive(&window));
+    QVERIFY(becomesActive(&window));
     const QSignalSpy zooms(&zoom, &QAction::triggered);
     QTest::keyClick(&window, Qt::Key_Plus, Qt::ControlModifier);
     QCOMPARE(zooms.size(), 1);

@@ -1,3 +1,4 @@
+#include "ActiveWindow.h"
 #include "ORVAColorEditButton.h"
 #include "ORVAIncrementalFindTool.h"
 #include "ORVAMoviePlayerWidget.h"
@@ -80,13 +81,9 @@ void TestGallery::cleanup()
 
 bool TestGallery::openPage(int index)
 {
-    // There is no window manager to do it.
-    _gallery->activateWindow();
     const QTabBar* const bar = _gallery->pages()->tabBar();
-    return _user.then([this] { return _gallery->isActiveWindow(); })
-        .click(bar, bar->tabRect(index).center())
-        .then([=] { return bar->currentIndex() == index; })
-        .play();
+    return becomesActive(_gallery.get()) &&
+           _user.click(bar, bar->tabRect(index).center()).then([=] { return bar->currentIndex() == index; }).play();
 }
 
 QPoint TestGallery::placeOf(const QTextEdit* edit, const QString& word)

@@ -1,3 +1,4 @@
+#include "ActiveWindow.h"
 #include "ORVAListViewItem.h"
 #include "ORVARichListViewItem.h"
 #include "Q3ListView.h"
@@ -134,7 +135,7 @@ void TestListItems::scriptRebuildsALongListWhileItIsUsed()
     list->setSorting(1);
     list->fill();
     window.show();
-    QVERIFY(QTest::qWaitForWindowActive(&window));
+    QVERIFY(becomesActive(&window));
     script.globalObject().setProperty("list", script.newQObject(list));
     const auto rebuild = [handler = script.evaluate("(function () { list.fill() })")] { QJSValue(handler).call(); };
     connect(list, qOverload<>(&Q3ListView::selectionChanged), rebuild);

@@ -1,3 +1,4 @@
+#include "ActiveWindow.h"
 #include "ORVATabbedWorkspace.h"
 #include "WidgetEnvironment.h"
 
@@ -40,7 +41,7 @@ void TestTabbedWorkspace::init()
     _workspace = std::make_unique<ORVATabbedWorkspace>(nullptr, nullptr);
     _workspace->resize(600, 400);
     _workspace->show();
-    QVERIFY(QTest::qWaitForWindowActive(_workspace.get()));
+    QVERIFY(becomesActive(_workspace.get()));
     QVERIFY(!closeButton()->isVisible());
     _workspace->setTabBarVisible(true);
     QVERIFY(closeButton()->isVisible());

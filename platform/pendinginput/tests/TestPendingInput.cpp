@@ -1,3 +1,4 @@
+#include "ActiveWindow.h"
 #include "PendingInput.h"
 
 #include <QTest>
@@ -37,8 +38,7 @@ private slots:
         window.setGeometry(0, 0, 200, 200);
         window.show();
         QVERIFY(QTest::qWaitForWindowExposed(&window, 20000));
-        window.requestActivate();
-        QVERIFY(QTest::qWaitForWindowActive(&window, 20000));
+        QVERIFY(becomesActive(&window));
         QCOMPARE(std::system("xdotool mousemove 40 40 mousemove 50 50"), 0);
         QVERIFY(!hasPendingInput(PendingInput::PressesAndDrags));
 

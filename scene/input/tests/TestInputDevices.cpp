@@ -1,3 +1,4 @@
+#include "ActiveWindow.h"
 #include "InputQtEvent.h"
 #include "sceneBridge.h"
 #include "ScriptedPad.h"
@@ -169,7 +170,7 @@ void TestInputDevices::spacemouseReportsReachTheFocus()
     SoQtSpacemouse device;
     Receiver receiver(device);
     receiver.show();
-    receiver.activateWindow();
+    QVERIFY(becomesActive(&receiver));
     receiver.setFocus();
     QTRY_COMPARE(QApplication::focusWidget(), &receiver);
     device.enable(&receiver, nullptr, nullptr);
@@ -293,7 +294,7 @@ void TestInputDevices::wiiRemoteShowsOneDialog()
     // The timer polls while somebody can receive.
     Receiver receiver(first);
     receiver.show();
-    receiver.activateWindow();
+    QVERIFY(becomesActive(&receiver));
     receiver.setFocus();
     QTRY_COMPARE(QApplication::focusWidget(), &receiver);
     WiiRemoteEvent event;

@@ -1,3 +1,4 @@
+#include "ActiveWindow.h"
 #include "ScriptedPad.h"
 
 #include "sceneBridge.h"
@@ -57,7 +58,7 @@ public:
         viewer = InvViewerNodeCreateViewer(node, container, node);
         window.show();
         static_cast<void>(QTest::qWaitForWindowExposed(&window));
-        window.activateWindow();
+        becomesActive(&window);
         glWidget()->setFocus();
         settle();
     }
