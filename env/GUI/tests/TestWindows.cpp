@@ -1,4 +1,5 @@
 #include "../../Controls/tests/PanelEnvironment.h"
+#include "ActiveWindow.h"
 
 #include <QDialog>
 #include <QLabel>
@@ -8,6 +9,8 @@
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QTimer>
+
+#include <xcb/xcb.h>
 
 namespace {
 
@@ -31,6 +34,10 @@ class TestWindows : public QObject
 {
     Q_OBJECT
 
+public:
+    /// As with a window manager, which Qt asks to activate windows. It then takes them for active by itself.
+    static void initMain();
+
 private slots:
     void initTestCase();
     void init() { _environment->takeMessages(); }
@@ -45,6 +52,7 @@ private slots:
     void titlesFollowTheModule();
     void openPanelsChangeTheirForm();
     void panelsShowAndHideWithTheirNetwork();
+    void hiddenPanelsGetNoKeys();
     void deletedPanelsAreForgotten();
     void dialogsCloseOnlyWhenAllowed();
     void windowsAreDragged();
@@ -63,6 +71,22 @@ private:
 
     std::unique_ptr<PanelEnvironment> _environment;
 };
+
+void TestWindows::initMain()
+{
+    xcb_connection_t* const x = xcb_connect(nullptr, nullptr);
+    const auto atom = [x](const QByteArray& name) {
+        const auto cookie = xcb_intern_atom(x, 0, uint16_t(name.size()), name.constData());
+        return std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)>(xcb_intern_atom_reply(x, cookie, {}), free)
+            ->atom;
+    };
+    const xcb_atom_t activation = atom("_NET_ACTIVE_WINDOW");
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x)).data->root;
+    const auto cookie = xcb_change_property_checked(
+        x, XCB_PROP_MODE_APPEND, root, atom("_NET_SUPPORTED"), XCB_ATOM_ATOM, 32, 1, &activation);
+    free(xcb_request_check(x, cookie));
+    xcb_disconnect(x);
+}
 
 void TestWindows::initTestCase()
 {
@@ -276,6 +300,43 @@ void TestWindows::panelsShowAndHideWithTheirNetwork()
     _environment->network().setVisibleToUserHint(true);
     ORVAPanelManager::self()->showAllOpenPanels();
     QVERIFY(window->isVisible());
+}
+
+void TestWindows::hiddenPanelsGetNoKeys()
+{
+    ORVANetwork& network = _environment->network();
+    ORVANetwork other;
+    QWidget front;
+    front.show();
+    const auto isHiddenPanelActive = [] {
+        // What Qt asks for when the first of these appears has arrived with the second.
+        QWidget windows[2];
+        for (QWidget& window : windows) {
+            window.show();
+            QTest::qWaitForWindowExposed(&window);
+        }
+        const QWidget* const active = QApplication::activeWindow();
+        return active && !active->isVisible();
+    };
+
+    // Another network comes to the front before the panel has appeared, as when several are opened at once.
+    const QString file = _environment->path(QStringLiteral("active.orva"));
+    QVERIFY(becomesActive(show(smallWindow, ORVAModule::ParameterWindowFlags)->widget()));
+    QVERIFY(network.saveToFile(file));
+    QVERIFY(becomesActive(&front));
+    QVERIFY(network.loadFromFile(file));
+    network.reshowClosedWindows();
+    ORVAPanelManager::self()->showOpenPanelsForNetwork(&other);
+    QVERIFY(!isHiddenPanelActive());
+
+    // The same with a panel that was active when it was hidden.
+    ORVAPanelManager::self()->showAllOpenPanels();
+    QVERIFY(becomesActive(ORVAPanelManager::self()->panels().last()->widget()));
+    ORVAPanelManager::self()->showOpenPanelsForNetwork(&other);
+    QVERIFY(becomesActive(&front));
+    ORVAPanelManager::self()->showAllOpenPanels();
+    ORVAPanelManager::self()->showOpenPanelsForNetwork(&other);
+    QVERIFY(!isHiddenPanelActive());
 }
 
 void TestWindows::deletedPanelsAreForgotten()

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <QApplication>
+#include <QTimer>
 
 ORVAModuleWindowControllerImpl::ORVAModuleWindowControllerImpl(ORVAModule* module) : _module(module) {}
 
@@ -117,12 +118,18 @@ void ORVAModuleWindowControllerImpl::reshowClosedWindows()
             info->setValid(false);
             continue;
         }
-        QPointer<QWidget> active = QApplication::activeWindow();
+        const QPointer<QWidget> active = QApplication::activeWindow();
         ORVAWindowControl* window = showWindowForTree(info->name(), tree, info->windowFlags(), nullptr);
         if (info->wasActive() && window && window->widget()) {
-            active = window->widget();
-        }
-        if (active) {
+            // Not at once: the next document that opens may hide the panel before the window manager has shown it. Qt
+            // would activate it all the same, and send it all keys.
+            QWidget* const panel = window->widget();
+            QTimer::singleShot(0, panel, [panel] {
+                if (panel->isVisible()) {
+                    panel->activateWindow();
+                }
+            });
+        } else if (active && active->isVisible()) {
             active->activateWindow();
         }
     }

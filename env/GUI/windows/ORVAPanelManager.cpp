@@ -102,7 +102,7 @@ template <class Decision> void ORVAPanelManager::showOrHide(Decision decision)
             panel->widget()->hide();
         }
     }
-    if (active) {
+    if (active && active->isVisible()) {
         active->activateWindow();
     }
 }
