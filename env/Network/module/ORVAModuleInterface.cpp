@@ -102,7 +102,11 @@ void ORVAModule::setupInterfaceFields()
     }
     for (ORVAField* old : qAsConst(oldParameters)) {
         const QString value = old->stringValue();
-        if (_firstValues.take(old) != value && old->needsToBeStored()) {
+        bool caseDiffers = false;
+        const ORVAField* const successor = lookupOwnField(old->objectName(), caseDiffers);
+        // An inner field of another type has a value of its own.
+        const bool hasOther = successor && successor->isProxy();
+        if (_firstValues.take(old) != value && old->needsToBeStored() && !hasOther) {
             _lost.addValue(QStringLiteral("fields"), new ORVATree(old->objectName(), value));
         }
     }

@@ -244,6 +244,15 @@ void TestModules::reloadKeepsValuesAndConnections()
     // The limits of the inner field hold outside, before and after.
     macro->field(QStringLiteral("level"))->setStringValue(QStringLiteral("25"));
     QCOMPARE(macro->field(QStringLiteral("level"))->stringValue(), QStringLiteral("10"));
+
+    // A name that stands for the inner field of another by mistake doesn't write its old value over the other's.
+    QString slip = script.arg(QStringLiteral("string"));
+    slip.replace(QLatin1String("Field mode { type = enum"), QLatin1String("Field mode { internalName = scale.factor"));
+    _environment->write(QStringLiteral("Reloaded.script"), slip);
+    macro->forceReload();
+    QCOMPARE(macro->field(QStringLiteral("mode"))->stringValue(), QStringLiteral("4"));
+    QCOMPARE(macro->field(QStringLiteral("factor"))->stringValue(), QStringLiteral("4"));
+    NetworkEnvironment::takeMessages();
 }
 
 void TestModules::badInterfaceEntriesAreRefused_data()
