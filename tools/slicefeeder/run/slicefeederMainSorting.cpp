@@ -250,7 +250,7 @@ void slicefeederMain::processSeries(size_t a, size_t& z)
             places.add(record);
         }
         const auto group = std::find_if(placesOfGroups.begin(), placesOfGroups.end(), [&](const auto& others) {
-            return belongTogether(others, places, isFirst4dEnough());
+            return _options.geometryCheck && belongTogether(others, places, isFirst4dEnough());
         });
         for (slicefeederInfo* const record : records) {
             groupOf[record] = size_t(group - placesOfGroups.begin());

@@ -421,6 +421,7 @@ TEST_F(Slicefeeder, TagsDecideWhatBelongsTogether)
     const Row rows[] = {
         {"numbers, not texts", {{DCM_SeriesNumber, "10"}}, {{DCM_SeriesNumber, "9"}}, {}, {{4, 5, 6, 1, 2, 3}}},
         {"series apart", {{DCM_SeriesNumber, "1"}}, {{DCM_SeriesNumber, "2"}}, {"-s"}, apart},
+        {"geometry ignored", {{DCM_SeriesNumber, "1"}}, {{DCM_SeriesNumber, "2"}}, {"-g"}, apart},
         {"absent comes first", {}, {{DCM_SliceThickness, "2"}}, {}, apart},
         {"nearly equal", {{DCM_SliceThickness, "2"}}, {{DCM_SliceThickness, "2.00001"}}, {}, together},
         {"switched off", {}, {{DCM_SliceThickness, "2"}}, {"-iss"}, together},
