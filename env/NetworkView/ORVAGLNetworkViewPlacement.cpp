@@ -55,6 +55,14 @@ QString seriesOf(const QString& file)
                : QStringLiteral("");
 }
 
+/// Unless a command of the module's own says what to do with dropped files.
+bool opensDroppedFiles(const ORVAModule& module)
+{
+    const ORVATree* const commands = module.odlTree()->findLocal(QStringLiteral("Commands"));
+    return !(commands && commands->findLocal(QStringLiteral("droppedFileCommand"))) &&
+           orvaPrefs->globalTree()->findLocal(loaderTag, module.type(), ORVATree::MatchNameAndValue);
+}
+
 } // namespace
 
 // --- adding modules --------------------------------------------------------------------------------------------------
@@ -126,12 +134,10 @@ void ORVAGLNetworkView::dropEvent(QDropEvent* event)
         return;
     }
     const QPoint worldPoint = mapViewToWorld(event->pos());
-    const QPointer<ORVAModule> module = _network->getModuleAt(worldPoint);
-    if (module && module->acceptable(event->mimeData())) {
+    ORVAModule* const module = _network->getModuleAt(worldPoint);
+    if (module && module->acceptable(event->mimeData()) && !opensDroppedFiles(*module)) {
         module->dropEvent(event);
-        if (!module || !orvaPrefs->globalTree()->findLocal(loaderTag, module->type(), ORVATree::MatchNameAndValue)) {
-            return;
-        }
+        return;
     }
     if (event->mimeData()->hasUrls()) {
         event->acceptProposedAction();

@@ -10,6 +10,7 @@
 #include <QRandomGenerator>
 #include <QScreen>
 #include <QScrollBar>
+#include <QSignalSpy>
 
 static bool isNear(QRgb a, QRgb b)
 {
@@ -26,6 +27,7 @@ private slots:
     void init();
     void cleanup();
     void wholeSession();
+    void aModulesOwnCommandGetsDroppedFilesAlone();
     void connectorClicksAndDrags_data();
     void connectorClicksAndDrags();
     void shortDragLeavesModulesAlone();
@@ -59,6 +61,8 @@ private:
     void press(const QPoint& point, Qt::KeyboardModifiers modifiers = {});
     void release(const QPoint& point);
     void drag(const QPoint& from, const QPoint& to, Qt::KeyboardModifiers modifiers = {});
+    /// A file from the desktop.
+    void drop(const char* name, const QPoint& place);
     void key(Qt::Key key) { QTest::keyClick(&gl(), key); }
     bool isCentered(const char* module)
     {
@@ -86,7 +90,14 @@ void TestNetworkView::initTestCase()
     _environment->write(
         QStringLiteral("loaders.def"),
         NetworkEnvironment::read(modules) +
-            QStringLiteral("FileFormatLoader TestFields { extensions = \"dat, raw\" filenameField = string }\n"));
+            QStringLiteral(R"(FileFormatLoader TestFields { extensions = "dat, raw" filenameField = string }
+FileFormatLoader Receiver { extensions = img filenameField = file }
+MacroModule Receiver {
+  scriptOnly = yes
+  Interface { Parameters { Field file { type = String } } }
+  Commands { droppedFileCommand = take }
+}
+)"));
     orvaPrefs->setVariable(QStringLiteral("UserModulePath"), _environment->path(QStringLiteral(".")));
     orvaPrefs->setVariable(QStringLiteral("ModuleCache"), QStringLiteral("no"));
     orvaPrefs->setupFromPrefs();
@@ -239,18 +250,22 @@ QStringList TestNetworkView::selected()
     return names;
 }
 
-void TestNetworkView::wholeSession()
+void TestNetworkView::drop(const char* name, const QPoint& place)
 {
-    // A file from the desktop gets a module that reads it.
     QMimeData file;
-    file.setUrls({QUrl::fromLocalFile(QStringLiteral("/data/HEAD.RAW"))});
-    const QPoint place(104, 104);
+    file.setUrls({QUrl::fromLocalFile(QString::fromLatin1(name))});
     QDragEnterEvent enter(place, Qt::CopyAction, &file, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(&gl(), &enter);
     QVERIFY(enter.isAccepted());
     QDropEvent drop(place, Qt::CopyAction, &file, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(&gl(), &drop);
     QVERIFY(drop.isAccepted());
+}
+
+void TestNetworkView::wholeSession()
+{
+    // A file from the desktop gets a module that reads it.
+    drop("/data/HEAD.RAW", {104, 104});
     QCOMPARE(field("TestFields.string")->stringValue(), QStringLiteral("/data/HEAD.RAW"));
 
     QVERIFY(gl().addModuleAtCenter(QStringLiteral("TestFormula")));
@@ -290,6 +305,16 @@ void TestNetworkView::wholeSession()
                                       "TestFormula TestFormula at 444 320\n"
                                       "TestSum TestSum at 304 200\n"
                                       "TestSum.input0 = TestFormula.output0"));
+}
+
+void TestNetworkView::aModulesOwnCommandGetsDroppedFilesAlone()
+{
+    const QSignalSpy command(add("Receiver", {104, 104}), &ORVAModule::moduleDroppedFile);
+    drop("/data/head.img", at("Receiver"));
+    drop("/data/head.raw", at("Receiver"));
+    QCOMPARE(command.size(), 2);
+    QCOMPARE(field("Receiver.file")->stringValue(), QString());
+    QCOMPARE(_network->modules().size(), 1);
 }
 
 void TestNetworkView::connectorClicksAndDrags_data()
