@@ -79,7 +79,7 @@ void TestGlobalEventFilter::init()
 void TestGlobalEventFilter::cleanup()
 {
     _environment->network().clear();
-    QVERIFY(!QApplication::overrideCursor());
+    QTRY_VERIFY(!QApplication::overrideCursor());
 }
 
 void TestGlobalEventFilter::compute(const QList<Step>& steps)
@@ -290,13 +290,17 @@ void TestGlobalEventFilter::heldMouseButtonKeepsEventsBack()
     auto* timer = new QTimer(&owner);
     connect(timer, &QTimer::timeout, this, [&] { ++events; });
     timer->start(0);
+    // Computations that take long ask the display, too. No window is at its corner.
+    QCOMPARE(std::system("xdotool mousemove 1599 1199 mousedown 1"), 0);
     QTest::mousePress(_edit, Qt::LeftButton);
     _module->field(QStringLiteral("start"))->touch();
-    QCOMPARE(events, 0);
+    const int eventsWhileHeld = events;
     // A drag and drop takes the release; the next move tells.
     QMouseEvent move(QEvent::MouseMove, QPoint(1, 1), Qt::NoButton, Qt::NoButton, Qt::NoModifier);
     QCoreApplication::sendEvent(_edit, &move);
     _module->field(QStringLiteral("start"))->touch();
+    QCOMPARE(std::system("xdotool mouseup 1"), 0);
+    QCOMPARE(eventsWhileHeld, 0);
     QVERIFY(events > 0);
 }
 
