@@ -255,6 +255,13 @@ void ORVAFieldControl::updateField()
     }
 }
 
+void ORVAFieldControl::applyTyped()
+{
+    if (_vectorWidget) {
+        _vectorWidget->updateField();
+    }
+}
+
 void ORVAFieldControl::touchField()
 {
     if (_field) {

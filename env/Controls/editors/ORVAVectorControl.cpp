@@ -85,4 +85,11 @@ void ORVAVectorControl::setMargin(int margin)
     }
 }
 
+void ORVAVectorControl::applyTyped()
+{
+    if (_vector) {
+        _vector->updateField();
+    }
+}
+
 #include "moc_ORVAVectorControl.cpp"

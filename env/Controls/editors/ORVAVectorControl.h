@@ -19,6 +19,7 @@ public:
     void setMargin(int margin) override;
     int margin() override { return _margin; }
     void applyStyle() override { applyEditStyle(); }
+    void applyTyped() override;
 
 private:
     ORVAVectorWidget* _vector = nullptr;

@@ -16,7 +16,8 @@ class QLabel;
 
 /// Edits a vector, colour, plane or rotation field: a small box with name and number for each component.
 ///
-/// All components are written at once: after an edit, or only when the user clicks the Apply button if there is one.
+/// All components are written at once: after an edit, or if there is an Apply button, when it is clicked or the panel
+/// is saved or closed.
 class ORVACONTROLS_EXPORT ORVAVectorWidget : public QWidget
 {
     Q_OBJECT

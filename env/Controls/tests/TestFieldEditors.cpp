@@ -54,6 +54,7 @@ private slots:
     void openingChangesNothing();
     void typedTextArrivesOnce_data();
     void typedTextArrivesOnce();
+    void aWaitingRotationIsAppliedOnClosing();
     void unreadableTextIsTakenBack();
     void numbersAreShownAsTyped();
     void longNumbersPushNoneOutOfSight();
@@ -245,6 +246,20 @@ void TestFieldEditors::typedTextArrivesOnce()
 }
 
 /// Return on a number that nobody edited tells the observers again, without the rounding of the display.
+void TestFieldEditors::aWaitingRotationIsAppliedOnClosing()
+{
+    for (const char* tag : {"Field", "VectorEdit"}) {
+        ORVAWidgetControl* const control = _panel->open(QStringLiteral("%1 turned { name = x }").arg(tag));
+        const Arrivals arrivals(_panel->field("turned"));
+        auto* const edit = FieldPanel::part<QLineEdit>(control);
+        edit->selectAll();
+        QTest::keyClicks(edit, QStringLiteral("2"));
+        QCOMPARE(arrivals.text(), QString());
+        _panel->window()->close();
+        QCOMPARE(arrivals.text(), QStringLiteral("user 2 0 1 1.5"));
+    }
+}
+
 void TestFieldEditors::unreadableTextIsTakenBack()
 {
     ORVAWidgetControl* control = _panel->open(

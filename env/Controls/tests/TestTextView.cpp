@@ -17,15 +17,16 @@ private slots:
     void applyWritesWhatWasTyped_data();
     void applyWritesWhatWasTyped();
     void aWaitingTextShowsAndIsAppliedOnClosing();
+    void aCancelledDialogDropsAWaitingText();
     void coloursWriteNothingAndKeysDo_data();
     void coloursWriteNothingAndKeysDo();
     void aLogShowsItsEnd();
     void scriptsFillAnUnboundView();
 
 private:
-    QTextEdit* open(const QString& tags)
+    QTextEdit* open(const QString& tags, int flags = ORVAModule::DefaultWindowFlags)
     {
-        _control = qobject_cast<ORVATextViewControl*>(_panel->open(tags));
+        _control = qobject_cast<ORVATextViewControl*>(_panel->open(tags, flags));
         return _control ? view()->textEdit() : nullptr;
     }
     ORVATextViewWidget* view() const { return FieldPanel::part<ORVATextViewWidget>(_control); }
@@ -99,6 +100,16 @@ void TestTextView::aWaitingTextShowsAndIsAppliedOnClosing()
     const Arrivals arrivals(_panel->field("text"));
     _panel->window()->close();
     QCOMPARE(arrivals.text(), "user yzsome words");
+}
+
+void TestTextView::aCancelledDialogDropsAWaitingText()
+{
+    for (const bool isCancelled : {true, false}) {
+        QTest::keyClick(open("TextView text { name = x }", ORVAModule::ModalDialogFlags), 'x');
+        const Arrivals arrivals(_panel->field("text"));
+        isCancelled ? _panel->window()->reject() : _panel->window()->accept();
+        QCOMPARE(arrivals.text(), isCancelled ? "" : "user xsome words");
+    }
 }
 
 void TestTextView::coloursWriteNothingAndKeysDo_data()

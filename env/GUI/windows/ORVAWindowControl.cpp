@@ -249,10 +249,12 @@ void ORVAWindowControl::applyTyped()
     }
 }
 
-bool ORVAWindowControl::checkShouldCloseCommand()
+bool ORVAWindowControl::checkShouldCloseCommand(bool isCancelled)
 {
     const QPointer<ORVAWindowControl> alive(this);
-    applyTyped();
+    if (!isCancelled) {
+        applyTyped();
+    }
     if (alive && _module) {
         emit shouldCloseCommand();
     }
@@ -428,7 +430,7 @@ void ORVAWindowControl::closeDialog(int result)
         return;
     }
     const QPointer<QDialog> dialog(_dialog);
-    if (!checkShouldCloseCommand()) {
+    if (!checkShouldCloseCommand(result == QDialog::Rejected)) {
         return;
     }
     // An accepted dialog gets no close event, so its geometry is remembered here.

@@ -91,7 +91,8 @@ private:
     QWidget* createTopWidget();
     QMainWindow* createMainWindow(int mode, Qt::WindowFlags flags) const;
     void setupTitle();
-    bool checkShouldCloseCommand();
+    /// Drops what waits for its Apply button when the user has cancelled a dialog.
+    bool checkShouldCloseCommand(bool isCancelled = false);
     void closeDialog(int result);
     bool handleClose(QEvent* event);
     bool handleMouseDrag(QEvent* event);
