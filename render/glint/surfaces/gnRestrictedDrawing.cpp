@@ -44,27 +44,11 @@ float gnRestrictedDrawing::nextBorder(int axis, float place) const
 
 bool gnRestrictedDrawing::mayBePartlyVisible(const gnPoint3d& low, const gnPoint3d& high) const
 {
-    for (int axis = 0; axis < 3; ++axis) {
-        for (const float border : {_subVolume.getMin(axis) - 0.5f, _subVolume.getMax(axis) + 0.5f}) {
-            if (_subVolumeOn && low[axis] < border && high[axis] >= border) {
-                return true;
-            }
-        }
-    }
-    if (!_mask) {
-        return false;
-    }
-    const gnPoint3d from(low.x() + 0.5f, low.y() + 0.5f, low.z() + 0.5f);
-    const gnPoint3d to(high.x() + 0.5f, high.y() + 0.5f, high.z() + 0.5f);
-    if (!_mask->isInside(from.x(), from.y(), from.z()) || !_mask->isInside(to.x(), to.y(), to.z())) {
-        return true;
-    }
-    const auto isHidden = [this](int x, int y, int z) { return _mask->invMaskTest(x, y, z, _maskMask) != 0; };
-    const bool isFirstHidden = isHidden(int(from.x()), int(from.y()), int(from.z()));
-    for (int z = int(from.z()); z <= int(to.z()); ++z) {
-        for (int y = int(from.y()); y <= int(to.y()); ++y) {
-            for (int x = int(from.x()); x <= int(to.x()); ++x) {
-                if (isHidden(x, y, z) != isFirstHidden) {
+    const bool isLowVisible = isVisible(low);
+    for (float z = low.z(); z <= high.z(); z = nextBorder(2, z)) {
+        for (float y = low.y(); y <= high.y(); y = nextBorder(1, y)) {
+            for (float x = low.x(); x <= high.x(); x = nextBorder(0, x)) {
+                if (isVisible(gnPoint3d(x, y, z)) != isLowVisible) {
                     return true;
                 }
             }
