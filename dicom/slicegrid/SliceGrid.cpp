@@ -18,18 +18,19 @@ using Labels = std::vector<std::vector<std::vector<Value>>>;
 template <class Function>
 void refine(Labels& labels, const std::vector<std::vector<Image>>& places, size_t fullest, const Function& valueOfImage)
 {
-    Labels refined = labels;
     for (size_t p = 0; p < places.size(); ++p) {
         for (size_t i = 0; i < places[p].size(); ++i) {
-            refined[p][i].push_back(valueOfImage(places[p][i]));
+            labels[p][i].push_back(valueOfImage(places[p][i]));
         }
     }
-    const std::set<std::vector<Value>> known(refined[fullest].begin(), refined[fullest].end());
-    const bool isOfTime = std::all_of(refined.begin(), refined.end(), [&](const auto& place) {
+    const std::set<std::vector<Value>> known(labels[fullest].begin(), labels[fullest].end());
+    const bool isOfTime = std::all_of(labels.begin(), labels.end(), [&](const auto& place) {
         return std::all_of(place.begin(), place.end(), [&](const auto& label) { return known.count(label) > 0; });
     });
-    if (isOfTime) {
-        labels = std::move(refined);
+    for (size_t p = 0; p < labels.size() && !isOfTime; ++p) {
+        for (std::vector<Value>& label : labels[p]) {
+            label.pop_back();
+        }
     }
 }
 
