@@ -162,10 +162,11 @@ private:
     ORVAFieldConnector* getNearestConnectorForConnector(const QPoint& worldPoint, ORVAFieldConnector* source);
 
     QPoint viewCenter() const;
-    /// As one undo step. Images get modules that load them, the first one the loader on which it was dropped, if any.
-    void openFiles(const QStringList& files, QPoint worldPoint, QPointer<ORVAModule> loader);
-    /// Uses up the loader or the place. False when no module is known to load files with that extension.
-    bool openInLoader(const QString& file, const QString& extension, QPoint& worldPoint, QPointer<ORVAModule>& loader);
+    /// As one undo step. Images get modules that load them, the first one that on which it was dropped, if it can.
+    void openFiles(const QStringList& files, QPoint worldPoint, QPointer<ORVAModule> target);
+    /// Uses up the target or the place. False when no module is known to load files with that extension.
+    bool addFileFormatLoaderModule(
+        const QString& file, const QString& extension, QPoint& worldPoint, QPointer<ORVAModule>& target);
 
     Position fittingPosition(const QRect& modules) const;
     QRect modulesToShow(bool selectionOnly) const;

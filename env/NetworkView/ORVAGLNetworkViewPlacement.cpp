@@ -19,7 +19,6 @@
 #include <QDropEvent>
 #include <QFileInfo>
 #include <QMimeData>
-#include <QSet>
 #include <QTimerEvent>
 
 #include <algorithm>
@@ -33,26 +32,21 @@ constexpr int showAllInterval = 50; // ms
 constexpr float showAllStep = 0.2F;
 const QString loaderTag = QStringLiteral("FileFormatLoader");
 
-/// What the files of a DICOM series have in common that open together, whichever of them is named. Empty for an image
-/// of several frames, which stands alone; null for a file that is no DICOM image.
+/// The same for all DICOM images that open together, whichever of them is named. Empty for any other file.
 QString seriesOf(const QString& file)
 {
-    constexpr int seriesKey = 0x0020000E;
-    constexpr int framesKey = 0x00280008;
-    constexpr int rowsKey = 0x00280010;
     // Reading a pipe may never end.
     if (!QFileInfo(file).isFile()) {
         return {};
     }
-    const DicomTagList tags(QFile::encodeName(file).constData(), {seriesKey, framesKey, rowsKey});
-    if (!tags.byKey(rowsKey)) {
+    const DicomTagList tags(QFile::encodeName(file).constData(), 0, nullptr);
+    if (!tags.byName("Rows")) {
         return {};
     }
-    const DicomTag* const series = tags.byKey(seriesKey);
-    const DicomTag* const frames = tags.byKey(framesKey);
-    return series && !(frames && frames->getInteger(0) > 1)
-               ? QFileInfo(file).path() + QLatin1Char('/') + QString::fromStdString(series->getString())
-               : QStringLiteral("");
+    const DicomTag* const series = tags.byName("SeriesInstanceUID");
+    const DicomTag* const frames = tags.byName("NumberOfFrames");
+    const bool isAlone = !series || (frames && frames->getInteger(0) > 1);
+    return isAlone ? file : QFileInfo(file).path() + QLatin1Char('/') + QString::fromStdString(series->getString());
 }
 
 /// Unless a command of the module's own says what to do with dropped files.
@@ -121,9 +115,7 @@ void ORVAGLNetworkView::pasteSelection()
 
 void ORVAGLNetworkView::dragEnterEvent(QDragEnterEvent* event)
 {
-    const ORVAModule* const module = _network ? _network->getModuleAt(mapViewToWorld(event->pos())) : nullptr;
-    if ((module && module->acceptable(event->mimeData())) || ORVANewModuleMimeData::canDecode(event->mimeData()) ||
-        event->mimeData()->hasUrls()) {
+    if (ORVANewModuleMimeData::canDecode(event->mimeData()) || event->mimeData()->hasUrls()) {
         event->acceptProposedAction();
     }
 }
@@ -151,10 +143,10 @@ void ORVAGLNetworkView::dropEvent(QDropEvent* event)
     }
 }
 
-void ORVAGLNetworkView::openFiles(const QStringList& files, QPoint worldPoint, QPointer<ORVAModule> loader)
+void ORVAGLNetworkView::openFiles(const QStringList& files, QPoint worldPoint, QPointer<ORVAModule> target)
 {
     const ORVAUndoManager::Group group(_network->undoManager());
-    QSet<QString> openSeries;
+    QStringList openSeries;
     for (const QString& file : files) {
         if (file.endsWith(QLatin1String(".orva"))) {
             orvaPrefs->openFileAtPath(file);
@@ -166,32 +158,32 @@ void ORVAGLNetworkView::openFiles(const QStringList& files, QPoint worldPoint, Q
         }
         openSeries += series;
         // Scanners give their images any name.
-        if (!openInLoader(file, orvaStringGetFileExtension(file).toLower(), worldPoint, loader) &&
-            (series.isNull() || !openInLoader(file, QStringLiteral("dcm"), worldPoint, loader))) {
+        if (!addFileFormatLoaderModule(file, orvaStringGetFileExtension(file).toLower(), worldPoint, target) &&
+            (series.isEmpty() || !addFileFormatLoaderModule(file, QStringLiteral("dcm"), worldPoint, target))) {
             QApplication::beep();
         }
     }
 }
 
-bool ORVAGLNetworkView::openInLoader(
-    const QString& file, const QString& extension, QPoint& worldPoint, QPointer<ORVAModule>& loader)
+bool ORVAGLNetworkView::addFileFormatLoaderModule(
+    const QString& file, const QString& extension, QPoint& worldPoint, QPointer<ORVAModule>& target)
 {
-    ORVATreeVector entries;
-    orvaPrefs->globalTree()->findAllLocal(entries, loaderTag);
-    for (const ORVATree* const entry : entries) {
-        const ORVATree* const extensions = entry->findLocalNoCase(QStringLiteral("extensions"));
+    ORVATreeVector loaders;
+    orvaPrefs->globalTree()->findAllLocal(loaders, loaderTag);
+    for (const ORVATree* const loader : loaders) {
+        const ORVATree* const extensions = loader->findLocalNoCase(QStringLiteral("extensions"));
         if (!extensions || !extensions->getValue().split(ORVATree::listSeparator()).contains(extension) ||
-            !ORVAModuleDatabase::self()->findModule(entry->getValue())) {
+            !ORVAModuleDatabase::self()->findModule(loader->getValue())) {
             continue;
         }
-        const bool isThere = loader && loader->type() == entry->getValue();
-        ORVAModule* const module = isThere ? loader.data() : addModuleAtPoint(entry->getValue(), worldPoint);
+        const bool isThere = target && target->type() == loader->getValue();
+        ORVAModule* const module = isThere ? target.data() : addModuleAtPoint(loader->getValue(), worldPoint);
         if (!module) {
             continue;
         }
-        const ORVATree* const filenameField = entry->findLocalNoCase(QStringLiteral("filenameField"));
+        const ORVATree* const filenameField = loader->findLocalNoCase(QStringLiteral("filenameField"));
         if (!filenameField) {
-            orvaSemanticError(entry) << "Missing filenameField tag";
+            orvaSemanticError(loader) << "Missing filenameField tag";
             continue;
         }
         ORVAField* const field = module->lookupField(filenameField->getValue());
@@ -201,7 +193,7 @@ bool ORVAGLNetworkView::openInLoader(
         }
         worldPoint += QPoint(cascadeStep, cascadeStep);
         if (isThere) {
-            loader = nullptr;
+            target = nullptr;
             module->fieldSetStringValueUndoable(field, file);
         } else {
             field->setStringValue(file);
