@@ -114,45 +114,33 @@ void ORVALineEditWidget::refuse()
     }
 }
 
-QString ORVALineEditWidget::fileIn(const QMimeData* data) const
+bool ORVALineEditWidget::takeFile(const QMimeData* data, bool isDragged)
 {
-    return _takesFiles && data ? ORVAUtils::getLocalFilesFromUrls(data->urls()).value(0) : QString();
+    const QString file = _takesFiles && data ? ORVAUtils::getLocalFilesFromUrls(data->urls()).value(0) : QString();
+    if (!file.isEmpty() && !isDragged) {
+        emit fileGiven(file);
+    }
+    return !file.isEmpty();
 }
 
 bool ORVALineEditWidget::event(QEvent* event)
 {
     const QEvent::Type type = event->type();
+    bool isTaken = false;
     if (type == QEvent::DragEnter || type == QEvent::DragMove || type == QEvent::Drop) {
         // Some file managers offer no text beside the files.
-        auto* const drag = static_cast<QDropEvent*>(event);
-        const QString file = fileIn(drag->mimeData());
-        if (!file.isEmpty()) {
-            drag->acceptProposedAction();
-            if (type == QEvent::Drop) {
-                emit fileGiven(file);
-            }
-            return true;
-        }
+        isTaken = takeFile(static_cast<QDropEvent*>(event)->mimeData(), type != QEvent::Drop);
+        event->setAccepted(isTaken);
+    } else if (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste)) {
+        isTaken = takeFile(QGuiApplication::clipboard()->mimeData());
     }
-    return ORVALineEdit::event(event);
+    return isTaken || ORVALineEdit::event(event);
 }
 
 void ORVALineEditWidget::paste()
 {
-    const QString file = fileIn(QGuiApplication::clipboard()->mimeData());
-    if (file.isEmpty()) {
+    if (!takeFile(QGuiApplication::clipboard()->mimeData())) {
         ORVALineEdit::paste();
-    } else {
-        emit fileGiven(file);
-    }
-}
-
-void ORVALineEditWidget::keyPressEvent(QKeyEvent* event)
-{
-    if (_takesFiles && event->matches(QKeySequence::Paste)) {
-        paste();
-    } else {
-        ORVALineEdit::keyPressEvent(event);
     }
 }
 

@@ -38,15 +38,14 @@ public slots:
 
 protected:
     void focusInEvent(QFocusEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:
     void write(const QString& text);
     /// Goes back to what counts, and says why.
     void refuse();
-    /// Empty when there is none, or it would be text here.
-    QString fileIn(const QMimeData* data) const;
+    /// Gives the file on, unless it is still being dragged. False when there is none, or it is text here.
+    bool takeFile(const QMimeData* data, bool isDragged = false);
 
     QPointer<ORVAField> _field;
     /// What fieldChanged showed last, which may be cut short: a text that still says so stands for the whole value.
