@@ -255,13 +255,6 @@ void ORVAFieldControl::updateField()
     }
 }
 
-void ORVAFieldControl::applyTyped()
-{
-    if (_vectorWidget) {
-        _vectorWidget->updateField();
-    }
-}
-
 void ORVAFieldControl::touchField()
 {
     if (_field) {

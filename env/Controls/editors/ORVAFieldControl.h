@@ -40,7 +40,6 @@ public:
     int labelIndent() override;
     void setLabelIndent(int indent) override;
     void applyStyle() override;
-    void applyTyped() override;
 
     QLabel* label() const;
     /// The label, then the editors; a vector counts with its components.

@@ -15,7 +15,6 @@ public:
     void setupTypicalTags() override;
     void setup(QWidget* parent) override;
     void applyStyle() override;
-    void applyTyped() override { _view->updateFieldIfModified(); }
     void setSizeHint(const QSize& size) override;
 
 public slots:

@@ -28,33 +28,13 @@ bool hasGrownFrom(const QString& text, const QString& earlier)
            std::memcmp(text.constData(), earlier.constData(), size_t(earlier.size()) * sizeof(QChar)) == 0;
 }
 
-/// Tints a changed text, like a line edit.
-class WaitingTextEdit : public QTextEdit
-{
-public:
-    explicit WaitingTextEdit(QWidget* parent) : QTextEdit(parent)
-    {
-        connect(document(), &QTextDocument::modificationChanged, viewport(), QOverload<>::of(&QWidget::update));
-    }
-
-protected:
-    void paintEvent(QPaintEvent* event) override
-    {
-        QTextEdit::paintEvent(event);
-        if (document()->isModified()) {
-            QPainter(viewport()).fillRect(viewport()->rect(), ORVALineEdit::changeTint());
-        }
-    }
-};
-
 } // namespace
 
 ORVATextViewWidget::ORVATextViewWidget(
     float scaleFactor, ORVAField* field, bool editable, const QString& title, bool applyButton, bool fieldLabel,
     int visibleRows, QWidget* parent, const QString& name, Qt::WindowFlags flags)
-    : QWidget(parent, flags),
-      _textEdit(field && editable && applyButton ? new WaitingTextEdit(this) : new QTextEdit(this)),
-      _lineNumbers(new ORVALineNumberWidget(this)), _field(field), _visibleRows(visibleRows)
+    : QWidget(parent, flags), _textEdit(new QTextEdit(this)), _lineNumbers(new ORVALineNumberWidget(this)),
+      _field(field), _visibleRows(visibleRows)
 {
     setObjectName(name);
     setFocusProxy(_textEdit);
@@ -72,6 +52,12 @@ ORVATextViewWidget::ORVATextViewWidget(
             _applyButton = new ORVAPushButton(scaleFactor, tr("Apply"), this);
             connect(_applyButton, &QPushButton::clicked, this, &ORVATextViewWidget::updateField);
             header->addWidget(_applyButton);
+            QWidget* const ground = _textEdit->viewport();
+            ground->installEventFilter(this);
+            connect(_textEdit->document(), &QTextDocument::modificationChanged, ground, [this, ground](bool isWaiting) {
+                setWindowModified(isWaiting);
+                ground->update();
+            });
         }
     }
     auto* const area = new QHBoxLayout;
@@ -119,6 +105,15 @@ void ORVATextViewWidget::setEditFont(const QFont& font)
     if (_visibleRows > 0) {
         _textEdit->setMinimumHeight(QFontMetrics(font).lineSpacing() * _visibleRows);
     }
+}
+
+bool ORVATextViewWidget::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::Paint && isWindowModified()) {
+        QWidget* const ground = _textEdit->viewport();
+        QPainter(ground).fillRect(ground->rect(), ORVALineEdit::changeTint());
+    }
+    return false;
 }
 
 void ORVATextViewWidget::showSearchDialog()
@@ -197,13 +192,6 @@ void ORVATextViewWidget::updateField()
     _source = _exchanged = value;
     _textEdit->document()->setModified(false);
     asUser(_field)->setStringValue(value);
-}
-
-void ORVATextViewWidget::updateFieldIfModified()
-{
-    if (_applyButton && _textEdit->document()->isModified()) {
-        updateField();
-    }
 }
 
 void ORVATextViewWidget::fieldChanged()

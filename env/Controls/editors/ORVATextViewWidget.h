@@ -15,7 +15,7 @@ class QTextEdit;
 
 /// A text area below a row with its title and an Apply button; it edits the text of any field, or none.
 ///
-/// A text that waits for the button is tinted as in an ORVALineEdit.
+/// While a text waits for the button it is tinted as in an ORVALineEdit, and the widget counts as modified.
 class ORVACONTROLS_EXPORT ORVATextViewWidget : public QWidget
 {
     Q_OBJECT
@@ -47,10 +47,10 @@ public:
     /// What was set, until it is edited; then HTML for a rich text, else plain text.
     QString text() const;
 
+    bool eventFilter(QObject* ground, QEvent* event) override;
+
 public slots:
     void updateField();
-    /// Does what the Apply button would, if a text waits for it.
-    void updateFieldIfModified();
     void fieldChanged();
 
 protected slots:

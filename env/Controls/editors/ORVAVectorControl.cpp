@@ -85,11 +85,4 @@ void ORVAVectorControl::setMargin(int margin)
     }
 }
 
-void ORVAVectorControl::applyTyped()
-{
-    if (_vector) {
-        _vector->updateField();
-    }
-}
-
 #include "moc_ORVAVectorControl.cpp"

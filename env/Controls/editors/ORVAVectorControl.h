@@ -19,7 +19,6 @@ public:
     void setMargin(int margin) override;
     int margin() override { return _margin; }
     void applyStyle() override { applyEditStyle(); }
-    void applyTyped() override;
 
 private:
     ORVAVectorWidget* _vector = nullptr;

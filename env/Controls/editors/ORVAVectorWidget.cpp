@@ -87,6 +87,8 @@ void ORVAVectorWidget::setupEditBox(const QString& label, bool sunkenLabels)
     if (_editable) {
         edit->setValidator(_validator);
         edit->setMarksChanges(true);
+        // For good: updateField() sees whether something still waits.
+        connect(edit, &QLineEdit::textEdited, this, [this] { setWindowModified(true); });
     } else {
         edit->setReadOnly(true);
         edit->setFocusPolicy(title->focusPolicy());

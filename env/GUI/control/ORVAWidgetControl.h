@@ -82,8 +82,6 @@ public:
     /// False, with a message, when an enclosing control uses one of the groups.
     virtual bool verifyThatParentsHaveDifferentAlignGroups(const QString& groupX, const QString& groupY);
     virtual void applyStyle();
-    /// The panel is about to be saved or closed: hands over what waits for its Apply button.
-    virtual void applyTyped() {}
 
     QString alignGroupX() const { return _alignGroupX; }
     QString alignGroupY() const { return _alignGroupY; }

@@ -239,12 +239,12 @@ bool ORVAWindowControl::eventFilter(QObject*, QEvent* event)
 
 void ORVAWindowControl::applyTyped()
 {
-    const auto found = _content ? _content->findChildren<ORVAWidgetControl*>() : QList<ORVAWidgetControl*>();
-    // Scripts that run on the new values may take controls away.
-    const QList<QPointer<ORVAWidgetControl>> controls(found.begin(), found.end());
-    for (const auto& control : controls) {
-        if (control) {
-            control->applyTyped();
+    const auto found = _content ? _content->findChildren<QWidget*>() : QList<QWidget*>();
+    // Scripts that run on the new values may take widgets away.
+    const QList<QPointer<QWidget>> widgets(found.begin(), found.end());
+    for (const auto& widget : widgets) {
+        if (widget && widget->isWindowModified()) {
+            QMetaObject::invokeMethod(widget, "updateField");
         }
     }
 }

@@ -22,10 +22,11 @@ public:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void setup(QWidget* parent) override;
     void setupChildren() override;
-    void applyTyped() override;
 
     /// Puts the content of an open panel into a window of the other form.
     void applyWindowMode(int mode);
+    /// Runs updateField() of the widgets that count as modified: there, what was typed may wait for an Apply button.
+    void applyTyped();
 
 signals:
     void windowClosing(ORVAWindowControl* window);
