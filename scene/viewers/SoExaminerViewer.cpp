@@ -86,19 +86,6 @@ private:
         camera->position = interest + forward;
     }
 
-    static void hideUseless(const QMenu* menu)
-    {
-        // The first works only for a viewer that is a window of its own. The others end or stall the program.
-        const QStringList useless = {"Fullscreen", "Quad buffer", "Interleaved Rows", "Interleaved Columns"};
-        const QList<QAction*> entries = menu->actions();
-        for (QAction* entry : entries) {
-            entry->setVisible(!useless.contains(entry->text()));
-            if (entry->menu()) {
-                hideUseless(entry->menu());
-            }
-        }
-    }
-
     void extendOpenMenu()
     {
         auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
@@ -106,7 +93,15 @@ private:
             return;
         }
         if (!menu->actions().contains(&_recordAction)) {
-            hideUseless(menu);
+            // The first works only for a viewer that is a window of its own. The others end or stall the program.
+            const QStringList useless = {"Fullscreen", "Quad buffer", "Interleaved Rows", "Interleaved Columns"};
+            QList<QAction*> entries = menu->actions();
+            for (int i = 0; i < entries.size(); ++i) {
+                entries[i]->setVisible(!useless.contains(entries[i]->text()));
+                if (const QMenu* const subMenu = entries[i]->menu()) {
+                    entries += subMenu->actions();
+                }
+            }
             menu->addSeparator();
             menu->addAction(&_recordAction);
             // SoQt expects to hear of its own entries only.

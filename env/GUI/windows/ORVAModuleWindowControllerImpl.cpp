@@ -120,13 +120,12 @@ void ORVAModuleWindowControllerImpl::reshowClosedWindows()
         }
         const QPointer<QWidget> active = QApplication::activeWindow();
         ORVAWindowControl* window = showWindowForTree(info->name(), tree, info->windowFlags(), nullptr);
-        if (info->wasActive() && window && window->widget()) {
+        if (info->wasActive() && window) {
             // Not at once: the next document that opens may hide the panel before the window manager has shown it. Qt
             // would activate it all the same, and send it all keys.
-            QWidget* const panel = window->widget();
-            QTimer::singleShot(0, panel, [panel] {
-                if (panel->isVisible()) {
-                    panel->activateWindow();
+            QTimer::singleShot(0, window, [window] {
+                if (window->isVisible()) {
+                    window->widget()->activateWindow();
                 }
             });
         } else if (active && active->isVisible()) {
