@@ -38,26 +38,31 @@ void ORVAPanelManager::setCurrentGlobalWindowMode(int mode)
         isMainWindow ? QStringLiteral("MainWindow") : QStringLiteral("ChildWindow"));
 }
 
-void ORVAPanelManager::applyWindowMode(int mode)
+/// Scripts that run while panels are shown, hidden, rebuilt or saved may close others.
+template <class Use> void ORVAPanelManager::forEachPanel(Use use)
 {
-    const auto panels = guardedPanels();
+    const QList<QPointer<ORVAWindowControl>> panels(_panels.begin(), _panels.end());
     for (const auto& panel : panels) {
         if (panel) {
-            panel->applyWindowMode(mode);
+            use(panel.data());
         }
     }
 }
 
+void ORVAPanelManager::applyWindowMode(int mode)
+{
+    forEachPanel([mode](ORVAWindowControl* panel) { panel->applyWindowMode(mode); });
+}
+
 void ORVAPanelManager::applyTyped(const ORVANetwork* network)
 {
-    const auto panels = guardedPanels();
-    for (const auto& panel : panels) {
-        ORVAModule* const module = panel ? panel->module() : nullptr;
+    forEachPanel([network](ORVAWindowControl* panel) {
+        ORVAModule* const module = panel->module();
         // The module that stands for a document is in no network.
         if (module && (module->owner() ? module->owner() : module->network()) == network) {
             panel->applyTyped();
         }
-    }
+    });
 }
 
 void ORVAPanelManager::add(ORVAWindowControl* panel)
@@ -84,24 +89,17 @@ void ORVAPanelManager::setupFromPrefs()
     }
 }
 
-/// Scripts that run while panels are shown, hidden or rebuilt may close others.
-QList<QPointer<ORVAWindowControl>> ORVAPanelManager::guardedPanels() const
-{
-    return {_panels.begin(), _panels.end()};
-}
-
 template <class Decision> void ORVAPanelManager::showOrHide(Decision decision)
 {
     const QPointer<QWidget> active = QApplication::activeWindow();
-    const auto panels = guardedPanels();
-    for (const auto& panel : panels) {
-        const Show show = panel ? decision(panel.data()) : Show::AsItIs;
+    forEachPanel([&decision](ORVAWindowControl* panel) {
+        const Show show = decision(panel);
         if (show == Show::Yes && !panel->isVisible()) {
             panel->showNormal();
         } else if (show == Show::No && panel->isVisible()) {
             panel->widget()->hide();
         }
-    }
+    });
     if (active && active->isVisible()) {
         active->activateWindow();
     }

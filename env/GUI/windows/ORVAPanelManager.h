@@ -4,7 +4,6 @@
 
 #include <QList>
 #include <QObject>
-#include <QPointer>
 
 class ORVANetwork;
 class ORVAWindowControl;
@@ -43,7 +42,7 @@ public slots:
 
 private:
     explicit ORVAPanelManager(QObject* parent);
-    QList<QPointer<ORVAWindowControl>> guardedPanels() const;
+    template <class Use> void forEachPanel(Use use);
     template <class Decision> void showOrHide(Decision decision);
 
     static ORVAPanelManager* _self;
