@@ -145,7 +145,7 @@ void ORVAGLNetworkView::dropEvent(QDropEvent* event)
 
 void ORVAGLNetworkView::openFiles(const QStringList& files, QPoint worldPoint, QPointer<ORVAModule> target)
 {
-    const ORVAUndoManager::Group group(_network->undoManager());
+    const auto group = ORVAUndoManager::group(_network->undoManager());
     QStringList openSeries;
     for (const QString& file : files) {
         if (file.endsWith(QLatin1String(".orva"))) {

@@ -6,6 +6,7 @@
 #include <memory>
 #include <QObject>
 #include <QPointer>
+#include <QScopeGuard>
 
 class ORVACommand;
 
@@ -16,51 +17,31 @@ class ORVABASE_EXPORT ORVAUndoManager : public QObject
     Q_OBJECT
 
 public:
-    /// Nothing is recorded while one exists. The manager may be null.
-    class Pause
+    /// Nothing is recorded while the result exists. The manager may be null.
+    [[nodiscard]] static auto pause(ORVAUndoManager* manager)
     {
-    public:
-        explicit Pause(ORVAUndoManager* manager) : _manager(manager && manager->isEnabled() ? manager : nullptr)
-        {
-            if (_manager) {
-                _manager->setEnabled(false);
-            }
+        const QPointer<ORVAUndoManager> paused(manager && manager->isEnabled() ? manager : nullptr);
+        if (paused) {
+            paused->setEnabled(false);
         }
-        ~Pause()
-        {
-            if (_manager) {
-                _manager->setEnabled(true);
+        return qScopeGuard([paused] {
+            if (paused) {
+                paused->setEnabled(true);
             }
-        }
-        Pause(const Pause&) = delete;
-        Pause& operator=(const Pause&) = delete;
-
-    private:
-        QPointer<ORVAUndoManager> _manager;
-    };
-
-    /// All steps in its life are undone and redone as one. The manager may be null.
-    class Group
+        });
+    }
+    /// All steps while the result exists are undone and redone as one. The manager may be null.
+    [[nodiscard]] static auto group(ORVAUndoManager* manager)
     {
-    public:
-        explicit Group(ORVAUndoManager* manager) : _manager(manager)
-        {
-            if (_manager) {
-                _manager->openGroup();
-            }
+        if (manager) {
+            manager->openGroup();
         }
-        ~Group()
-        {
-            if (_manager) {
-                _manager->closeGroup();
+        return qScopeGuard([open = QPointer(manager)] {
+            if (open) {
+                open->closeGroup();
             }
-        }
-        Group(const Group&) = delete;
-        Group& operator=(const Group&) = delete;
-
-    private:
-        QPointer<ORVAUndoManager> _manager;
-    };
+        });
+    }
 
     /// maxUndoStack: steps (groups count as one) that can be undone; -1 for no limit, 0 for none.
     ORVAUndoManager(QObject* parent, int maxUndoStack);

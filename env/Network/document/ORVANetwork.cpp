@@ -281,8 +281,8 @@ void ORVANetwork::disposeModule(ORVAModule* module, bool recorded)
 void ORVANetwork::internalRemoveModule(ORVAModule* module, bool undoable)
 {
     const bool recorded = undoable && isRecording();
-    const ORVAUndoManager::Group group(recorded ? _undoManager : nullptr);
-    const ORVAUndoManager::Pause pause(recorded ? nullptr : _undoManager);
+    const auto group = ORVAUndoManager::group(recorded ? _undoManager : nullptr);
+    const auto pause = ORVAUndoManager::pause(recorded ? nullptr : _undoManager);
     if (!announceRemoval(module)) {
         return;
     }
@@ -295,8 +295,8 @@ void ORVANetwork::internalRemoveModule(ORVAModule* module, bool undoable)
 void ORVANetwork::removeGroup(RemovedModules kind, bool undoable)
 {
     const bool recorded = undoable && isRecording();
-    const ORVAUndoManager::Group group(recorded ? _undoManager : nullptr);
-    const ORVAUndoManager::Pause pause(recorded ? nullptr : _undoManager);
+    const auto group = ORVAUndoManager::group(recorded ? _undoManager : nullptr);
+    const auto pause = ORVAUndoManager::pause(recorded ? nullptr : _undoManager);
     ORVAModuleList removed;
     std::copy_if(_modules.begin(), _modules.end(), std::back_inserter(removed), [kind](ORVAModule* module) {
         return kind == RemovedModules::Selected ? module->isSelected() : !module->isPersistent();
@@ -356,14 +356,14 @@ void ORVANetwork::pasteSelection()
 
 void ORVANetwork::cutSelection()
 {
-    const ORVAUndoManager::Group group(_undoManager);
+    const auto group = ORVAUndoManager::group(_undoManager);
     copySelection();
     removeGroup(RemovedModules::Selected, true);
 }
 
 void ORVANetwork::cloneSelection()
 {
-    const ORVAUndoManager::Group group(_undoManager);
+    const auto group = ORVAUndoManager::group(_undoManager);
     copySelection();
     pasteSelection();
     translateSelection(QPoint(16, 16));

@@ -324,7 +324,7 @@ void ORVAModule::reload()
         return;
     }
     const QScopedValueRollback<bool> reloading(_reloading, true);
-    const ORVAUndoManager::Pause pause(_owner ? _owner->undoManager() : nullptr);
+    const auto pause = ORVAUndoManager::pause(_owner ? _owner->undoManager() : nullptr);
     const bool hadVisual = hasVisual();
     _visual.reset();
     forceWindowsClosed();
