@@ -463,7 +463,7 @@ TEST(SoBrix, TwoViewersOfTwoVolumesShowChangesFirstAndComeToRest)
         }
     };
     draw();
-    SoNodeSensor redraw([](void* draw, SoSensor*) { (*static_cast<std::function<void()>*>(draw))(); }, &draw);
+    SoNodeSensor redraw([](void* self, SoSensor*) { (*static_cast<std::function<void()>*>(self))(); }, &draw);
     redraw.setPriority(SoSceneManager::getDefaultRedrawPriority());
     redraw.attach(stage.root);
     // Each round waits for all alarms that are set, however slow the machine is.

@@ -114,9 +114,9 @@ void ORVALineEditWidget::refuse()
     }
 }
 
-bool ORVALineEditWidget::takeFile(const QMimeData* data, bool isDragged)
+bool ORVALineEditWidget::takeFile(const QMimeData* mime, bool isDragged)
 {
-    const QString file = _takesFiles && data ? ORVAUtils::getLocalFilesFromUrls(data->urls()).value(0) : QString();
+    const QString file = _takesFiles && mime ? ORVAUtils::getLocalFilesFromUrls(mime->urls()).value(0) : QString();
     if (!file.isEmpty() && !isDragged) {
         emit fileGiven(file);
     }

@@ -45,7 +45,7 @@ private:
     /// Goes back to what counts, and says why.
     void refuse();
     /// Gives the file on, unless it is still being dragged. False when there is none, or it is text here.
-    bool takeFile(const QMimeData* data, bool isDragged = false);
+    bool takeFile(const QMimeData* mime, bool isDragged = false);
 
     QPointer<ORVAField> _field;
     /// What fieldChanged showed last, which may be cut short: a text that still says so stands for the whole value.

@@ -313,7 +313,7 @@ void TestWindows::hiddenPanelsGetNoKeys()
         QWidget windows[2];
         for (QWidget& window : windows) {
             window.show();
-            QTest::qWaitForWindowExposed(&window);
+            (void)QTest::qWaitForWindowExposed(&window);
         }
         const QWidget* const active = QApplication::activeWindow();
         return active && !active->isVisible();

@@ -62,13 +62,13 @@ QStringList ORVAScriptLanguageTextEdit::namesInText(const QString& prefix) const
 {
     QSet<QString> names;
     for (QTextBlock line = document()->begin(); line.isValid(); line = line.next()) {
-        const auto* const data = static_cast<const ORVATextBlockUserData*>(line.userData());
-        if (!data || data->names.isEmpty()) {
+        const auto* const found = static_cast<const ORVATextBlockUserData*>(line.userData());
+        if (!found || found->names.isEmpty()) {
             continue;
         }
         const QString text = line.text();
         const int cursor = line == textCursor().block() ? textCursor().positionInBlock() : -1;
-        for (const ORVANameInfo& name : data->names) {
+        for (const ORVANameInfo& name : found->names) {
             const QStringRef word = text.midRef(name.position, name.length);
             const bool isTyped = name.position < cursor && cursor <= name.position + name.length;
             if (!isTyped && word.startsWith(prefix, Qt::CaseInsensitive)) {
