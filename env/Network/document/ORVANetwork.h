@@ -198,13 +198,6 @@ public slots:
 private:
     enum class RemovedModules { Selected, NonPersistent };
 
-    /// A field on the watch list that its module lacks.
-    struct LostWatchField
-    {
-        QPointer<ORVAModule> module;
-        QString field;
-    };
-
     /// The new module of the kind that the type asks for, not yet in the network. Corrects the type's spelling.
     ORVAModule* makeModule(QString& type, bool createInvalid, bool hasMacroTree);
     /// Reports and refuses a macro module that would contain itself.
@@ -241,5 +234,5 @@ private:
     bool _visualsCreated = false;
     bool _visibleToUserHint = false;
     ORVAFieldWatchList _watchList;
-    QList<LostWatchField> _lostWatchFields;
+    QList<ORVALostState::Field> _lostWatchFields;
 };

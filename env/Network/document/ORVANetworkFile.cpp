@@ -22,9 +22,10 @@ ORVATreePtr ORVANetwork::storeToTree(bool onlySelected)
     for (const QPointer<ORVAField>& field : qAsConst(_watchList)) {
         watchList->addTree(QStringLiteral("field"), field->fullName());
     }
-    for (const LostWatchField& lost : qAsConst(_lostWatchFields)) {
-        if (lost.module && lost.module->_inNetwork) {
-            watchList->addTree(QStringLiteral("field"), lost.module->name() + QLatin1Char('.') + lost.field);
+    for (const ORVALostState::Field& lost : qAsConst(_lostWatchFields)) {
+        const QString name = lost.storedName(false);
+        if (!name.isEmpty()) {
+            watchList->addTree(QStringLiteral("field"), name);
         }
     }
     ORVAModuleList stored;
@@ -152,10 +153,7 @@ void ORVANetwork::loadFromTree(ORVATree* tree)
         if (ORVAField* field = internalLookupField(entry->getValue(), caseWarning, deprecated, &nameTable)) {
             insertWatchField(field);
         } else if (ORVAModule* module = moduleOfField(entry->getValue(), &nameTable)) {
-            const QString name = entry->getValue().section(QLatin1Char('.'), 1);
-            if (module->mayReturn(name)) {
-                _lostWatchFields.append({module, name});
-            }
+            _lostWatchFields.append({module, entry->getValue().section(QLatin1Char('.'), 1)});
         }
     }
 }

@@ -13,12 +13,12 @@ void ORVAInvalidModule::reload() {}
 
 bool ORVAInvalidModule::setup(const QString& type, ORVATree* stored)
 {
-    _lost.setRecord(stored);
     _valid = false;
     _type = type;
     setupInternalName(stored);
     setTree(new ORVATree(QStringLiteral("InvalidModule"), type));
     createOwnFields();
+    _lost.keepValues(stored);
     setupInstanceNameValidatorAndUniqueName();
     restoreInternalsFromTree(stored);
     if (_visual) {

@@ -26,7 +26,6 @@ const QStringList groupTypes = {QStringLiteral("SoGroup"),      QStringLiteral("
                                 QStringLiteral("SoLOD"),        QStringLiteral("SoLevelOfDetail"),
                                 QStringLiteral("SoAnnotation"), QStringLiteral("SoTransformSeparator")};
 
-const QString childrenRecord = QStringLiteral("children");
 const QString viewerWindow = QStringLiteral("_viewer");
 const QString materialEditorWindow = QStringLiteral("_materialeditor");
 constexpr int overrideActionId = 4712;
@@ -230,12 +229,6 @@ void ORVAInventorModule::setupFinished()
     ORVAKXModule::setupFinished();
 }
 
-void ORVAInventorModule::internalReload()
-{
-    ORVAModule::internalReload();
-    _valid = _valid && _object;
-}
-
 void ORVAInventorModule::setName(const QString& name)
 {
     ORVAKXModule::setName(name);
@@ -310,8 +303,10 @@ void ORVAInventorModule::fieldDisconnecting(ORVAField* field)
 {
     const int entry = entryOf(field);
     if (entry < 0) {
+        ORVAKXModule::fieldDisconnecting(field);
         return;
     }
+    keepLostConnection(field, childrenRecord, entry / 2);
     const int index = _firstEntry + entry;
     if (_visual) {
         if (_childCount > 1) {
@@ -487,12 +482,6 @@ void ORVAInventorModule::storeConnectionsToTree(ORVATree* connections, bool only
             storeConnection(connections, field);
         }
     }
-    for (const LostChild& lost : qAsConst(_lostChildren)) {
-        const QString source = lost.source.storedName(onlySelected);
-        if (!source.isEmpty()) {
-            children.insert(qMin(lost.index, children.size()), source);
-        }
-    }
     connections->addTree(name() + QLatin1Char('.') + childrenRecord, children.join(QLatin1Char(' ')));
     _lost.storeConnections(connections, onlySelected);
 }
@@ -501,59 +490,13 @@ void ORVAInventorModule::restoreFieldConnection(
     const QString& fieldName, const QString& source, const ORVAModuleNameTable* nameTable, ORVATree* tree)
 {
     const QScopedValueRollback<bool> restoring(_restoringConnection, true);
-    if (!_hasGroupInputs || fieldName != childrenRecord) {
-        ORVAKXModule::restoreFieldConnection(fieldName, source, nameTable, tree);
-        return;
-    }
-    const QStringList children = source.split(QLatin1Char(' '), Qt::SkipEmptyParts);
-    for (int i = 0; i < children.size(); ++i) {
-        bool caseWarning = false;
-        bool deprecated = false;
-        ORVAField* const child = _owner->internalLookupField(children.at(i), caseWarning, deprecated, nameTable);
-        if (child && _inputs.at(_firstEntry + 2 * _childCount)->connectFrom(child)) {
-            continue;
-        }
-        const ORVALostState::Source lost = _lost.source(children.at(i), nameTable);
-        if (lost.module) {
-            _lostChildren.append({i, lost});
-        }
-        if (!child) {
-            orvaSemanticWarning(tree).escaped(fullName())
-                << " cant restore connection, field not found: " << orvaValString(children.at(i));
-        }
-    }
+    ORVAKXModule::restoreFieldConnection(fieldName, source, nameTable, tree);
 }
 
-ORVAModule::ConnectionKeeper ORVAInventorModule::connectionKeeper(ORVAField* field, const ORVALostState::Source& source)
+ORVAField* ORVAInventorModule::connectionTarget(const QString& name, int place)
 {
-    const int entry = _inputs.indexOf(field) - _firstEntry;
-    if (!_hasGroupInputs || entry < 0 || entry > 2 * _childCount) {
-        return ORVAKXModule::connectionKeeper(field, source);
-    }
-    // Its place among all children, the lost ones too.
-    int index = entry / 2;
-    for (const LostChild& lost : qAsConst(_lostChildren)) {
-        index += lost.index <= index;
-    }
-    return [this, index, source] {
-        const auto isBehind = [index](const LostChild& lost) { return lost.index > index; };
-        _lostChildren.insert(std::find_if(_lostChildren.begin(), _lostChildren.end(), isBehind), {index, source});
-    };
-}
-
-void ORVAInventorModule::restoreLostConnections()
-{
-    ORVAKXModule::restoreLostConnections();
-    for (const LostChild& lost : std::exchange(_lostChildren, {})) {
-        ORVAField* const child = lost.source.find();
-        const int index = qMin(lost.index - _lostChildren.size(), _childCount);
-        ORVAField* const entry = _inputs.at(_firstEntry + 2 * index);
-        if (child && entry->isConnectionPossible(child)) {
-            entry->connectFrom(child);
-        } else {
-            _lostChildren.append(lost);
-        }
-    }
+    return _hasGroupInputs && name == childrenRecord ? _inputs.at(_firstEntry + 2 * qMin(place, _childCount))
+                                                     : ORVAKXModule::connectionTarget(name, place);
 }
 
 void ORVAInventorModule::storeInternalsToTreeDelegate(ORVATree* internal)

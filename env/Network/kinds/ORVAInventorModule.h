@@ -65,18 +65,9 @@ public:
     void doubleClickAction() override;
 
 protected:
-    void internalReload() override;
-    void restoreLostConnections() override;
-    ConnectionKeeper connectionKeeper(ORVAField* field, const ORVALostState::Source& source) override;
+    ORVAField* connectionTarget(const QString& name, int place) override;
 
 private:
-    /// A stored child whose module could not be brought to life.
-    struct LostChild
-    {
-        int index;
-        ORVALostState::Source source;
-    };
-
     void createInventorNode();
     void createInventorFields();
     void createInventorEngineOutputs();
@@ -101,5 +92,4 @@ private:
     /// Where the row begins among the inputs.
     int _firstEntry = 0;
     int _childCount = 0;
-    QList<LostChild> _lostChildren;
 };

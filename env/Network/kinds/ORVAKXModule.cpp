@@ -183,10 +183,10 @@ void* ORVAKXModule::internalModule()
     return _kxModule;
 }
 
-void ORVAKXModule::internalReload()
+void ORVAKXModule::setupTree()
 {
-    ORVAModule::internalReload();
-    _valid = _valid && _kxModule;
+    ORVAModule::setupTree();
+    _valid = _valid && internalModule();
 }
 
 #include "moc_ORVAKXModule.cpp"

@@ -31,7 +31,7 @@ protected:
         const char* (*name)(void* field, int index, int* value);
     };
 
-    void internalReload() override;
+    void setupTree() override;
     void createKXModule();
     void createKXFields();
     /// Creates the kernel module's fields and runs the common setup while the kernel only stores values.

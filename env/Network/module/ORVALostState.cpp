@@ -2,40 +2,39 @@
 
 #include "ORVAField.h"
 #include "ORVAModule.h"
-#include "ORVANetwork.h"
 
-QString ORVALostState::Source::storedName(bool onlySelected) const
+#include <algorithm>
+#include <utility>
+
+QString ORVALostState::Field::storedName(bool onlySelected) const
 {
-    if (!module || !module->_inNetwork || !module->mayReturn(field) || (onlySelected && !module->isSelected())) {
+    if (!module || !module->_inNetwork || !module->mayReturn(name) || (onlySelected && !module->isSelected())) {
         return {};
     }
-    return module->name() + QLatin1Char('.') + field;
+    return module->name() + QLatin1Char('.') + name;
 }
 
-ORVAField* ORVALostState::Source::find() const
+ORVAField* ORVALostState::Field::find() const
 {
-    return module && module->_inNetwork ? module->lookupField(field) : nullptr;
+    return module && module->_inNetwork ? module->lookupField(name) : nullptr;
 }
 
-void ORVALostState::keepValues(ORVATree* entry)
+void ORVALostState::keepValues(const ORVATree* entry)
 {
-    const ORVATreePtr whole = entry;
-    _record = _module._valid ? nullptr : entry;
-    if (_record || !entry) {
-        return;
-    }
-    const ORVATree* const fields = entry->findLocal(QStringLiteral("fields"));
-    for (int i = 0; fields && i < fields->count(); ++i) {
-        const QString& name = fields->getChild(i)->getName();
-        if (!_module.lookupField(name) && _module.mayReturn(name)) {
-            addValue(fields->getName(), fields->getChild(i));
-        }
-    }
-    const ORVATree* const innerFields = entry->findLocal(QStringLiteral("internalFields"));
-    const QList<ORVAField*> stored = innerFields ? _module.storedInnerFields() : QList<ORVAField*>();
-    for (int i = 0; innerFields && i < innerFields->count(); ++i) {
-        if (!stored.contains(_module.lookupField(innerFields->getChild(i)->getName()))) {
-            addValue(innerFields->getName(), innerFields->getChild(i));
+    const ORVATreePtr before = std::exchange(_record, nullptr);
+    const QList<ORVAField*> innerFields = entry ? _module.storedInnerFields() : QList<ORVAField*>();
+    for (int i = 0; entry && i < entry->count(); ++i) {
+        const QString& section = entry->getChild(i)->getName();
+        const bool isFields = section == QLatin1String("fields");
+        const bool isInner = section == QLatin1String("internalFields");
+        for (ORVATree* value : entry->getChild(i)->children()) {
+            const QString& name = value->getName();
+            const bool hasPlace = isFields  ? _module.lookupField(name) || !_module.mayReturn(name)
+                                  : isInner ? innerFields.contains(_module.lookupField(name))
+                                            : _module._valid;
+            if (!hasPlace) {
+                addValue(section, value);
+            }
         }
     }
 }
@@ -56,27 +55,21 @@ void ORVALostState::storeValues(ORVATree* entry) const
         ORVATree* stored = entry->findLocal(section->getName());
         stored = stored ? stored : entry->addTree(section->getName());
         for (ORVATree* value : section->children()) {
-            stored->insert(value);
+            if (!stored->findLocal(value->getName())) {
+                stored->insert(value);
+            }
         }
     }
 }
 
-ORVALostState::Source ORVALostState::source(const QString& name, const ORVAModuleNameTable* nameTable) const
+void ORVALostState::addConnection(const QString& field, int place, const Field& source)
 {
-    return {_module._owner->moduleOfField(name, nameTable), name.section(QLatin1Char('.'), 1)};
-}
-
-void ORVALostState::keepConnection(const QString& field, const QString& sources, const ORVAModuleNameTable* nameTable)
-{
-    Connection lost{field, {}};
-    bool keep = !_module._valid;
-    for (const QString& name : sources.split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
-        lost.sources.append(source(name, nameTable));
-        keep = keep || lost.sources.last().module;
+    int index = place;
+    auto next = _connections.begin();
+    for (; next != _connections.end() && (next->field != field || next->index <= index); ++next) {
+        index += next->field == field;
     }
-    if (keep) {
-        _connections.append(lost);
-    }
+    _connections.insert(next, {field, index, source});
 }
 
 void ORVALostState::storeConnections(ORVATree* connections, bool onlySelected) const
@@ -84,27 +77,27 @@ void ORVALostState::storeConnections(ORVATree* connections, bool onlySelected) c
     for (const Connection& lost : _connections) {
         bool caseWarning = false;
         const ORVAField* field = _module.lookupOwnField(lost.field, caseWarning);
-        if (field ? field->isConnected() : !_module.mayReturn(lost.field)) {
+        const QString source = lost.source.storedName(onlySelected);
+        if (source.isEmpty() || (field ? field->isConnected() : !_module.mayReturn(lost.field))) {
             continue;
         }
-        QStringList sources;
-        for (const Source& lostSource : lost.sources) {
-            const QString stored = lostSource.storedName(onlySelected);
-            if (!stored.isEmpty()) {
-                sources.append(stored);
-            }
-        }
-        if (!sources.isEmpty() || lost.sources.size() != 1) {
-            connections->addTree(_module.name() + QLatin1Char('.') + lost.field, sources.join(QLatin1Char(' ')));
-        }
+        const QString name = _module.name() + QLatin1Char('.') + lost.field;
+        ORVATree* stored = lost.field == ORVAModule::childrenRecord ? connections->findLocal(name) : nullptr;
+        stored = stored ? stored : connections->addTree(name);
+        QStringList sources = stored->getValue().split(QLatin1Char(' '), Qt::SkipEmptyParts);
+        sources.insert(qMin(lost.index, sources.size()), source);
+        stored->setValue(sources.join(QLatin1Char(' ')));
     }
 }
 
 void ORVALostState::restoreConnections()
 {
     for (const Connection& lost : std::exchange(_connections, {})) {
-        ORVAField* field = _module.lookupField(lost.field);
-        ORVAField* found = lost.sources.size() == 1 ? lost.sources.first().find() : nullptr;
+        const auto missing = std::count_if(_connections.begin(), _connections.end(), [&lost](const Connection& other) {
+            return other.field == lost.field;
+        });
+        ORVAField* const field = _module.connectionTarget(lost.field, lost.index - int(missing));
+        ORVAField* const found = lost.source.find();
         if (!field || !found || !field->isConnectionPossible(found)) {
             _connections.append(lost);
         } else if (!field->isConnected()) {

@@ -3,6 +3,7 @@
 #include "ORVATree.h"
 
 #include <QHash>
+#include <QList>
 #include <QPointer>
 
 class ORVAField;
@@ -19,11 +20,11 @@ using ORVAModuleNameTable = QHash<QString, ORVAModule*>;
 class ORVALostState
 {
 public:
-    /// The source of a connection that could not be made.
-    struct Source
+    /// A field that its module may lack.
+    struct Field
     {
         QPointer<ORVAModule> module;
-        QString field;
+        QString name;
 
         /// "module.field" with the module's present name; empty when its record isn't stored with this one.
         QString storedName(bool onlySelected) const;
@@ -33,21 +34,16 @@ public:
 
     explicit ORVALostState(ORVAModule& module) : _module(module) {}
 
-    /// A "module" entry with the values that have no place, or all of the entry for a module that could not be brought
-    /// to life. Null for a module that lacks nothing.
+    /// A "module" entry with the values that have no place; null for a module that lacks nothing.
     ORVATree* record() const { return _record; }
-    void setRecord(ORVATree* record) { _record = record; }
     /// Reduces the record to what has no place of an entry whose values were restored.
-    void keepValues(ORVATree* entry);
-    /// The section is "fields" or "internalFields".
+    void keepValues(const ORVATree* entry);
+    /// The section is one of a "module" entry, such as "fields".
     void addValue(const QString& section, ORVATree* value);
     void storeValues(ORVATree* entry) const;
 
-    /// name is "module.field" as stored.
-    Source source(const QString& name, const ORVAModuleNameTable* nameTable) const;
-    /// Keeps a connection that could not be made, unless its source is of no module. Blanks part the sources.
-    void keepConnection(const QString& field, const QString& sources, const ORVAModuleNameTable* nameTable);
-    void addConnection(const QString& field, const Source& source) { _connections.append({field, {source}}); }
+    /// The place is that of ORVAModule::connectionTarget.
+    void addConnection(const QString& field, int place, const Field& source);
     void storeConnections(ORVATree* connections, bool onlySelected) const;
     /// Makes those whose fields exist by now.
     void restoreConnections();
@@ -56,8 +52,9 @@ private:
     struct Connection
     {
         QString field;
-        /// None or several for the children of a scene-graph group.
-        QList<Source> sources;
+        /// Among all children of a scene-graph group, the lost ones too.
+        int index;
+        Field source;
     };
 
     ORVAModule& _module;

@@ -340,7 +340,10 @@ void ORVAModule::reload()
     {
         // Inner modules wait for the end of the reload with their parentWakeup.
         const ORVANetwork::CreationScope creating;
-        reloadKeepingWhatIsLost();
+        internalReload();
+        for (ORVAModule* module : _owner ? _owner->modules() : ORVAModuleList()) {
+            module->_lost.restoreConnections();
+        }
     }
     if (hadVisual) {
         visual();

@@ -7,7 +7,6 @@
 #include "ORVANetworkExport.h"
 #include "ORVATree.h"
 
-#include <functional>
 #include <QHash>
 #include <QMap>
 #include <QPointer>
@@ -149,6 +148,7 @@ public:
     bool connectUndoable(ORVAField* field, ORVAField* source) override;
     void disconnectUndoable(ORVAField* field, ORVAField* source) override;
     void fieldDisconnected(ORVAField* field) override;
+    void fieldDisconnecting(ORVAField* field) override;
     void fieldConnected(ORVAField* field) override;
     void fieldSetStringValueUndoable(ORVAField* field, const QString& value) override;
 
@@ -500,19 +500,19 @@ protected:
     QList<ORVAFieldListener*> _fieldListeners;
     ORVAModuleGroup* _group = nullptr;
     ORVALostState _lost{*this};
+    /// The name under which a scene-graph group's children are stored, parted by blanks.
+    static const QString childrenRecord;
 
     void storeConnection(ORVATree* connections, ORVAField* field) const;
-    /// Makes the lost connections whose fields exist by now.
-    virtual void restoreLostConnections();
-    /// A function that keeps a field's present connection as a lost one, should it be gone by then.
-    using ConnectionKeeper = std::function<void()>;
-    virtual ConnectionKeeper connectionKeeper(ORVAField* field, const ORVALostState::Source& source);
-    void reloadKeepingWhatIsLost();
+    /// Where connections of that stored name go to; null when there is none. The children of a scene-graph group share
+    /// one name, and the place is the number of those before it.
+    virtual ORVAField* connectionTarget(const QString& name, int place);
+    /// Keeps a connection that ends because a reload takes one of its fields away.
+    void keepLostConnection(ORVAField* field, const QString& name, int place);
     /// Those that storeMacroModulePersistentFields writes.
     virtual QList<ORVAField*> storedInnerFields();
 
 private:
-    void storeRecordToTree(ORVATree* root);
     /// False when there is no such field.
     bool setFieldValue(ORVATree* entry);
     /// False for a field that the definition declares as removed.

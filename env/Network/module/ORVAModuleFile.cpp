@@ -9,7 +9,6 @@
 #include "ORVAPrefs.h"
 
 #include <QScopedValueRollback>
-#include <vector>
 
 namespace {
 
@@ -29,20 +28,12 @@ const RecordTags& recordTags()
     return tags;
 }
 
-ORVATree* ensureChild(ORVATree* tree, const QString& name)
-{
-    ORVATree* child = tree->findLocal(name);
-    return child ? child : tree->addTree(name);
-}
-
 } // namespace
+
+const QString ORVAModule::childrenRecord = QStringLiteral("children");
 
 void ORVAModule::storeToTree(ORVATree* root)
 {
-    if (_lost.record() && !_valid) {
-        storeRecordToTree(root);
-        return;
-    }
     ORVATree* entry = root->addTree(QStringLiteral("module"), _type);
     ORVATree* internal = entry->addTree(QStringLiteral("internal"));
     internal->addTree(QStringLiteral("frame"), orvaRectToString(_frame));
@@ -53,71 +44,6 @@ void ORVAModule::storeToTree(ORVATree* root)
     storeFieldsToTree(entry->addTree(QStringLiteral("fields")));
     storeMacroModulePersistentFields(entry);
     _lost.storeValues(entry);
-}
-
-ORVAModule::ConnectionKeeper ORVAModule::connectionKeeper(ORVAField* field, const ORVALostState::Source& source)
-{
-    return [this, name = field->objectName(), source] { _lost.addConnection(name, source); };
-}
-
-void ORVAModule::reloadKeepingWhatIsLost()
-{
-    struct Connection
-    {
-        QPointer<ORVAModule> module;
-        QPointer<ORVAField> ownField;
-        ConnectionKeeper keep;
-    };
-    std::vector<Connection> connections;
-    const auto note = [&](ORVAField* field, ORVAField* source, ORVAField* own) {
-        auto* const target = qobject_cast<ORVAModule*>(field->owner());
-        if (target && target->_owner == _owner && isSourceStored(source, false)) {
-            const ORVALostState::Source from{static_cast<ORVAModule*>(source->owner()), source->objectName()};
-            connections.push_back({target, own, target->connectionKeeper(field, from)});
-        }
-    };
-    for (const ORVAFieldList* list : {&_inputs, &_outputs, &_parameters}) {
-        for (ORVAField* field : *list) {
-            note(field, field->connectedField(), field);
-            for (int i = 0; i < field->outputCount(); ++i) {
-                note(field->outputField(i), field, field);
-            }
-        }
-    }
-    const ORVATreePtr before = new ORVATree(QStringLiteral("root"));
-    storeToTree(before);
-    const auto keepAllOfInvalid = [&] {
-        if (!_valid) {
-            _lost.setRecord(before->getChild(0));
-        }
-    };
-
-    keepAllOfInvalid();
-    internalReload();
-    keepAllOfInvalid();
-
-    for (const Connection& connection : connections) {
-        if (connection.module && !connection.ownField) {
-            connection.keep();
-        }
-    }
-    for (ORVAModule* module : _owner ? _owner->modules() : ORVAModuleList()) {
-        module->restoreLostConnections();
-    }
-}
-
-void ORVAModule::storeRecordToTree(ORVATree* root)
-{
-    ORVATree* entry = _lost.record()->treeCopy();
-    root->insert(entry);
-    ensureChild(ensureChild(entry, QStringLiteral("internal")), QStringLiteral("frame"))
-        ->setValue(orvaRectToString(_frame));
-    ORVATree* fields = ensureChild(entry, QStringLiteral("fields"));
-    for (ORVAField* field : _parameters) {
-        if (field->needsToBeStored()) {
-            ensureChild(fields, field->objectName())->setValue(field->stringValue());
-        }
-    }
 }
 
 void ORVAModule::storeFieldsToTree(ORVATree* fields)
@@ -154,11 +80,6 @@ void ORVAModule::storeConnectionsToTree(ORVATree* connections, bool onlySelected
         }
     }
     _lost.storeConnections(connections, onlySelected);
-}
-
-void ORVAModule::restoreLostConnections()
-{
-    _lost.restoreConnections();
 }
 
 void ORVAModule::storeInternalsToTreeDelegate(ORVATree*) {}
@@ -256,20 +177,32 @@ void ORVAModule::restoreInternalsFromTree(ORVATree* stored)
     }
 }
 
+ORVAField* ORVAModule::connectionTarget(const QString& name, int)
+{
+    return lookupField(name);
+}
+
 void ORVAModule::restoreFieldConnection(
     const QString& fieldName, const QString& source, const ORVAModuleNameTable* nameTable, ORVATree* tree)
 {
-    bool caseWarning = false;
-    bool deprecated = false;
-    ORVAField* sourceField = _owner->internalLookupField(source, caseWarning, deprecated, nameTable);
-    ORVAField* field = lookupField(fieldName);
-    if (field && sourceField && field->connectFrom(sourceField)) {
-        return;
-    }
-    _lost.keepConnection(fieldName, source, nameTable);
-    // Nobody misses the connection of a field that was renamed long ago.
-    if (field && !sourceField && !source.isEmpty()) {
-        orvaSemanticWarning(tree).escaped(fullName())
-            << " cant restore connection, field not found: " << orvaValString(source);
+    const bool isGroup = fieldName == childrenRecord;
+    int place = 0;
+    for (const QString& name : isGroup ? source.split(QLatin1Char(' '), Qt::SkipEmptyParts) : QStringList(source)) {
+        bool caseWarning = false;
+        bool deprecated = false;
+        ORVAField* const sourceField = _owner->internalLookupField(name, caseWarning, deprecated, nameTable);
+        ORVAField* const field = connectionTarget(fieldName, place);
+        if (field && sourceField && field->connectFrom(sourceField)) {
+            ++place;
+            continue;
+        }
+        if (ORVAModule* module = _owner->moduleOfField(name, nameTable)) {
+            _lost.addConnection(fieldName, place, {module, name.section(QLatin1Char('.'), 1)});
+        }
+        // Nobody misses the connection of a field that was renamed long ago.
+        if (field && !sourceField && !name.isEmpty()) {
+            orvaSemanticWarning(tree).escaped(fullName())
+                << " cant restore connection, field not found: " << orvaValString(name);
+        }
     }
 }

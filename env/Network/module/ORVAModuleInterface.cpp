@@ -12,7 +12,12 @@
 #include "ORVAPrefs.h"
 #include "ORVATriggerField.h"
 
+#include <QScopedValueRollback>
+
 namespace {
+
+/// Whose fields go at the moment because a new definition no longer has them.
+const ORVAModule* losingModule = nullptr;
 
 /// Looked up for every field of every module, so by identity.
 struct FieldTags
@@ -106,13 +111,18 @@ void ORVAModule::setupInterfaceFields()
         const ORVAField* const successor = lookupOwnField(old->objectName(), caseDiffers);
         // An inner field of another type has a value of its own.
         const bool hasOther = successor && successor->isProxy();
-        if (_firstValues.take(old) != value && old->needsToBeStored() && !hasOther) {
+        // Without a definition nobody knows what it would give to the field.
+        const bool isSet = _firstValues.take(old) != value || !_valid;
+        if (isSet && old->needsToBeStored() && !hasOther) {
             _lost.addValue(QStringLiteral("fields"), new ORVATree(old->objectName(), value));
         }
     }
-    for (ORVAFieldList* old : {&oldInputs, &oldOutputs, &oldParameters}) {
-        old->disconnectAll();
-        qDeleteAll(*old);
+    {
+        const QScopedValueRollback<const ORVAModule*> losing(losingModule, this);
+        for (ORVAFieldList* old : {&oldInputs, &oldOutputs, &oldParameters}) {
+            old->disconnectAll();
+            qDeleteAll(*old);
+        }
     }
     if (_reloading) {
         cleanupFieldTags(_parameters);
@@ -122,6 +132,19 @@ void ORVAModule::setupInterfaceFields()
     setupFieldTags(true);
     if (_reloading) {
         restoreFieldsFromTree(_lost.record());
+    }
+}
+
+void ORVAModule::fieldDisconnecting(ORVAField* field)
+{
+    keepLostConnection(field, field->objectName(), 0);
+}
+
+void ORVAModule::keepLostConnection(ORVAField* field, const QString& name, int place)
+{
+    ORVAField* const source = field->connectedField();
+    if ((losingModule == this || losingModule == source->owner()) && isSourceStored(source, false)) {
+        _lost.addConnection(name, place, {static_cast<ORVAModule*>(source->owner()), source->objectName()});
     }
 }
 
