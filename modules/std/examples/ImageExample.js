@@ -15,15 +15,17 @@ function number(image, name, absent)
 }
 
 // The values from black to white. Colours are shown as they are. Of their 16 bits often only 12 are in use: DICOM files
-// say so, unless they number the colours of a palette. Others leave it to their highest value.
+// say so, unless they number the colours of a palette, which uses all bits. Others leave it to their highest value.
 function range(image)
 {
-    if (image.sizeC() < 3 || !/^unsigned int(8|16)$/.test(image.dataType()))
-        return [image.minValue(), image.maxValue()];
-    const highest = Math.max(255, image.maxValue());
-    const storedShades = image.dataType().endsWith("int8") ? 256 : 2 ** number(image, "BitsStored", 0);
-    const neededShades = 2 ** (2 * Math.ceil(Math.log2(highest + 1) / 2));
-    return [0, (highest < storedShades ? storedShades : neededShades) - 1];
+    const lowest = image.minValue(), highest = image.maxValue();
+    const allBits = image.sizeC() >= 3 && {"unsigned int8": 8, "unsigned int16": 16}[image.dataType()];
+    if (!allBits)
+        return [lowest, highest];
+    const hasPalette = image.getDicomTagValueByName("PhotometricInterpretation").startsWith("PALETTE");
+    const neededBits = Math.max(8, 2 * Math.ceil(Math.log2(highest + 1) / 2));
+    const bits = hasPalette ? allBits : number(image, "BitsStored", neededBits);
+    return [0, Math.max(2 ** bits - 1, highest)];
 }
 
 // Where the sliders end.

@@ -51,7 +51,7 @@ bool isInverted(const SoSFKXImage& image)
 }
 
 /// Colours are shown as they are. Of their 16 bits often only 12 are in use: DICOM files say so, unless they number the
-/// colours of a palette. Others leave it to their highest value.
+/// colours of a palette, which uses all bits. Others leave it to their highest value.
 Shades shadesOf(const SoSFKXImage& image)
 {
     int type = 0;
@@ -59,11 +59,13 @@ Shades shadesOf(const SoSFKXImage& image)
     const int uint8 = 1, uint16 = 3;
     const bool hasColors = image.getChannels() >= 3;
     if (hasColors && (type == uint8 || type == uint16)) {
-        const double highest = std::clamp(image.getMaxValue(), 255., 65535.);
-        const int storedBits = std::atoi(textOf(image, "BitsStored", Tagwood::VRC_USHORT).c_str());
-        const double storedShades = std::exp2(std::min(storedBits, type == uint8 ? 8 : 16)),
-                     neededShades = std::exp2(2 * std::ceil(std::log2(highest + 1) / 2));
-        return {0, (highest < storedShades ? storedShades : neededShades) - 1, false};
+        const int allBits = type == uint8 ? 8 : 16,
+                  storedBits = std::atoi(textOf(image, "BitsStored", Tagwood::VRC_USHORT).c_str()),
+                  neededBits = 2 * int(std::ceil(std::log2(std::clamp(image.getMaxValue(), 255., 65535.) + 1) / 2));
+        const std::string colors = textOf(image, "PhotometricInterpretation", Tagwood::VRC_STRING);
+        const bool hasPalette = colors.compare(0, 7, "PALETTE") == 0;
+        const int bits = hasPalette ? allBits : std::min(storedBits > 0 ? storedBits : neededBits, allBits);
+        return {0, std::max((1 << bits) - 1., image.getMaxValue()), false};
     }
     const double lowest = image.getMinValue();
     return {lowest, std::max(image.getMaxValue(), lowest + 1e-9), !hasColors && isInverted(image)};

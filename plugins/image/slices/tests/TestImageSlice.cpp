@@ -129,7 +129,7 @@ std::vector<int> bytesOf(const char* colours, const char* slope, int bitsStored,
     data.putAndInsertUint16(DCM_BitsStored, Uint16(bitsStored));
     data.putAndInsertUint16(DCM_HighBit, Uint16(bitsStored - 1));
     data.putAndInsertUint16(DCM_PixelRepresentation, 0);
-    const Uint16 table[] = {2, 0, 16}, shades[] = {0, 25700};
+    const Uint16 table[] = {2, 0, 16}, shades[] = {0, 12850};
     for (Uint16 color = 0; color < 3; ++color) {
         data.putAndInsertUint16Array(DcmTag(0x28, 0x1101 + color, EVR_US), table, 3);
         data.putAndInsertUint16Array(DcmTag(0x28, 0x1201 + color, EVR_OW), shades, 2);
@@ -152,5 +152,5 @@ TEST(ImageSlice, ShowsDicomPixelsAsTheirTagsSay)
     EXPECT_EQ(bytesOf("MONOCHROME1", "-1", 16, {10, 50}), (std::vector<int>{0, 255}));
     EXPECT_EQ(bytesOf("RGB", "1", 12, {4095, 0, 1606}), (std::vector<int>{255, 0, 100}));
     EXPECT_EQ(bytesOf("RGB", "1", 16, {65535, 0, 25700}), (std::vector<int>{255, 0, 100}));
-    EXPECT_EQ(bytesOf("PALETTE COLOR", "1", 8, {0, 1}), (std::vector<int>{0, 0, 0, 100, 100, 100}));
+    EXPECT_EQ(bytesOf("PALETTE COLOR", "1", 8, {0, 1}), (std::vector<int>{0, 0, 0, 50, 50, 50}));
 }
