@@ -55,7 +55,7 @@ ORVATextViewWidget::ORVATextViewWidget(
             QWidget* const ground = _textEdit->viewport();
             ground->installEventFilter(this);
             connect(_textEdit->document(), &QTextDocument::modificationChanged, ground, [this, ground](bool isWaiting) {
-                setWindowModified(isWaiting);
+                setProperty("waitsForApply", isWaiting);
                 ground->update();
             });
         }
@@ -109,7 +109,7 @@ void ORVATextViewWidget::setEditFont(const QFont& font)
 
 bool ORVATextViewWidget::eventFilter(QObject*, QEvent* event)
 {
-    if (event->type() == QEvent::Paint && isWindowModified()) {
+    if (event->type() == QEvent::Paint && _textEdit->document()->isModified()) {
         QWidget* const ground = _textEdit->viewport();
         QPainter(ground).fillRect(ground->rect(), ORVALineEdit::changeTint());
     }

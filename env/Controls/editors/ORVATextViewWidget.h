@@ -15,7 +15,7 @@ class QTextEdit;
 
 /// A text area below a row with its title and an Apply button; it edits the text of any field, or none.
 ///
-/// While a text waits for the button it is tinted as in an ORVALineEdit, and the widget counts as modified.
+/// While a text waits for the button it is tinted as in an ORVALineEdit, and the property waitsForApply is true.
 class ORVACONTROLS_EXPORT ORVATextViewWidget : public QWidget
 {
     Q_OBJECT

@@ -88,7 +88,7 @@ void ORVAVectorWidget::setupEditBox(const QString& label, bool sunkenLabels)
         edit->setValidator(_validator);
         edit->setMarksChanges(true);
         // For good: updateField() sees whether something still waits.
-        connect(edit, &QLineEdit::textEdited, this, [this] { setWindowModified(true); });
+        connect(edit, &QLineEdit::textEdited, this, [this] { setProperty("waitsForApply", true); });
     } else {
         edit->setReadOnly(true);
         edit->setFocusPolicy(title->focusPolicy());

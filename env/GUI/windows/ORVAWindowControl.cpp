@@ -243,7 +243,7 @@ void ORVAWindowControl::applyTyped()
     // Scripts that run on the new values may take widgets away.
     const QList<QPointer<QWidget>> widgets(found.begin(), found.end());
     for (const auto& widget : widgets) {
-        if (widget && widget->isWindowModified()) {
+        if (widget && widget->property("waitsForApply").toBool()) {
             QMetaObject::invokeMethod(widget, "updateField");
         }
     }

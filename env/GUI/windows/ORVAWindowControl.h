@@ -25,7 +25,7 @@ public:
 
     /// Puts the content of an open panel into a window of the other form.
     void applyWindowMode(int mode);
-    /// Runs updateField() of the widgets that count as modified: there, what was typed may wait for an Apply button.
+    /// Runs updateField() of the widgets whose property waitsForApply is true: what was typed there may not count yet.
     void applyTyped();
 
 signals:
