@@ -42,8 +42,13 @@ float gnRestrictedDrawing::nextBorder(int axis, float place) const
     return next;
 }
 
-bool gnRestrictedDrawing::mayBePartlyVisible(const gnPoint3d& low, const gnPoint3d& high) const
+bool gnRestrictedDrawing::mayBePartlyVisible(const std::array<gnPoint3d, 3>& triangle) const
 {
+    gnPoint3d low, high;
+    for (int axis = 0; axis < 3; ++axis) {
+        low[axis] = std::min({triangle[0][axis], triangle[1][axis], triangle[2][axis]});
+        high[axis] = std::max({triangle[0][axis], triangle[1][axis], triangle[2][axis]});
+    }
     const bool isLowVisible = isVisible(low);
     for (float z = low.z(); z <= high.z(); z = nextBorder(2, z)) {
         for (float y = low.y(); y <= high.y(); y = nextBorder(1, y)) {

@@ -6,6 +6,7 @@
 
 #include <GL/glew.h>
 
+#include <array>
 #include <cstdint>
 
 class gnMask;
@@ -48,8 +49,8 @@ protected:
     bool isVisible(const gnComponents<3>& point) const;
     /// The next place along an axis where what is hidden may change.
     float nextBorder(int axis, float place) const;
-    /// False only if all of the box is hidden or none is.
-    bool mayBePartlyVisible(const gnPoint3d& low, const gnPoint3d& high) const;
+    /// False only if all of the triangle is hidden or none is.
+    bool mayBePartlyVisible(const std::array<gnPoint3d, 3>& triangle) const;
 
     /// Calls drawBatch(start, end) until all items are drawn. Between batches it asks the break callback, and gives
     /// false if that stopped it.

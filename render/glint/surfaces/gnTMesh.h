@@ -113,7 +113,8 @@ private:
     Neighbours findNeighbours() const;
     void smoothingStep(const Neighbours& neighbours, float weight, GN_SMOOTH_MODES mode);
     gnVector3d exportedNormal(unsigned vertex) const;
-    std::vector<unsigned> drawingOrder() const;
+    /// Triangles with their nearness.
+    std::vector<std::pair<float, unsigned>> drawingOrder() const;
     bool drawFaces(short coloring) const;
     bool drawTriangles(int modes, float size, short coloring) const;
 

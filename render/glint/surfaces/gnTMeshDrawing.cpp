@@ -6,6 +6,7 @@
 #include "gnTMesh.h"
 
 #include <array>
+#include <functional>
 
 namespace {
 
@@ -13,9 +14,11 @@ constexpr size_t shapesPerBreakCheck = 10000;
 constexpr size_t pointsPerBreakCheck = 30000;
 constexpr size_t rememberedCorners = 8192;
 
-struct Corner : gnPoint3d
+/// It begins as GL_N3F_V3F says.
+struct Corner
 {
     gnVector3d normal;
+    gnPoint3d point;
     uint32_t color;
     /// Whether the line to the next corner was there before any cut. Outlines show only those.
     GLboolean isEdge;
@@ -23,26 +26,14 @@ struct Corner : gnPoint3d
 
 using Polygon = std::vector<Corner>;
 
-template <class Points> std::pair<gnPoint3d, gnPoint3d> boxOf(const Points& points)
-{
-    std::pair<gnPoint3d, gnPoint3d> box(points[0], points[0]);
-    for (const gnPoint3d& point : points) {
-        for (int axis = 0; axis < 3; ++axis) {
-            box.first[axis] = std::min(box.first[axis], point[axis]);
-            box.second[axis] = std::max(box.second[axis], point[axis]);
-        }
-    }
-    return box;
-}
-
 Corner cornerBetween(const Corner& from, const Corner& to, int axis, float place)
 {
-    const float share = (place - from[axis]) / (to[axis] - from[axis]);
+    const float share = (place - from.point[axis]) / (to.point[axis] - from.point[axis]);
     const auto mix = [share](float a, float b) { return a + share * (b - a); };
-    Corner corner{};
+    Corner corner{{}, {}, 0, from.isEdge};
     for (int i = 0; i < 3; ++i) {
-        corner[i] = i == axis ? place : mix(from[i], to[i]);
         corner.normal[i] = mix(from.normal[i], to.normal[i]);
+        corner.point[i] = i == axis ? place : mix(from.point[i], to.point[i]);
     }
     for (int shift = 0; shift < 32; shift += 8) {
         corner.color |= uint32_t(mix(from.color >> shift & 255, to.color >> shift & 255) + 0.5f) << shift;
@@ -57,12 +48,12 @@ std::array<Polygon, 2> cut(const Polygon& polygon, int axis, float place)
     for (size_t i = 0; i < polygon.size(); ++i) {
         const Corner& corner = polygon[i];
         const Corner& next = polygon[(i + 1) % polygon.size()];
-        const bool side = corner[axis] >= place;
+        const bool side = corner.point[axis] >= place;
         parts[side].push_back(corner);
-        if (side != (next[axis] >= place)) {
-            parts[side].push_back(cornerBetween(corner, next, axis, place));
-            parts[!side].push_back(parts[side].back());
-            parts[!side].back().isEdge = corner.isEdge;
+        if (side != (next.point[axis] >= place)) {
+            parts[!side].push_back(cornerBetween(corner, next, axis, place));
+            parts[side].push_back(parts[!side].back());
+            parts[side].back().isEdge = GL_FALSE;
         }
     }
     return parts;
@@ -74,11 +65,8 @@ void drawCorners(const std::vector<Corner>& corners, const std::vector<unsigned>
         return;
     }
     glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
-    glEnableClientState(GL_VERTEX_ARRAY);
-    glEnableClientState(GL_NORMAL_ARRAY);
+    glInterleavedArrays(GL_N3F_V3F, sizeof(Corner), corners.data());
     glEnableClientState(GL_EDGE_FLAG_ARRAY);
-    glVertexPointer(3, GL_FLOAT, sizeof(Corner), corners[0].data());
-    glNormalPointer(GL_FLOAT, sizeof(Corner), &corners[0].normal);
     glEdgeFlagPointer(sizeof(Corner), &corners[0].isEdge);
     if (coloring) {
         glEnableClientState(GL_COLOR_ARRAY);
@@ -132,8 +120,8 @@ bool gnTMesh::drawTriangles(int modes, float size, short coloring) const
 /// Neighbours in the list share vertices, which are then lit once and not six times.
 bool gnTMesh::drawFaces(short coloring) const
 {
-    const std::vector<unsigned> order =
-        _sortingOn ? gnOrNothing([this] { return drawingOrder(); }) : std::vector<unsigned>();
+    const std::vector<std::pair<float, unsigned>> order =
+        _sortingOn ? gnOrNothing([this] { return drawingOrder(); }) : std::vector<std::pair<float, unsigned>>();
     std::vector<Corner> corners;
     std::vector<unsigned> indices;
     // Only a batch's own corners are gathered; a table by the low bits of their numbers finds most of them again.
@@ -149,34 +137,34 @@ bool gnTMesh::drawFaces(short coloring) const
             const gnTMeshVertex& vertex = _vertices[index];
             entry = {index, unsigned(corners.size())};
             corners.push_back(
-                {vertex.pnt(), gnVector3d(vertex.vec(_triangles)) *= _normalSign, gnReverseChannels(vertex.getColor()),
+                {gnVector3d(vertex.vec(_triangles)) *= _normalSign, vertex.pnt(), gnReverseChannels(vertex.getColor()),
                  GL_TRUE});
         }
         return entry.corner;
     };
-    const auto addVisibleParts = [&](const Polygon& whole) {
-        std::vector<Polygon> parts{whole};
-        while (!parts.empty()) {
-            const Polygon part = std::move(parts.back());
-            parts.pop_back();
-            const auto [low, high] = boxOf(part);
-            int axis = 0;
-            while (axis < 3 && !(nextBorder(axis, low[axis]) < high[axis])) {
-                ++axis;
-            }
-            if (axis < 3) {
-                for (Polygon& smaller : cut(part, axis, nextBorder(axis, low[axis]))) {
-                    parts.push_back(std::move(smaller));
+    const std::function<void(const Polygon&)> addVisibleParts = [&](const Polygon& polygon) {
+        gnPoint3d start;
+        for (int axis = 0; axis < 3; ++axis) {
+            const auto isLower = [axis](const Corner& a, const Corner& b) { return a.point[axis] < b.point[axis]; };
+            const auto [low, high] = std::minmax_element(polygon.begin(), polygon.end(), isLower);
+            start[axis] = low->point[axis];
+            const float border = nextBorder(axis, start[axis]);
+            if (border < high->point[axis]) {
+                for (const Polygon& part : cut(polygon, axis, border)) {
+                    addVisibleParts(part);
                 }
-            } else if (isVisible((gnVector3d(low) += high) /= 2)) {
-                for (size_t i = 2; i < part.size(); ++i) {
-                    Corner triangle[] = {part[0], part[i - 1], part[i]};
-                    triangle[0].isEdge &= i == 2;
-                    triangle[2].isEdge &= i + 1 == part.size();
-                    for (const Corner& corner : triangle) {
-                        indices.push_back(unsigned(corners.size()));
-                        corners.push_back(corner);
-                    }
+                return;
+            }
+        }
+        // No border is left inside, so one point speaks for all.
+        if (isVisible(start)) {
+            for (size_t i = 2; i < polygon.size(); ++i) {
+                Corner triangle[] = {polygon[0], polygon[i - 1], polygon[i]};
+                triangle[0].isEdge &= i == 2;
+                triangle[2].isEdge &= i + 1 == polygon.size();
+                for (const Corner& corner : triangle) {
+                    indices.push_back(unsigned(corners.size()));
+                    corners.push_back(corner);
                 }
             }
         }
@@ -187,18 +175,11 @@ bool gnTMesh::drawFaces(short coloring) const
         indices.clear();
         seen.assign(rememberedCorners, {});
         for (size_t i = start; i < end; ++i) {
-            const unsigned number = order.empty() ? unsigned(i) : order[i];
-            const gnTMeshTriangle& triangle = _triangles[number];
-            const auto [low, high] = isRestricted ? boxOf(getTriVertex(number)) : std::pair<gnPoint3d, gnPoint3d>();
-            if (isRestricted && mayBePartlyVisible(low, high)) {
-                Polygon polygon;
-                for (const unsigned vertex : triangle.corners()) {
-                    const unsigned corner = cornerOf(vertex);
-                    polygon.push_back(corners[corner]);
-                }
-                addVisibleParts(polygon);
-            } else if (!isRestricted || isVisible(low)) {
-                for (const unsigned vertex : triangle.corners()) {
+            const auto& [a, b, c] = _triangles[order.empty() ? i : order[i].second].corners();
+            if (isRestricted && mayBePartlyVisible({_vertices[a].pnt(), _vertices[b].pnt(), _vertices[c].pnt()})) {
+                addVisibleParts({corners[cornerOf(a)], corners[cornerOf(b)], corners[cornerOf(c)]});
+            } else if (!isRestricted || isVisible(_vertices[a].pnt())) {
+                for (const unsigned vertex : {a, b, c}) {
                     indices.push_back(cornerOf(vertex));
                 }
             }
@@ -207,9 +188,8 @@ bool gnTMesh::drawFaces(short coloring) const
     });
 }
 
-std::vector<unsigned> gnTMesh::drawingOrder() const
+std::vector<std::pair<float, unsigned>> gnTMesh::drawingOrder() const
 {
-    std::vector<unsigned> order(_triangles.size());
     // Either kind of projection keeps the order of z as the eye sees it.
     float modelView[4][4];
     glGetFloatv(GL_MODELVIEW_MATRIX, modelView[0]);
@@ -220,6 +200,5 @@ std::vector<unsigned> gnTMesh::drawingOrder() const
         nearness[i] = {std::isnan(z) ? 0 : z, i};
     }
     std::sort(nearness.begin(), nearness.end());
-    std::transform(nearness.begin(), nearness.end(), order.begin(), [](const auto& entry) { return entry.second; });
-    return order;
+    return nearness;
 }
