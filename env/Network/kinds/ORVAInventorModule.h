@@ -49,7 +49,7 @@ public slots:
     bool isOverride();
     void setOverride(bool flag);
     void toggleOverride();
-    int getNumChildren() const;
+    int getNumChildren() const override;
     ORVASoNodeField* childAtIndex(int idx);
     void addChild(ORVAField* field);
     void addChildAtIndex(ORVAField* field, int idx);

@@ -507,6 +507,8 @@ protected:
     /// Where connections of that stored name go to; null when there is none. The children of a scene-graph group share
     /// one name, and the place is the number of those before it.
     virtual ORVAField* connectionTarget(const QString& name, int place);
+    /// Of a scene-graph group.
+    virtual int getNumChildren() const { return 0; }
     /// Keeps a connection that ends because a reload takes one of its fields away.
     void keepLostConnection(ORVAField* field, const QString& name, int place);
     /// Those that storeMacroModulePersistentFields writes.

@@ -186,14 +186,14 @@ void ORVAModule::restoreFieldConnection(
     const QString& fieldName, const QString& source, const ORVAModuleNameTable* nameTable, ORVATree* tree)
 {
     const bool isGroup = fieldName == childrenRecord;
-    int place = 0;
     for (const QString& name : isGroup ? source.split(QLatin1Char(' '), Qt::SkipEmptyParts) : QStringList(source)) {
         bool caseWarning = false;
         bool deprecated = false;
         ORVAField* const sourceField = _owner->internalLookupField(name, caseWarning, deprecated, nameTable);
+        // A file may name the children in several lines.
+        const int place = getNumChildren();
         ORVAField* const field = connectionTarget(fieldName, place);
         if (field && sourceField && field->connectFrom(sourceField)) {
-            ++place;
             continue;
         }
         if (ORVAModule* module = _owner->moduleOfField(name, nameTable)) {

@@ -388,6 +388,13 @@ void TestModules::groupInputsFollowTheChildren()
     network.undo();
     QCOMPARE(children(), nodes);
 
+    // As from a file with a line for each.
+    group->removeChildren();
+    for (ORVAField* node : nodes) {
+        group->restoreFieldConnection(QStringLiteral("children"), node->fullName(), nullptr, nullptr);
+    }
+    QCOMPARE(children(), nodes);
+
     group->deleteChild(nodes.at(0));
     QCOMPARE(children(), nodes.mid(1));
     QCOMPARE(network.modules().size(), 3);
