@@ -63,6 +63,9 @@ private:
     void separateViews(size_t a, size_t& z, size_t rule);
     void sortSplitByTag(size_t a, size_t& z, uint32_t rule, SortMode mode, const RangeFunction& treatRun);
     void processSeries(size_t a, size_t& z);
+    /// Of a group of series, which may hold a slice each.
+    std::vector<std::vector<slicefeederInfo*>>
+    scansOf(const std::vector<slicefeederInfo*>& group, bool areSlices) const;
     void treatDuplicates(size_t a, size_t& z);
     void processGroup(size_t a, size_t z);
 

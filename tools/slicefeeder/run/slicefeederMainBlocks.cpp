@@ -63,16 +63,18 @@ int differingFrame(const blockInfo& block, uint32_t rule)
 void slicefeederMain::processImageBlock(size_t a, size_t z)
 {
     const double tolerance = toleranceFor(*_files[a]);
-    std::vector<slicePositionList> stacks;
-    const slicePositionList& positions = stacks.emplace_back(positionsOf(a, z));
+    slicePositionList positions = positionsOf(a, z);
     const SliceGrid::TimePoints timePoints = positions.timePoints();
     const auto singles = std::count_if(
         positions.begin(), positions.end(), [](const auto& position) { return position->timePoints() == 1; });
+    std::vector<slicePositionList> stacks;
     // A stack of which a few slices were repeated is no time series.
     if (timePoints.areCertain || 2 * singles > positions.end() - positions.begin()) {
         stacks = positions.splitByTime(timePoints, _options.maxBridgedGap, [&](const slicePositionList& stack) {
             return sliceBlockList(stack, tolerance, _options).size() == 1;
         });
+    } else {
+        stacks.push_back(std::move(positions));
     }
     std::vector<sliceBlockList> all;
     int count = 0;

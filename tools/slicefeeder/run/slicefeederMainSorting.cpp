@@ -5,6 +5,7 @@
 #include "sliceBlockList.h"
 #include "slicefeederMain.h"
 #include "sortKey.h"
+#include "tagHelpers.h"
 
 #include <algorithm>
 #include <utility>
@@ -13,13 +14,19 @@ using namespace dicomTags;
 
 namespace {
 
+slicePositionList placesOf(const std::vector<slicefeederInfo*>& records, double tolerance)
+{
+    slicePositionList places(tolerance);
+    for (slicefeederInfo* const record : records) {
+        places.add(record);
+    }
+    return places;
+}
+
 /// The sets of records that lie at one place, each in the order given.
 std::vector<std::vector<slicefeederInfo*>> byPlace(const std::vector<slicefeederInfo*>& records, double tolerance)
 {
-    slicePositionList planes(tolerance);
-    for (slicefeederInfo* const record : records) {
-        planes.add(record);
-    }
+    const slicePositionList planes = placesOf(records, tolerance);
     std::vector<std::vector<slicefeederInfo*>> places;
     for (const auto& plane : planes) {
         const ptrdiff_t firstInPlane = ptrdiff_t(places.size());
@@ -47,10 +54,7 @@ inStacks(const std::vector<slicefeederInfo*>& records, double tolerance, double 
     }
     std::set<slicefeederInfo*> found;
     for (const std::vector<slicefeederInfo*>& direction : directions) {
-        slicePositionList positions(tolerance);
-        for (slicefeederInfo* const record : direction) {
-            positions.add(record);
-        }
+        const slicePositionList positions = placesOf(direction, tolerance);
         const sliceBlockList blocks(positions, tolerance, options);
         for (int i = 0; i < blocks.size(); ++i) {
             for (const slicePosition* const position : blocks[i].positions()) {
@@ -62,6 +66,39 @@ inStacks(const std::vector<slicefeederInfo*>& records, double tolerance, double 
     }
     found.erase(nullptr); // missing slices
     return found;
+}
+
+/// The parts that go through their places in one direction each, as scanners do.
+std::vector<std::vector<slicefeederInfo*>> runsOf(const std::vector<slicefeederInfo*>& records, double tolerance)
+{
+    std::vector<std::vector<slicefeederInfo*>> runs = {{records.front()}};
+    double direction = 0;
+    for (size_t i = 1; i < records.size(); ++i) {
+        const double step = records[i]->axialPosition() - records[i - 1]->axialPosition();
+        if (std::abs(step) > tolerance) {
+            const bool turns = step * direction < 0;
+            direction = turns ? 0 : step;
+            if (turns) {
+                runs.emplace_back();
+            }
+        }
+        runs.back().push_back(records[i]);
+    }
+    return runs;
+}
+
+/// Those that were taken together as their tags have it, in the order given.
+std::vector<std::vector<slicefeederInfo*>> acquisitionsOf(const std::vector<slicefeederInfo*>& records)
+{
+    std::vector<std::vector<slicefeederInfo*>> acquisitions;
+    std::map<std::pair<std::optional<std::string>, std::optional<std::string>>, size_t> known;
+    for (slicefeederInfo* const record : records) {
+        const std::pair name(textOf(record->tags(), SeriesTime), textOf(record->tags(), AcquisitionNumber));
+        const size_t index = known.emplace(name, known.size()).first->second;
+        acquisitions.resize(known.size());
+        acquisitions[index].push_back(record);
+    }
+    return acquisitions;
 }
 
 /// X-rays have no place, and views of an object no common direction.
@@ -86,6 +123,25 @@ bool belongTogether(const slicePositionList& one, const slicePositionList& other
            std::equal(one.begin(), one.end(), other.begin(), other.end(), isSame);
 }
 
+/// Whether their places lie between one another, as those of two scans of one region that were planned apart. A scan in
+/// a gap of another goes on with it, and one that shares places repeats it.
+bool alternate(const slicePositionList& one, const slicePositionList& other)
+{
+    int changes = 0;
+    const slicePositionList* last = nullptr;
+    for (auto a = one.begin(), b = other.begin(); a != one.end() || b != other.end();) {
+        if (a != one.end() && b != other.end() && (*a)->isAt((*b)->mean())) {
+            return false;
+        }
+        const bool isOne = b == other.end() || (a != one.end() && (*a)->mean() < (*b)->mean());
+        const slicePositionList* const next = isOne ? &one : &other;
+        changes += last && next != last;
+        last = next;
+        ++(isOne ? a : b);
+    }
+    return changes > 2;
+}
+
 size_t countStacks(const std::vector<slicefeederInfo*>& records, const geoVector& axis, double tolerance)
 {
     std::vector<double> distances;
@@ -93,9 +149,14 @@ size_t countStacks(const std::vector<slicefeederInfo*>& records, const geoVector
         distances.push_back(record->distanceFrom(axis));
     }
     std::sort(distances.begin(), distances.end());
+    // As they are split later: small steps may lead far away.
     size_t count = 1;
-    for (size_t i = 1; i < distances.size(); ++i) {
-        count += distances[i] - distances[i - 1] > tolerance;
+    double start = distances.front();
+    for (const double distance : distances) {
+        if (distance - start > tolerance) {
+            ++count;
+            start = distance;
+        }
     }
     return count;
 }
@@ -198,22 +259,25 @@ void slicefeederMain::separateViews(size_t a, size_t& z, size_t rule)
 void slicefeederMain::sortSplitByTag(size_t a, size_t& z, uint32_t rule, SortMode mode, const RangeFunction& treatRun)
 {
     const double tolerance = sidewaysToleranceFor(*_files[a]);
-    const auto compare = [&](const sortKey& one, const sortKey& other) {
-        return compareByTag(rule, tolerance, one, other);
+    // Without a tolerance, which would leave the order to that of the files.
+    const auto isBefore = [&](const sortKey& one, const sortKey& other) {
+        return compareByTag(rule, 0, one, other) < 0;
+    };
+    const auto differ = [&](const sortKey& one, const sortKey& other) {
+        return compareByTag(rule, tolerance, one, other) != 0;
     };
     std::vector<sortKey> keys;
     keys.reserve(z - a);
     for (size_t i = a; i < z; ++i) {
         keys.emplace_back(rule, *_files[i], keys.empty() ? nullptr : &keys.back());
     }
-    std::stable_sort(
-        keys.begin(), keys.end(), [&](const sortKey& one, const sortKey& other) { return compare(one, other) < 0; });
+    std::stable_sort(keys.begin(), keys.end(), isBefore);
     for (size_t i = a; i < z; ++i) {
         _files[i] = keys[i - a].record;
     }
 
     for (auto first = keys.begin(); first != keys.end();) {
-        const auto last = std::find_if(first + 1, keys.end(), [&](const sortKey& key) { return compare(key, *first); });
+        const auto last = std::find_if(first + 1, keys.end(), [&](const sortKey& key) { return differ(key, *first); });
         if (first == keys.begin() && last != keys.end() && _options.verbosity > 1) {
             information() << (mode == SortMode::partition ? "partitioning " : "sorting ") << z - a
                           << " DICOM files resp. tag " << ruleName(rule) << '\n';
@@ -245,10 +309,7 @@ void slicefeederMain::processSeries(size_t a, size_t& z)
     std::map<const slicefeederInfo*, size_t> groupOf;
     for (const auto& [first, last] : series) {
         const std::vector<slicefeederInfo*> records = recordsOf(first, last);
-        slicePositionList places(toleranceFor(*records.front()));
-        for (slicefeederInfo* const record : records) {
-            places.add(record);
-        }
+        slicePositionList places = placesOf(records, toleranceFor(*records.front()));
         const auto group = std::find_if(placesOfGroups.begin(), placesOfGroups.end(), [&](const auto& others) {
             return _options.geometryCheck && belongTogether(others, places, isFirst4dEnough());
         });
@@ -263,11 +324,66 @@ void slicefeederMain::processSeries(size_t a, size_t& z)
     for (slicefeederInfo* const record : sorted) {
         groups[groupOf[record]].push_back(record);
     }
-    for (const std::vector<slicefeederInfo*>& group : groups) {
-        z = size_t(std::copy(group.begin(), group.end(), _files.begin() + ptrdiff_t(a)) - _files.begin());
-        processGroup(a, z);
-        a = z;
+    for (size_t i = 0; i < groups.size(); ++i) {
+        const bool areSlices = placesOfGroups[i].end() - placesOfGroups[i].begin() == 1;
+        for (const std::vector<slicefeederInfo*>& scan : scansOf(groups[i], areSlices)) {
+            z = size_t(std::copy(scan.begin(), scan.end(), _files.begin() + ptrdiff_t(a)) - _files.begin());
+            processGroup(a, z);
+            a = z;
+        }
     }
+}
+
+/// Scans of one region that were planned apart are no stack, though they may be one series: their slices lie between
+/// one another. So do those of one stack that was scanned in turns, but then all are evenly spaced.
+std::vector<std::vector<slicefeederInfo*>>
+slicefeederMain::scansOf(const std::vector<slicefeederInfo*>& group, bool areSlices) const
+{
+    const double tolerance = toleranceFor(*group.front());
+    const auto parts = areSlices ? runsOf(group, tolerance) : acquisitionsOf(group);
+    const slicePositionList places = placesOf(group, tolerance);
+    if (parts.size() == 1 || !_options.geometryCheck || !isStack(places)) {
+        return {group};
+    }
+    runOptions strict = _options;
+    strict.geometryTolerance = tolerance;
+    // One image of each place will do: a stopped time series lacks the last of some.
+    std::vector<slicefeederInfo*> firsts;
+    for (const auto& place : places) {
+        firsts.push_back(place->records().front());
+    }
+    const slicePositionList placesOnce = placesOf(firsts, tolerance);
+    const sliceBlockList whole(placesOnce, tolerance, strict);
+    if (whole.size() == 1 && 3 * whole.missingSlices() < int64_t(firsts.size())) {
+        return {group};
+    }
+    std::vector<std::vector<slicefeederInfo*>> scans;
+    std::vector<slicePositionList> placesOfScans;
+    for (const std::vector<slicefeederInfo*>& part : parts) {
+        const slicePositionList placesOfPart = placesOf(part, tolerance);
+        const auto found = std::find_if(placesOfScans.begin(), placesOfScans.end(), [&](const auto& others) {
+            return !alternate(others, placesOfPart);
+        });
+        const size_t scan = size_t(found - placesOfScans.begin());
+        if (scan == scans.size()) {
+            scans.emplace_back();
+            placesOfScans.emplace_back(tolerance);
+        }
+        for (slicefeederInfo* const record : part) {
+            scans[scan].push_back(record);
+            placesOfScans[scan].add(record);
+        }
+    }
+    int blocks = 0;
+    bool areStacks = true;
+    for (const slicePositionList& scan : placesOfScans) {
+        blocks += sliceBlockList(scan, tolerance, _options).size();
+        areStacks &= scan.end() - scan.begin() > 2 && sliceBlockList(scan, tolerance, strict).size() == 1;
+    }
+    if (!areStacks && blocks >= sliceBlockList(places, tolerance, _options).size()) {
+        return {group};
+    }
+    return scans;
 }
 
 /// The records agree in all sort rules. Some programs give all slices one UID, or none, so the place counts too.

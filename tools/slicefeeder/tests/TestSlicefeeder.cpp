@@ -332,6 +332,30 @@ TEST_F(Slicefeeder, SlicesOfATiltedGantryAreAStack)
     EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}, {4, 5, 6}}));
 }
 
+TEST_F(Slicefeeder, SmallStepsSidewaysTearNoStack)
+{
+    // Two scans beside each other, and one whose gantry was tilted by a degree.
+    for (const auto& [places, tilt] : {std::pair(std::vector<double>{10, 12}, 0.), {{10}, 1.}}) {
+        startAnew();
+        Volumes stacks;
+        for (const double x : places) {
+            const std::string number = std::to_string(stacks.size() + 1);
+            Pages& pages = stacks.emplace_back();
+            for (int i = 0; i < 30; ++i) {
+                slice(
+                    0,
+                    {{DCM_SeriesNumber, number},
+                     {DCM_PixelSpacing, "0.8\\0.8"},
+                     {DCM_ImagePositionPatient, std::to_string(x) + "\\20\\" + std::to_string(5 * i)},
+                     {DCM_ImageOrientationPatient, tilt > 0 ? "1\\0\\0\\0\\0.999848\\0.017452" : "1\\0\\0\\0\\1\\0"}});
+                pages.push_back(_count);
+            }
+        }
+        EXPECT_EQ(feed().status, 0);
+        EXPECT_EQ(volumes(), stacks);
+    }
+}
+
 TEST_F(Slicefeeder, AStoppedScanKeepsItsWholeTimePoints)
 {
     for (const char* time : {"1", "2", "3"}) {
@@ -343,6 +367,38 @@ TEST_F(Slicefeeder, AStoppedScanKeepsItsWholeTimePoints)
     Pages whole(20);
     std::iota(whole.begin(), whole.end(), 1);
     EXPECT_EQ(volumes(), (Volumes{whole, {21, 22, 23}}));
+}
+
+TEST_F(Slicefeeder, SlicesTakenInTurnsAreAStack)
+{
+    stack({0, 2, 4, 6, 1, 3, 5, 7}, {{DCM_AcquisitionNumber, "1"}});
+    stack({0, 2, 4, 6}, {{DCM_AcquisitionNumber, "2"}}); // stopped
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 5, 2, 6, 3, 7, 4, 8, 9, 0, 10, 0, 11, 0, 12, 0}}));
+
+    startAnew();
+    stack({0, 4.5, 9, 13.5, 2.3, 6.8, 11.3, 15.8}); // 2.25 mm apart, but rounded
+    EXPECT_EQ(feed().status, 0);
+    EXPECT_EQ(volumes(), (Volumes{{1, 5, 2, 6, 3, 7, 4, 8}}));
+
+    startAnew();
+    for (const int turn : {0, 1, 2}) { // stopped amid the second time point
+        const double first = turn % 2;
+        stack({first, first + 2, first + 4}, {{DCM_AcquisitionNumber, std::to_string(turn)}});
+    }
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 4, 2, 5, 3, 6, 7, 0, 8, 0, 9, 0}}));
+
+    startAnew();
+    stack({0, 10, 20, 30}, {{DCM_AcquisitionNumber, "1"}});
+    stack({5, 15, 25, 36}, {{DCM_AcquisitionNumber, "2"}}); // the last beside its place
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 5, 2, 6, 3, 7, 4}, {8}}));
+
+    startAnew();
+    stack({0, 2, 4, 14, 16, 18, 1, 3, 5, 15, 17, 19}); // with a gap
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 7, 2, 8, 3, 9}, {4, 10, 5, 11, 6, 12}}));
 }
 
 TEST_F(Slicefeeder, MidnightTearsNoTimeSeries)
@@ -422,6 +478,7 @@ TEST_F(Slicefeeder, TagsDecideWhatBelongsTogether)
         {"numbers, not texts", {{DCM_SeriesNumber, "10"}}, {{DCM_SeriesNumber, "9"}}, {}, {{4, 5, 6, 1, 2, 3}}},
         {"series apart", {{DCM_SeriesNumber, "1"}}, {{DCM_SeriesNumber, "2"}}, {"-s"}, apart},
         {"geometry ignored", {{DCM_SeriesNumber, "1"}}, {{DCM_SeriesNumber, "2"}}, {"-g"}, apart},
+        {"one number twice", {{DCM_SeriesInstanceUID, "1.1"}}, {{DCM_SeriesInstanceUID, "1.2"}}, {"-g"}, apart},
         {"absent comes first", {}, {{DCM_SliceThickness, "2"}}, {}, apart},
         {"nearly equal", {{DCM_SliceThickness, "2"}}, {{DCM_SliceThickness, "2.00001"}}, {}, together},
         {"switched off", {}, {{DCM_SliceThickness, "2"}}, {"-iss"}, together},
@@ -470,6 +527,9 @@ TEST_F(Slicefeeder, SeriesOfAnExaminationAreNotMixed)
         {"beating heart, slice by slice",
          {{0, 8, 1, 2}, {8, 8, 1, 2}, {16, 8, 1, 2}, {0, 8, 4}},
          {{1, 3, 5, 2, 4, 6}, {7, 8, 9, 10}}},
+        {"twice slice by slice, the second time higher",
+         {{0, 8, 1}, {8, 8, 1}, {16, 8, 1}, {3, 8, 1}, {11, 8, 1}, {19, 8, 1}},
+         {{1, 2, 3}, {4, 5, 6}}},
     };
     for (const Row& row : rows) {
         SCOPED_TRACE(row.what);
@@ -497,10 +557,13 @@ TEST_F(Slicefeeder, SeriesOfAnExaminationAreNotMixed)
 
 TEST_F(Slicefeeder, PassesWithPlacesOfTheirOwnStayTwo)
 {
-    stack({0, 2, 4, 6}, {{DCM_AcquisitionNumber, "1"}});
-    stack({0, 1, 2, 3}, {{DCM_AcquisitionNumber, "2"}});
-    feed();
-    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4}, {5, 6, 7, 8}}));
+    for (const std::vector<double>& second : {std::vector<double>{0, 1, 2, 3}, {0.5, 2.5, 4.5, 6.5}}) {
+        startAnew();
+        stack({0, 2, 4, 6}, {{DCM_AcquisitionNumber, "1"}});
+        stack(second, {{DCM_AcquisitionNumber, "2"}});
+        feed();
+        EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4}, {5, 6, 7, 8}})) << second[0];
+    }
 }
 
 TEST_F(Slicefeeder, SeriesWithSlicesBetweenThoseOfAnotherStayTwo)
