@@ -6,6 +6,25 @@
 #include <algorithm>
 #include <utility>
 
+namespace {
+
+const auto keptTag = QStringLiteral("kept");
+
+} // namespace
+
+bool ORVALostState::isKept(const ORVATree* entry, const QString& source)
+{
+    return entry && entry->findLocal(keptTag, source, ORVATree::MatchNameAndValue);
+}
+
+void ORVALostState::markAsKept(ORVATree* entry, const ORVAModule* owner, const QString& source) const
+{
+    // A module that can't be made tells so itself.
+    if (_module._valid && owner->_valid && !isKept(entry, source)) {
+        entry->addTree(keptTag, source);
+    }
+}
+
 QString ORVALostState::Field::storedName(bool onlySelected) const
 {
     if (!module || !module->_inNetwork || !module->mayReturn(name) || (onlySelected && !module->isSelected())) {
@@ -46,6 +65,9 @@ void ORVALostState::addValue(const QString& section, ORVATree* value)
     }
     ORVATree* const values = _record->findLocal(section);
     (values ? values : _record->addTree(section))->insert(value);
+    if (!_module._reloading) {
+        markAsKept(value, &_module, {});
+    }
 }
 
 void ORVALostState::storeValues(ORVATree* entry) const
@@ -62,14 +84,14 @@ void ORVALostState::storeValues(ORVATree* entry) const
     }
 }
 
-void ORVALostState::addConnection(const QString& field, int place, const Field& source)
+void ORVALostState::addConnection(const QString& field, int place, const Field& source, bool isTold)
 {
     int index = place;
     auto next = _connections.begin();
     for (; next != _connections.end() && (next->field != field || next->index <= index); ++next) {
         index += next->field == field;
     }
-    _connections.insert(next, {field, index, source});
+    _connections.insert(next, {field, index, source, isTold});
 }
 
 void ORVALostState::storeConnections(ORVATree* connections, bool onlySelected) const
@@ -87,6 +109,10 @@ void ORVALostState::storeConnections(ORVATree* connections, bool onlySelected) c
         QStringList sources = stored->getValue().split(QLatin1Char(' '), Qt::SkipEmptyParts);
         sources.insert(qMin(lost.index, sources.size()), source);
         stored->setValue(sources.join(QLatin1Char(' ')));
+        // A copy of some modules is new to the network that it comes to.
+        if (lost.isTold && !onlySelected) {
+            markAsKept(stored, lost.source.module, source);
+        }
     }
 }
 

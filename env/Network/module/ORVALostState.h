@@ -17,9 +17,14 @@ using ORVAModuleNameTable = QHash<QString, ORVAModule*>;
 ///
 /// They are written back when the network is saved, and made real when a reload brings the fields. A member of its
 /// module.
+///
+/// In the file they are marked: that they have no place is an error only where nobody has seen it yet.
 class ORVALostState
 {
 public:
+    /// Whether an entry of a stored value, or of a connection from that source, bears the mark.
+    static bool isKept(const ORVATree* entry, const QString& source = {});
+
     /// A field that its module may lack.
     struct Field
     {
@@ -43,7 +48,7 @@ public:
     void storeValues(ORVATree* entry) const;
 
     /// The place is that of ORVAModule::connectionTarget.
-    void addConnection(const QString& field, int place, const Field& source);
+    void addConnection(const QString& field, int place, const Field& source, bool isTold);
     void storeConnections(ORVATree* connections, bool onlySelected) const;
     /// Makes those whose fields exist by now.
     void restoreConnections();
@@ -55,7 +60,11 @@ private:
         /// Among all children of a scene-graph group, the lost ones too.
         int index;
         Field source;
+        /// A reload loses fields without a word.
+        bool isTold;
     };
+
+    void markAsKept(ORVATree* entry, const ORVAModule* owner, const QString& source) const;
 
     ORVAModule& _module;
     ORVATreePtr _record;

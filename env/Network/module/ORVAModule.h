@@ -515,8 +515,6 @@ protected:
     virtual QList<ORVAField*> storedInnerFields();
 
 private:
-    /// False when there is no such field.
-    bool setFieldValue(ORVATree* entry);
     /// False for a field that the definition declares as removed.
     bool mayReturn(const QString& fieldName) const { return !_removedFieldNames.contains(fieldName.toLower()); }
 

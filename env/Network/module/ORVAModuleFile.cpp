@@ -101,9 +101,7 @@ void ORVAModule::restoreFieldsFromTree(ORVATree* stored)
     if (fields) {
         // The instance name must not rename the module yet: other modules may bear it.
         const QScopedValueRollback<bool> guard(_updatingName, true);
-        for (ORVATree* entry : fields->children()) {
-            setFieldValue(entry);
-        }
+        setFieldValues(fields);
     }
     _lost.keepValues(stored);
 }
@@ -121,38 +119,33 @@ void ORVAModule::setFieldValues(ORVATree* tree)
         return;
     }
     for (ORVATree* entry : tree->children()) {
-        if (!setFieldValue(entry) && mayReturn(entry->getName())) {
-            orvaSemanticWarning(entry).escaped(_type)
-                << ": field not found: " << orvaValString(entry->getName()) << ", stored value could not be restored";
+        ORVAField* field = lookupField(entry->getName());
+        if (!field) {
+            if (_valid && !_reloading && mayReturn(entry->getName()) && !ORVALostState::isKept(entry)) {
+                orvaSemanticWarning(entry).escaped(_type) << ": field not found: " << orvaValString(entry->getName())
+                                                          << ", stored value could not be restored";
+            }
+            continue;
         }
-    }
-}
-
-bool ORVAModule::setFieldValue(ORVATree* entry)
-{
-    ORVAField* field = lookupField(entry->getName());
-    if (!field) {
-        return false;
-    }
-    if (field->needsToBeStored()) {
-        auto* enumField = orvaPrefs->isReleaseOptimized() ? nullptr : qobject_cast<ORVAEnumField*>(field);
-        if (!enumField) {
-            field->setStringValue(entry->getValue());
-        } else {
-            bool deprecated = false;
-            bool valid = false;
-            enumField->setStringValueWithCheck(entry->getValue(), deprecated, valid);
-            if (!valid) {
-                orvaSemanticWarning(entry) << "ENUM value could not be restored, see above error";
-            } else if (deprecated) {
-                orvaSemanticWarning(entry) << "usage of deprecated ENUM value, see above error, typically it is "
-                                              "enough to open the network and save it again";
+        if (field->needsToBeStored()) {
+            auto* enumField = orvaPrefs->isReleaseOptimized() ? nullptr : qobject_cast<ORVAEnumField*>(field);
+            if (!enumField) {
+                field->setStringValue(entry->getValue());
+            } else {
+                bool deprecated = false;
+                bool valid = false;
+                enumField->setStringValueWithCheck(entry->getValue(), deprecated, valid);
+                if (!valid) {
+                    orvaSemanticWarning(entry) << "ENUM value could not be restored, see above error";
+                } else if (deprecated) {
+                    orvaSemanticWarning(entry) << "usage of deprecated ENUM value, see above error, typically it is "
+                                                  "enough to open the network and save it again";
+                }
             }
         }
+        const ORVATree* ignore = entry->constFindLocal(recordTags().ignore);
+        field->setIgnored(ignore && ignore->boolValue());
     }
-    const ORVATree* ignore = entry->constFindLocal(recordTags().ignore);
-    field->setIgnored(ignore && ignore->boolValue());
-    return true;
 }
 
 void ORVAModule::restoreInternalsFromTree(ORVATree* stored)
@@ -193,16 +186,17 @@ void ORVAModule::restoreFieldConnection(
         // A file may name the children in several lines.
         const int place = getNumChildren();
         ORVAField* const field = connectionTarget(fieldName, place);
-        if (field && sourceField && field->connectFrom(sourceField)) {
+        const bool isKept = ORVALostState::isKept(tree, name);
+        if (field && sourceField && (!isKept || field->isConnectionPossible(sourceField)) &&
+            field->connectFrom(sourceField)) {
             continue;
         }
         if (ORVAModule* module = _owner->moduleOfField(name, nameTable)) {
-            _lost.addConnection(fieldName, place, {module, name.section(QLatin1Char('.'), 1)});
+            _lost.addConnection(fieldName, place, {module, name.section(QLatin1Char('.'), 1)}, true);
         }
-        // Nobody misses the connection of a field that was renamed long ago.
-        if (field && !sourceField && !name.isEmpty()) {
-            orvaSemanticWarning(tree).escaped(fullName())
-                << " cant restore connection, field not found: " << orvaValString(name);
+        if (!(field && sourceField) && !name.isEmpty() && !isKept) {
+            orvaSemanticError(tree).escaped(fullName())
+                << " cant restore connection, field not found: " << orvaValString(field ? name : fieldName);
         }
     }
 }

@@ -144,7 +144,7 @@ void ORVAModule::keepLostConnection(ORVAField* field, const QString& name, int p
 {
     ORVAField* const source = field->connectedField();
     if ((losingModule == this || losingModule == source->owner()) && isSourceStored(source, false)) {
-        _lost.addConnection(name, place, {static_cast<ORVAModule*>(source->owner()), source->objectName()});
+        _lost.addConnection(name, place, {static_cast<ORVAModule*>(source->owner()), source->objectName()}, false);
     }
 }
 

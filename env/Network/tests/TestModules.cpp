@@ -342,15 +342,32 @@ void TestModules::fieldsFollowTheirDescription()
     described->setFieldValues(stored);
     QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("field not found: never")));
 
-    // What a network holds for a field that may come back stays there, without a word.
-    ORVANetwork old;
-    old.loadFromFile(_environment->write(
-        QStringLiteral("old.orva"),
-        QStringLiteral(
-            "network {} module Described { fields { instanceName = a gone = 1 older = 2 } } connections {}")));
-    QVERIFY(!NetworkEnvironment::takeMessages().contains(QStringLiteral("older")));
-    const QString saved = old.storeToTree()->writeToString();
-    QVERIFY(saved.contains(QStringLiteral("older = 2")) && !saved.contains(QStringLiteral("gone")));
+    // What a network holds for a field or from a source that may come back stays there, and is told of once.
+    const QString file = _environment->write(QStringLiteral("old.orva"), QStringLiteral(R"(network {}
+        module Described { fields { instanceName = a gone = 1 older = 2 } }
+        module Described { fields { instanceName = b } }
+        connections { b.double = a.older b.older = a.double })"));
+    for (const bool isTold : {true, false}) {
+        ORVANetwork old;
+        old.loadFromFile(file);
+        const QString messages = NetworkEnvironment::takeMessages();
+        QCOMPARE(messages.contains(QStringLiteral("SemanticWarning: old.orva")), isTold);
+        QCOMPARE(messages.contains(QStringLiteral("cant restore connection, field not found: a.older")), isTold);
+        QCOMPARE(messages.contains(QStringLiteral("cant restore connection, field not found: older")), isTold);
+        QVERIFY(!messages.contains(QStringLiteral("gone")));
+        old.saveToFile(file);
+        // Where its modules are pasted, nobody knows of it.
+        old.selectAll();
+        old.copySelection();
+        ORVANetwork other;
+        other.pasteSelection();
+        QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("cant restore connection")));
+    }
+    const QString saved = NetworkEnvironment::read(file);
+    for (const char* kept : {"older 2", "b.double a.older", "b.older a.double"}) {
+        QVERIFY2(saved.contains(QLatin1String(kept)), kept);
+    }
+    QVERIFY(!saved.contains(QStringLiteral("gone")));
 }
 
 void TestModules::groupInputsFollowTheChildren()

@@ -44,7 +44,17 @@ private slots:
     void redrawsOnceForABurst();
 
 private:
-    QString tree(ORVANetwork& network) { return network.storeToTree()->writeToString(); }
+    /// Without the marks of what has no place at the moment.
+    QString tree(ORVANetwork& network)
+    {
+        const ORVATreePtr root = network.storeToTree()->treeCopy();
+        ORVATreeVector marks;
+        root->findAllDown(marks, QStringLiteral("kept"));
+        for (ORVATree* mark : marks) {
+            root->findParentOfTree(mark)->remove(mark);
+        }
+        return root->writeToString();
+    }
     static ORVAField* field(ORVANetwork& network, const QString& name)
     {
         bool caseWarning = false;
@@ -431,7 +441,10 @@ void TestNetworkDocument::keepsWhatDamagedMacrosHeld()
     QVERIFY(!field(reloaded, QStringLiteral("frail.size")));
     ORVANetwork loaded;
     loaded.setFilename(outer);
+    NetworkEnvironment::takeMessages();
     loaded.loadFromTree(reloaded.storeToTree());
+    // The reload has told nobody.
+    QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("cant restore connection")));
     ORVANetwork pasted;
     pasted.setFilename(outer);
     reloaded.selectAll();
@@ -446,7 +459,15 @@ void TestNetworkDocument::keepsWhatDamagedMacrosHeld()
         }
     }
 
+    ORVANetwork rewired;
+    rewired.setFilename(outer);
+    rewired.loadFromTree(reloaded.storeToTree());
+    QVERIFY(field(rewired, QStringLiteral("right.width"))->connectFrom(field(rewired, QStringLiteral("left.height"))));
+
     _environment->write(file, sound);
+    rewired.reloadAllModules();
+    QCOMPARE(
+        field(rewired, QStringLiteral("right.width"))->connectedField(), field(rewired, QStringLiteral("left.height")));
     for (ORVANetwork* network : networks) {
         network->reloadAllModules();
         QCOMPARE(lines(*network), whole);
