@@ -40,7 +40,10 @@ JavaScriptEngine::Run::~Run()
     }
 }
 
-JavaScriptEngine::JavaScriptEngine(JavaScriptInterpreter* owner) : _owner(owner), _objects(this) {}
+JavaScriptEngine::JavaScriptEngine(JavaScriptInterpreter* owner) : _owner(owner), _objects(this)
+{
+    enter();
+}
 
 JavaScriptEngine::~JavaScriptEngine()
 {

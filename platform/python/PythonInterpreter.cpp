@@ -80,6 +80,7 @@ PyObject* reportLater(PyObject*, PyObject* error)
 class StoppablePython : public ScriptWatch::Engine
 {
 public:
+    StoppablePython() { enter(); }
     ~StoppablePython() override { leave(); }
 
     void askSoon() override

@@ -124,7 +124,7 @@ void Watcher::look()
 
 } // namespace
 
-ScriptWatch::Engine::Engine()
+void ScriptWatch::Engine::enter()
 {
     const std::lock_guard lock(enginesMutex());
     engines().insert(this);

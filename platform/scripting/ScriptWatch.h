@@ -18,8 +18,8 @@ public:
     class SCRIPTOBJECTS_EXPORT Engine
     {
     public:
-        Engine();
-        /// Subclasses call leave() first in their destructors.
+        Engine() = default;
+        /// Subclasses call enter() last in their constructors, and leave() first in their destructors.
         virtual ~Engine() = default;
         Engine(const Engine&) = delete;
         Engine& operator=(const Engine&) = delete;
@@ -30,6 +30,7 @@ public:
         virtual void interrupt() = 0;
 
     protected:
+        void enter();
         void leave();
     };
 

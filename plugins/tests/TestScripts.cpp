@@ -102,6 +102,8 @@ private slots:
     void modulesMayVanishAtAnyMoment();
     void networksAreCopiedAndBearNothing_data() { languages(); }
     void networksAreCopiedAndBearNothing();
+    void removedModulesLastAsLongAsNeeded_data() { languages(); }
+    void removedModulesLastAsLongAsNeeded();
     void timersAreStoppedByTheirNumber_data() { languages(); }
     void timersAreStoppedByTheirNumber();
     void timersRestWhileTheirModuleIsGone();
@@ -434,6 +436,20 @@ void TestScripts::networksAreCopiedAndBearNothing()
         QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }"));
     QVERIFY2(module->call(QStringLiteral("f")).toInt() == 6, qPrintable(NetworkEnvironment::takeMessages()));
     QCOMPARE(_environment->network().lookupModule(module->name()), module);
+}
+
+void TestScripts::removedModulesLastAsLongAsNeeded()
+{
+    const QString file = _environment->write(
+        QStringLiteral("one.orva"), QStringLiteral("network {} module TestScale {} connections {}"));
+    const QString statements = QStringLiteral("m = ctx.addMacroModuleFromString('MacroModule Gone {}'); m.remove(); "
+                                              "name = m.addModule('TestScale').name; n = ctx.network(); %1return name")
+                                   .arg(QStringLiteral("n.clear(); n.loadFromFile('%1'); ").arg(file).repeated(3));
+    ORVAModule* const module = createModule(
+        QStringLiteral("function f() { %1; }").arg(statements), QStringLiteral("def f(): %1").arg(statements),
+        QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }"));
+    QCOMPARE(module->call(QStringLiteral("f")).toString(), QStringLiteral("TestScale"));
+    QCOMPARE(module->network()->findChildren<ORVAModule*>().size(), 1);
 }
 
 void TestScripts::timersAreStoppedByTheirNumber()

@@ -112,6 +112,17 @@ void TestViewer::settingsReachTheViewer()
     const QImage shot(file);
     QCOMPARE(shot.size(), view->size());
     QCOMPARE(shot.pixelColor(0, 0), QColor(255, 0, 128));
+
+    // The next picture shows what was set for it.
+    _network->lookupModule(QStringLiteral("SoMaterial"))
+        ->field(QStringLiteral("emissiveColor"))
+        ->setStringValue(QStringLiteral("0 0 1"));
+    QVERIFY(window->control(QStringLiteral("viewer"))->createScreenshot(file));
+    QCOMPARE(QImage(file).pixelColor(shot.rect().center()).blue(), 255);
+    window->control(QStringLiteral("viewer"))->widget()->setMinimumHeight(view->height() + 40);
+    QVERIFY(window->control(QStringLiteral("viewer"))->createScreenshot(file));
+    QVERIFY(view->height() > shot.height());
+    QCOMPARE(QImage(file).size(), view->size());
 }
 
 void TestViewer::viewerNodeIsShownTwice()

@@ -7,8 +7,10 @@
 #include "ORVAPrefs.h"
 #include "ORVAUtils.h"
 #include "ORVAWidgetControl.h"
+#include "sceneBridge.h"
 
 #include <QAbstractButton>
+#include <QCoreApplication>
 #include <QFontMetrics>
 
 QString ORVAWidgetControl::trimString(const QString& text, QWidget* widget, _trim mode)
@@ -157,7 +159,20 @@ bool ORVAWidgetControl::createScreenshot(QWidget* widget, const QString& filenam
         orvaError(name) << "failed to create snapshot: the widget is invisible (" << address << ")";
         return false;
     }
-    const QPixmap pixmap = ORVAUtils::createScreenshot(widget, x, y, w, h);
+    // What a script has changed would be drawn with the next events only: values reach the scene first, then the
+    // layout and the viewer. Scripts that hear of them may close the panel.
+    const QPointer<QWidget> alive(widget);
+    const QSize before = widget->size();
+    InvSensorManagerProcessDelayQueue(1);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    InvSensorManagerProcessDelayQueue(1);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::UpdateRequest);
+    if (alive && w > 0) {
+        // A label beside it may have taken some room, or left some.
+        w += alive->width() - before.width();
+        h += alive->height() - before.height();
+    }
+    const QPixmap pixmap = ORVAUtils::createScreenshot(alive, x, y, w, h);
     if (pixmap.isNull()) {
         orvaError(name) << "failed to save snapshot";
         return false;

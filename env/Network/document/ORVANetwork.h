@@ -197,6 +197,7 @@ public slots:
 
 private:
     enum class RemovedModules { Selected, NonPersistent };
+    void freeRemovedModules();
 
     /// The new module of the kind that the type asks for, not yet in the network. Corrects the type's spelling.
     ORVAModule* makeModule(QString& type, bool createInvalid, bool hasMacroTree);

@@ -140,6 +140,14 @@ ORVAModule* ORVANetwork::finishCreation(ORVAModule* module)
     return module;
 }
 
+void ORVANetwork::freeRemovedModules()
+{
+    // A script may still hold the network of a macro that it has removed.
+    if (!_owner || !_owner->isRemoved()) {
+        ORVAModule::freeRemovedModules();
+    }
+}
+
 ORVAModule* ORVANetwork::createModule(const QString& name)
 {
     return createModule(name, nullptr);
@@ -147,7 +155,7 @@ ORVAModule* ORVANetwork::createModule(const QString& name)
 
 ORVAModule* ORVANetwork::createModule(const QString& name, ORVATree* stored)
 {
-    ORVAModule::freeRemovedModules();
+    freeRemovedModules();
     return finishCreation(internalAddModule(name, stored, nullptr, false, nullptr, false));
 }
 
@@ -166,7 +174,7 @@ ORVAModule* ORVANetwork::createMacroModuleFromFile(const QString& file)
         return nullptr;
     }
     tree->setFile(file);
-    ORVAModule::freeRemovedModules();
+    freeRemovedModules();
     return finishCreation(internalAddModule(QStringLiteral("MacroFromFile"), nullptr, nullptr, false, tree, false));
 }
 
@@ -179,6 +187,6 @@ ORVAModule* ORVANetwork::createMacroModuleFromString(const QString& string)
         orvaError("ORVANetwork") << "MacroFromString could not be created because the string contained no ODL tags";
         return nullptr;
     }
-    ORVAModule::freeRemovedModules();
+    freeRemovedModules();
     return finishCreation(internalAddModule(QStringLiteral("MacroFromString"), nullptr, nullptr, false, tree, false));
 }

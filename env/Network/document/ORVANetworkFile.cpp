@@ -167,6 +167,10 @@ void ORVANetwork::addFromTree(ORVATree* tree, bool append)
 
 ORVAModuleNameTable ORVANetwork::addStoredModules(ORVATree* tree, bool append)
 {
+    // The network around an inner one may still be loading, and names modules that its scripts have removed.
+    if (creationStackDepth() == 0) {
+        freeRemovedModules();
+    }
     const QScopedValueRollback<bool> redrawLock(_redrawLocked, true);
     ORVAUndoManager* grouped = isRecording() ? _undoManager : nullptr;
     if (grouped) {
