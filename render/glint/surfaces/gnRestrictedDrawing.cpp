@@ -49,11 +49,36 @@ bool gnRestrictedDrawing::mayBePartlyVisible(const std::array<gnPoint3d, 3>& tri
         low[axis] = std::min({triangle[0][axis], triangle[1][axis], triangle[2][axis]});
         high[axis] = std::max({triangle[0][axis], triangle[1][axis], triangle[2][axis]});
     }
-    const bool isLowVisible = isVisible(low);
-    for (float z = low.z(); z <= high.z(); z = nextBorder(2, z)) {
-        for (float y = low.y(); y <= high.y(); y = nextBorder(1, y)) {
-            for (float x = low.x(); x <= high.x(); x = nextBorder(0, x)) {
-                if (isVisible(gnPoint3d(x, y, z)) != isLowVisible) {
+    for (int axis = 0; _subVolumeOn && axis < 3; ++axis) {
+        const float start = float(_subVolume.getMin(axis)) - 0.5f, end = float(_subVolume.getMax(axis)) + 0.5f;
+        if (high[axis] < start || low[axis] >= end) {
+            return false;
+        }
+        if ((low[axis] < start) != (high[axis] < start) || (low[axis] < end) != (high[axis] < end)) {
+            return true;
+        }
+    }
+    if (!_mask) {
+        return false;
+    }
+    const unsigned extents[] = {_mask->getSizeX(), _mask->getSizeY(), _mask->getSizeZ()};
+    int from[3], to[3];
+    bool isWithin = true;
+    for (int axis = 0; axis < 3; ++axis) {
+        isWithin &= low[axis] >= -0.5f && high[axis] + 0.5f < float(extents[axis]);
+    }
+    if (!isWithin) {
+        return true;
+    }
+    for (int axis = 0; axis < 3; ++axis) {
+        from[axis] = int(low[axis] + 0.5f);
+        to[axis] = int(high[axis] + 0.5f);
+    }
+    const bool isHidden = _mask->invMaskTest(unsigned(from[0]), unsigned(from[1]), unsigned(from[2]), _maskMask);
+    for (int z = from[2]; z <= to[2]; ++z) {
+        for (int y = from[1]; y <= to[1]; ++y) {
+            for (int x = from[0]; x <= to[0]; ++x) {
+                if (bool(_mask->invMaskTest(unsigned(x), unsigned(y), unsigned(z), _maskMask)) != isHidden) {
                     return true;
                 }
             }

@@ -252,12 +252,18 @@ TEST_F(SoGlintShapes, MasksAndPartsCutSurfacesBetweenVoxels)
     auto* const surface = scene.add<SoGlintIsoSurface>("autoLoad TRUE useMask TRUE useSubVol TRUE threshold 50");
     phantom.feed(surface->image);
     scene.render();
-    surface->set("subVolOriginY 13 subVolSizeY 4");
     for (const int steps : {1, 3}) {
         surface->staticSteps = steps;
         for (const bool isSorted : {false, true}) {
             surface->depthSort = isSorted;
-            const GlintImage::Bounds bounds = scene.draw().litBounds();
+            surface->set("useMask FALSE useSubVol FALSE");
+            const GlintImage whole = scene.draw();
+            surface->set("useMask TRUE useSubVol TRUE subVolOriginY 13 subVolSizeY 4");
+            const GlintImage part = scene.draw();
+            for (int x = 11 * zoom; x < 15 * zoom; ++x) {
+                EXPECT_NEAR(part.at(x, 13 * zoom).r, whole.at(x, 13 * zoom).r, 8) << x;
+            }
+            const GlintImage::Bounds bounds = part.litBounds();
             EXPECT_EQ(bounds.left, 11 * zoom) << steps;
             EXPECT_EQ(bounds.bottom, 13 * zoom) << steps;
             EXPECT_EQ(bounds.top, 17 * zoom - 1) << steps;
