@@ -2,10 +2,13 @@
 
 #include "SceneBridgeMessages.h"
 #include "SceneBridgeTypes.h"
+#include "SceneGuards.h"
 #include "SoSFKXBase.h"
 #include "SoSFKXConnector.h"
 
+#include <Inventor/errors/SoDebugError.h>
 #include <Inventor/fields/SoFields.h>
+#include <Inventor/nodes/SoNode.h>
 #include <Inventor/SbPlane.h>
 #include <Inventor/SbRotation.h>
 
@@ -98,6 +101,29 @@ template <class Field> const char* enumNameOf(SoField* field, int index, int* va
         *value = number;
     }
     return name.getString();
+}
+
+/// False, with a message, for a node that can't be that part of a kit.
+bool canHold(const SoField* field, SoNode* node)
+{
+    const SoFieldContainer* const container = field->getContainer();
+    SbName name;
+    if (!container || !container->getFieldName(field, name)) {
+        return true;
+    }
+    SoSFNode value;
+    value.setValue(node);
+    const bool isSuitable = isPossible(container, name, &value);
+    // Perhaps nobody else holds it yet.
+    node->ref();
+    value.setValue(nullptr);
+    node->unrefNoDelete();
+    if (!isSuitable) {
+        SoDebugError::post(
+            "SceneBridge", "%s %s is left out: it can't be the %s of %s.", node->getTypeId().getName().getString(),
+            node->getName().getString(), name.getString(), container->getTypeId().getName().getString());
+    }
+    return isSuitable;
 }
 
 } // namespace
@@ -215,6 +241,9 @@ void InvNodeFieldSetNodePointer(void* nodeField, void* node)
 {
     if (nodeField && node && !canBecomePartOf(fieldOf(nodeField)->getContainer(), containerOf(node))) {
         node = nullptr;
+    }
+    if (nodeField && node && !canHold(fieldOf(nodeField), static_cast<SoNode*>(node))) {
+        return;
     }
     setValueOf<SoSFNode>(nodeField, __func__, static_cast<SoNode*>(node));
 }

@@ -11,6 +11,11 @@ inline bool becomesActive(QWindow* window)
         if (QTest::qWaitForWindowActive(window, 200)) {
             return true;
         }
+        // Qt overlooks a focus that comes while a dialog is open, and the display tells only changes.
+        QWindow other;
+        other.show();
+        other.requestActivate();
+        (void)QTest::qWaitForWindowActive(&other, 200);
     }
     return false;
 }

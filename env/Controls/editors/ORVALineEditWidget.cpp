@@ -68,7 +68,7 @@ void ORVALineEditWidget::write(const QString& text)
 {
     const QPointer<ORVALineEditWidget> alive(this);
     _numberText = qobject_cast<ORVANumberField*>(_field) ? text : QString();
-    asUser(_field)->setStringValue(orvaTypedValue(_field, text));
+    asUser(_field)->setStringValue(orvaTypedValue(_field, _showsEnd && isModified() ? text.trimmed() : text));
     if (alive) {
         setModified(false);
     }

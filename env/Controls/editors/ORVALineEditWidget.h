@@ -18,7 +18,7 @@ public:
         const QString& name = QString());
 
     void setTrimMode(ORVAWidgetControl::_trim mode);
-    /// Of a text that is too long, such as a path, the end is seen and not the start.
+    /// For paths: of one that is too long the end is seen and not the start, and blanks typed around it don't count.
     void showEnd();
     /// Dropped and pasted files become fileGiven(), and no text.
     void setTakesFiles(bool on) { _takesFiles = on; }

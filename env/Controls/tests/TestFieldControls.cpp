@@ -473,7 +473,7 @@ void TestFieldControls::browsingWritesTheChosenFile()
     _panel->open(
         QStringLiteral(R"(
         Field text { name = x browseButton = yes browseSelectedCommand = "qt:diary.noteText" }
-        Field text { name = y browseButton = yes browseMode = DIRECTORY })"),
+        Field text { name = y browseButton = yes browseMode = DIRECTORY droppedFileCommand = "qt:diary.noteText" })"),
         ORVAModule::DefaultWindowFlags, diary);
     Arrivals arrivals(_panel->field("text"));
     const auto browse = [this](const char* name, const QString& chosen) {
@@ -507,8 +507,22 @@ void TestFieldControls::browsingWritesTheChosenFile()
     QTest::keySequence(edit, QKeySequence::Paste);
     QCOMPARE(_panel->field("text")->stringValue(), "/usr/" + names[0]);
     QCOMPARE(PanelDiary::entries.size(), 2);
+    auto* const other = FieldPanel::part<QLineEdit>(_panel->control("y"));
+    dropOn(other, files);
+    QCOMPARE(PanelDiary::entries.mid(2), QStringList({"/usr/" + names[0], "/usr/" + names[1]}));
+    QMimeData words;
+    words.setText("words");
+    dropOn(other, &words);
+    QVERIFY(other->text().contains("words"));
     QCOMPARE(QDir::currentPath(), folder.path());
     QDir::setCurrent(before);
+
+    // From a terminal.
+    QApplication::clipboard()->setText(" /usr/a b \n");
+    edit->selectAll();
+    QTest::keySequence(edit, QKeySequence::Paste);
+    QTest::keyClick(edit, Qt::Key_Return);
+    QCOMPARE(_panel->field("text")->stringValue(), "/usr/a b");
 }
 
 void TestFieldControls::scriptsDoWhatUsersDo_data()

@@ -110,6 +110,12 @@ void TestTextView::aCancelledDialogDropsAWaitingText()
         isCancelled ? _panel->window()->reject() : _panel->window()->accept();
         QCOMPARE(arrivals.text(), isCancelled ? "" : "user xsome words");
     }
+    // The X in the title bar, and a script behind an OK.
+    for (const bool isCancelled : {true, false}) {
+        QTest::keyClick(open("TextView text { name = x }", ORVAModule::ModalDialogFlags), 'x');
+        isCancelled ? void(_panel->window()->widget()->windowHandle()->close()) : _panel->window()->close();
+        QCOMPARE(_panel->field("text")->stringValue(), isCancelled ? "some words" : "xsome words");
+    }
 }
 
 void TestTextView::coloursWriteNothingAndKeysDo_data()

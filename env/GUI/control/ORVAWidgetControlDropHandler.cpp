@@ -18,7 +18,8 @@ ORVAWidgetControlDropHandler::ORVAWidgetControlDropHandler(ORVAWidgetControl* co
 
 bool ORVAWidgetControlDropHandler::eventFilter(QObject*, QEvent* event)
 {
-    if (event->type() != QEvent::DragEnter && event->type() != QEvent::Drop) {
+    const QEvent::Type type = event->type();
+    if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop) {
         return false;
     }
     auto* drop = static_cast<QDropEvent*>(event);
@@ -29,7 +30,7 @@ bool ORVAWidgetControlDropHandler::eventFilter(QObject*, QEvent* event)
         return false;
     }
     drop->acceptProposedAction();
-    if (event->type() == QEvent::DragEnter) {
+    if (type != QEvent::Drop) {
         return true;
     }
 

@@ -1,11 +1,13 @@
 #pragma once
 
+#include "ORVAGUICoreExport.h"
+
 #include <QObject>
 
 class ORVAWidgetControl;
 
 /// Turns drops on a control's widget into signals. A child of the control.
-class ORVAWidgetControlDropHandler : public QObject
+class ORVAGUICORE_EXPORT ORVAWidgetControlDropHandler : public QObject
 {
     Q_OBJECT
 public:

@@ -264,7 +264,8 @@ bool ORVAWindowControl::checkShouldCloseCommand(bool isCancelled)
 
 bool ORVAWindowControl::handleClose(QEvent* event)
 {
-    if (!checkShouldCloseCommand()) {
+    // The X of a dialog is a cancel.
+    if (!checkShouldCloseCommand(_dialog)) {
         event->ignore();
         return true;
     }
@@ -367,7 +368,12 @@ void ORVAWindowControl::hide()
 
 void ORVAWindowControl::close()
 {
-    if (_widget) {
+    const QPointer<ORVAWindowControl> alive(this);
+    if (_dialog) {
+        // Scripts close theirs on an OK.
+        applyTyped();
+    }
+    if (alive && _widget) {
         _widget->close();
     }
 }

@@ -959,6 +959,17 @@ void TestMainWindow::droppedFilesOpenAsChosenOnesDo()
     QCOMPARE(load->field("filename")->stringValue(), folder + "01");
     editor().undo();
     QCOMPARE(load->field("filename")->stringValue(), photo.toLocalFile());
+    QCOMPARE(drop(QList<QUrl>{photo} + series, load->frame().center()), QStringList({picture, volume}));
+
+    // Images of several frames stand alone, also in one series.
+    network.clear();
+    QList<QUrl> clips;
+    for (const char* const name : {"a", "b"}) {
+        const char* const clip = "/imagefile/formats/tests/data/emri_small_jpeg_2k_lossless.dcm";
+        QVERIFY(QFile::copy(QString::fromLocal8Bit(sourceFolder()) + clip, path(name)));
+        clips += QUrl::fromLocalFile(path(name));
+    }
+    QCOMPARE(drop(clips, {0, 0}).size(), 2);
 }
 
 void TestMainWindow::aNetworkMovesWithItsImages_data()

@@ -357,6 +357,22 @@ TEST_F(SceneBridge, AGroupHoldsNeitherItselfNorEngines)
     EXPECT_EQ(InvNodeFieldGetNodePointer(InvNodeGetField(texture, "scene")), nullptr);
 }
 
+TEST_F(SceneBridge, AKitHasOnlySuitableParts)
+{
+    void* part = InvNodeGetField(make("SoShapeKit"), "topSeparator");
+    void* own = InvNodeFieldGetNodePointer(part);
+    void* cube = InvCreateNodeFromName("SoCube");
+    EXPECT_NE(printedBy([&] { InvNodeFieldSetNodePointer(part, cube); }), "");
+    EXPECT_EQ(InvNodeFieldGetNodePointer(part), own);
+    // The refusal left it to us.
+    EXPECT_STREQ(InvNodeGetType(keep(cube)), "Cube");
+
+    void* separator = make("SoSeparator");
+    InvNodeFieldSetNodePointer(part, separator);
+    EXPECT_EQ(InvNodeFieldGetNodePointer(part), separator);
+    InvNodeFieldSetNodePointer(part, nullptr);
+}
+
 TEST_F(SceneBridge, EnginesFeedFields)
 {
     void* engine = make("SoCalculator");
