@@ -141,11 +141,13 @@ private slots:
             }
         }
         if (ORVAField* const series = module->lookupField("filename")) {
+            QVERIFY(!module->field("patient")->stringValue().isEmpty());
             series->setStringValue("");
             ORVANetwork again;
             again.loadFromTree(network.storeToTree());
             QTest::qWait(50);
             QCOMPARE(again.modules().first()->field("filename")->stringValue(), QString());
+            QCOMPARE(again.modules().first()->field("patient")->stringValue(), QString());
         }
     }
 

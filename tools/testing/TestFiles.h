@@ -33,12 +33,10 @@ inline std::string contentOf(const std::string& file)
     return {std::istreambuf_iterator<char>(stream), {}};
 }
 
-/// The DICOM files of a folder of the clone, those of ../shared/data/dicom where a machine has them, and all files of
-/// the folder that ORVANE_MORE_DICOM names.
+/// The DICOM files of a folder of the clone, and all files of the folder that ORVANE_MORE_DICOM names.
 inline std::vector<std::string> dicomSamples(const std::string& ownFolder)
 {
     namespace fs = std::filesystem;
-    const fs::path source = sourceFolder();
     std::vector<std::string> files;
     const auto add = [&files](const fs::path& folder, bool isAnyName) {
         if (!fs::is_directory(folder)) {
@@ -50,9 +48,7 @@ inline std::vector<std::string> dicomSamples(const std::string& ownFolder)
             }
         }
     };
-    for (const char* folder : {ownFolder.c_str(), "../shared/data/dicom", "../../shared/data/dicom"}) {
-        add(source / folder, false);
-    }
+    add(fs::path(sourceFolder()) / ownFolder, false);
     if (const char* more = std::getenv("ORVANE_MORE_DICOM")) {
         add(more, true);
     }

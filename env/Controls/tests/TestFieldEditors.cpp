@@ -245,7 +245,6 @@ void TestFieldEditors::typedTextArrivesOnce()
     }
 }
 
-/// Return on a number that nobody edited tells the observers again, without the rounding of the display.
 void TestFieldEditors::aWaitingRotationIsAppliedOnClosing()
 {
     for (const char* tag : {"Field", "VectorEdit"}) {
@@ -260,6 +259,7 @@ void TestFieldEditors::aWaitingRotationIsAppliedOnClosing()
     }
 }
 
+/// Return on a number that nobody edited tells the observers again, without the rounding of the display.
 void TestFieldEditors::unreadableTextIsTakenBack()
 {
     ORVAWidgetControl* control = _panel->open(

@@ -1,6 +1,8 @@
 // The image file library against libtiff and DCMTK called by hand. The files are in the system's cache.
 //
-//     tools/bench BenchImageFormats FOLDER
+//     tools/bench BenchImageFormats IMAGE ...
+//
+// Each argument names a DICOM file. The TIFF files are filled with the samples of the first.
 
 #include "ImageFiles.h"
 #include "TestFiles.h"
@@ -75,34 +77,23 @@ void readFramesByHand(const std::string& name, std::vector<unsigned char>& sampl
     }
 }
 
-void compareDicom(const std::string& folder, const char* file)
+void compareDicom(const std::string& name)
 {
-    const std::string name = folder + '/' + file;
     std::vector<unsigned char> samples;
     readWhole(name, samples);
     compare(
-        std::string("DICOM ") + file, 100, [&] { readWhole(name, samples); }, [&] { readFramesByHand(name, samples); });
-}
+        "DICOM " + name, 100, [&] { readWhole(name, samples); }, [&] { readFramesByHand(name, samples); });
 
-void compareChoosing(const std::string& folder, const char* series)
-{
-    std::vector<std::string> names;
-    for (const auto& entry : std::filesystem::directory_iterator(folder + '/' + series)) {
-        if (entry.path().extension() == ".dcm") {
-            names.push_back(entry.path());
-        }
-    }
-    const auto forThousand = [&](auto open) {
-        return [&names, open] {
-            for (size_t i = 0; i < 1000; ++i) {
-                require(open(names[i % names.size()]), names[i % names.size()]);
+    const auto aThousandTimes = [&](auto open) {
+        return [&name, open] {
+            for (int i = 0; i < 1000; ++i) {
+                require(open(), name);
             }
         };
     };
     compare(
-        std::string("choosing the reader for 1000 files of ") + series, 7,
-        forThousand([](const std::string& name) { return OpenImage(name).result == 0; }),
-        forThousand([](const std::string& name) { return DcmFileFormat().loadFile(name.c_str()).good(); }));
+        "    choosing its reader 1000 times", 7, aThousandTimes([&] { return OpenImage(name).result == 0; }),
+        aThousandTimes([&] { return DcmFileFormat().loadFile(name.c_str()).good(); }));
 }
 
 void compareAddingTags()
@@ -128,13 +119,12 @@ void compareAddingTags()
 
 int main(int argc, char** argv)
 {
-    require(argc == 2, "the folder of DICOM files is missing");
-    const std::string folder = argv[1];
+    require(argc > 1, "the names of DICOM files are missing");
     loadImageFormats();
     OFLog::configure(OFLogger::FATAL_LOG_LEVEL);
 
     std::vector<unsigned char> real;
-    readWhole(folder + "/ct-gantry-tilt/14.dcm", real);
+    readWhole(argv[1], real);
     compareTiff("4096 x 4096, 16 bits, strips", {4096, 4096, 1, 1, 2, 0}, real);
     compareTiff("4096 x 4096, 16 bits, strips, LZW", {4096, 4096, 1, 1, 2, 0, COMPRESSION_LZW}, real);
     compareTiff("512 x 512 x 100, 16 bits, tiles", {512, 512, 100, 1, 2, 128}, real);
@@ -142,12 +132,8 @@ int main(int argc, char** argv)
     compareTiff("500 x 500 x 100, 16 bits, tiles, PackBits", {500, 500, 100, 1, 2, 128, COMPRESSION_PACKBITS}, real);
     compareTiff("3000 x 3000, RGB, strips", {3000, 3000, 1, 3, 1, 0}, real);
     compareTiff("3000 x 3000, RGB, planar strips", {3000, 3000, 1, 3, 1, 0, COMPRESSION_NONE, true}, real);
-    for (const char* file :
-         {"ct-gantry-tilt/14.dcm", "encodings/MR2_UNCR.dcm", "encodings/US1_UNCI.dcm", "encodings/emri_small_RLE.dcm",
-          "encodings/JPEG-LL.dcm", "encodings/JLSL_RGB_ILV0.dcm"}) {
-        compareDicom(folder, file);
+    for (int i = 1; i < argc; ++i) {
+        compareDicom(argv[i]);
     }
-    compareChoosing(folder, "ct-gantry-tilt");
-    compareChoosing(folder, "mr-time-series");
     compareAddingTags();
 }

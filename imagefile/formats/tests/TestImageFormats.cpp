@@ -332,26 +332,11 @@ TEST_F(ImageFormats, DicomDictionaryIsAsked)
     EXPECT_EQ(BasaltgetTagByName(dicom, "Nonsense", &tag), kBasalterrTagNotFound);
 }
 
-/// The real CT series where this machine has it, else that of the example.
-std::vector<std::string> ctSeries()
-{
-    std::vector<std::string> real, example;
-    for (const std::string& name : dicomSamples(exampleFolder)) {
-        if (name.find("ct-gantry-tilt") != std::string::npos) {
-            real.push_back(name);
-        } else if (name.find(exampleFolder) != std::string::npos) {
-            example.push_back(name);
-        }
-    }
-    return real.empty() ? example : real;
-}
-
 /// As the import tool does it: a series slice by slice into a volume of tiles. ORVANE_KEEP_TIFF names a copy of it.
 TEST_F(ImageFormats, SeriesBecomesATiledVolume)
 {
-    const std::vector<std::string> series = ctSeries();
-    const int slices = int(series.size()), width = OpenImage(series[0]).size()[0], height = width;
-    std::vector<std::vector<unsigned char>> data(series.size());
+    const int slices = 14, width = 256, height = 256;
+    std::vector<std::vector<unsigned char>> data(slices);
     for (const int compression : {0, 32773, 8, 5}) {
         const std::string name = folder + "volume.tif";
         Basalthandle set = nullptr, format = nullptr, file = nullptr, image = nullptr;
@@ -373,7 +358,7 @@ TEST_F(ImageFormats, SeriesBecomesATiledVolume)
         ASSERT_EQ(BasaltwriteImageHeader(image), 0);
         for (int z = 0; z < slices; ++z) {
             if (data[size_t(z)].empty()) {
-                ASSERT_EQ(OpenImage(series[size_t(z)]).read(data[size_t(z)]), 0);
+                ASSERT_EQ(OpenImage(exampleSlice(z + 1)).read(data[size_t(z)]), 0);
             }
             const int position[] = {0, 0, z, 0};
             ASSERT_EQ(BasaltwriteImageBlock(image, data[size_t(z)].data(), position, block), 0);

@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
 
 namespace {
@@ -81,14 +82,12 @@ TEST_F(SortvoxScans, anAbdomenShowsItsRegions)
 
 TEST_F(SortvoxScans, aWholeHeadAndAChestShowTheirRegionsAndMRShowsNone)
 {
-    for (const char* place : {"/../shared/data/", "/../../shared/data/"}) {
-        const std::string folder = sourceFolder() + std::string(place);
-        if (std::filesystem::exists(folder + "body")) {
-            expectRegions(folder + "dicom/ct-gantry-tilt", BODY_REGION_HEAD, "headComplete head");
-            expectRegions(folder + "body/ct-chest-cropped", BODY_REGION_OTHER, "upperLung lowerLung");
-            expectRegions(folder + "dicom/mr-time-series", BODY_REGION_NONE, "");
-            return;
-        }
+    const char* const more = std::getenv("ORVANE_MORE_DICOM");
+    const std::string folder = more ? more : "";
+    if (!std::filesystem::exists(folder + "/body/ct-chest-cropped")) {
+        GTEST_SKIP() << "ORVANE_MORE_DICOM names no folder with such scans";
     }
-    GTEST_SKIP() << "no such scans here";
+    expectRegions(folder + "/dicom/ct-gantry-tilt", BODY_REGION_HEAD, "headComplete head");
+    expectRegions(folder + "/body/ct-chest-cropped", BODY_REGION_OTHER, "upperLung lowerLung");
+    expectRegions(folder + "/dicom/mr-time-series", BODY_REGION_NONE, "");
 }

@@ -18,12 +18,6 @@ function forgetOthers(folder)
         ctx.field("filename").value = "";
 }
 
-function namePatient()
-{
-    const image = ctx.field("view.load.output0");
-    ctx.field("patient").value = image.isValid() ? image.getDicomTagValueByName("PatientName") : "";
-}
-
 // A file is loaded with its series, which opens at its slice.
 function showImage(file)
 {

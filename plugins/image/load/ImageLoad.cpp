@@ -178,6 +178,10 @@ ImageLoad::Contents ImageLoad::openVolume(const std::string& path)
         if (std::error_code ignored; std::filesystem::is_directory(wholePath, ignored)) {
             throw;
         }
+        const std::string file = std::filesystem::path(wholePath).filename();
+        if (error.code == kBasalterrBadImageFormat && strcasecmp(file.c_str(), "DICOMDIR") == 0) {
+            throw std::runtime_error(path + ": a list of contents; choose an image, or the folder in DicomExample");
+        }
         Contents alone = open(ImageVolume::FileAlone);
         alone.status += std::string("; this file alone, for its series cannot be read: ") + error.what();
         return alone;

@@ -824,6 +824,9 @@ TEST_F(KXImageLoad, whatIsNoImageLeavesNoneAndSaysSo)
         EXPECT_EQ(load(_folder + name).rfind(_folder + name + ": ", 0), 0u) << _module.value("status");
         EXPECT_NE(KXGetImageState(output()), 0) << name;
     }
+    ASSERT_TRUE(DcmFileFormat().saveFile((_folder + "dicomdir").c_str(), EXS_LittleEndianExplicit).good());
+    const std::string status = load(_folder + "dicomdir");
+    EXPECT_NE(status.find("a list of contents"), std::string::npos) << status;
 
     writeDicom("next", {8}, {});
     load(good);
