@@ -106,19 +106,17 @@ template <class Field> const char* enumNameOf(SoField* field, int index, int* va
 /// False, with a message, for a node that can't be that part of a kit.
 bool canHold(const SoField* field, SoNode* node)
 {
-    const SoFieldContainer* const container = field->getContainer();
-    SbName name;
-    if (!container || !container->getFieldName(field, name)) {
-        return true;
-    }
     SoSFNode value;
     value.setValue(node);
-    const bool isSuitable = isPossible(container, name, &value);
+    const bool isSuitable = canTake(field, value);
     // Perhaps nobody else holds it yet.
     node->ref();
     value.setValue(nullptr);
     node->unrefNoDelete();
     if (!isSuitable) {
+        const SoFieldContainer* const container = field->getContainer();
+        SbName name;
+        container->getFieldName(field, name);
         SoDebugError::post(
             "SceneBridge", "%s %s is left out: it can't be the %s of %s.", node->getTypeId().getName().getString(),
             node->getName().getString(), name.getString(), container->getTypeId().getName().getString());

@@ -22,13 +22,6 @@ namespace {
 
 constexpr size_t _maxReportedText = 200;
 
-bool canTake(const SoField* field, const SoField& value)
-{
-    const SoFieldContainer* container = field->getContainer();
-    SbName name;
-    return !container || !container->getFieldName(field, name) || isPossible(container, name, &value);
-}
-
 /// Objects of the image kernel have no text, and a path is one only within its scene.
 bool canBeReadApart(const SoField* field)
 {

@@ -27,6 +27,8 @@ private:
 
 /// Whether the scene graph can live with that value, perhaps of another field, in the field \a name.
 bool isPossible(const SoFieldContainer* container, const SbName& name, const SoField* value);
+/// The same for a field that may stand alone, and then takes everything.
+bool canTake(const SoField* field, const SoField& value);
 
 /// To be kept while children leave the group: a dragger owns a path to itself, which may be the last to hold it, and
 /// the scene graph would delete both while it cuts the path.

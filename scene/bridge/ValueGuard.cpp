@@ -170,6 +170,13 @@ bool isPossible(const SoFieldContainer* container, const SbName& name, const SoF
     });
 }
 
+bool canTake(const SoField* field, const SoField& value)
+{
+    const SoFieldContainer* container = field->getContainer();
+    SbName name;
+    return !container || !container->getFieldName(field, name) || isPossible(container, name, &value);
+}
+
 void guardValues()
 {
     replaceTypes<

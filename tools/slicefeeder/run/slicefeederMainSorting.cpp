@@ -341,20 +341,19 @@ slicefeederMain::scansOf(const std::vector<slicefeederInfo*>& group, bool areSli
 {
     const double tolerance = toleranceFor(*group.front());
     const auto parts = areSlices ? runsOf(group, tolerance) : acquisitionsOf(group);
-    const slicePositionList places = placesOf(group, tolerance);
-    if (parts.size() == 1 || !_options.geometryCheck || !isStack(places)) {
+    if (parts.size() == 1 || !_options.geometryCheck) {
         return {group};
     }
+    const slicePositionList places = placesOf(group, tolerance);
     runOptions strict = _options;
     strict.geometryTolerance = tolerance;
     // One image of each place will do: a stopped time series lacks the last of some.
-    std::vector<slicefeederInfo*> firsts;
+    slicePositionList firsts(tolerance);
     for (const auto& place : places) {
-        firsts.push_back(place->records().front());
+        firsts.add(place->records().front());
     }
-    const slicePositionList placesOnce = placesOf(firsts, tolerance);
-    const sliceBlockList whole(placesOnce, tolerance, strict);
-    if (whole.size() == 1 && 3 * whole.missingSlices() < int64_t(firsts.size())) {
+    const sliceBlockList whole(firsts, tolerance, strict);
+    if (!isStack(places) || (whole.size() == 1 && 3 * whole.missingSlices() < firsts.end() - firsts.begin())) {
         return {group};
     }
     std::vector<std::vector<slicefeederInfo*>> scans;
