@@ -10,17 +10,14 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QGuiApplication>
 #include <QHash>
 #include <QLayout>
 #include <QLocale>
 #include <QPainter>
 #include <QRegExp>
 #include <QRegularExpression>
-#include <QScreen>
 #include <QStandardPaths>
 #include <QWidget>
-#include <QWindow>
 
 ORVAUtils* ORVAUtils::_self = nullptr;
 
@@ -266,17 +263,9 @@ QPixmap ORVAUtils::createScreenshot(QWidget* widget, int x, int y, int width, in
         return QPixmap();
     }
     const QRect area(x, y, width < 0 ? widget->width() - x : width, height < 0 ? widget->height() - y : height);
-    const QWidget* window = widget->window();
-    if (window->isVisible() && window->windowHandle()) {
-        const QPoint corner = widget->mapTo(window, area.topLeft());
-        const QPixmap onScreen = window->windowHandle()->screen()->grabWindow(
-            window->winId(), corner.x(), corner.y(), area.width(), area.height());
-        if (!onScreen.isNull()) {
-            return onScreen;
-        }
-    }
-    // Not every platform lets a program read the screen.
-    return widget->grab(area);
+    // What shows through the widget belongs to its window.
+    QWidget* const window = widget->window();
+    return window->grab({widget->mapTo(window, area.topLeft()), area.size()});
 }
 
 bool ORVAUtils::createScreenshot(QWidget* widget, const QString& fileName, int x, int y, int width, int height)

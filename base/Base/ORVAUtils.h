@@ -62,7 +62,7 @@ public:
 
     // --- images and widgets ---
 
-    /// What is on screen there; -1 for width or height reaches the window's edge.
+    /// What the window shows there when nothing covers it; -1 for width or height reaches the window's edge.
     static QPixmap createScreenshot(QWidget* widget, int x = 0, int y = 0, int width = -1, int height = -1);
     static bool
     createScreenshot(QWidget* widget, const QString& fileName, int x = 0, int y = 0, int width = -1, int height = -1);

@@ -394,7 +394,8 @@ bool ORVAGLCanvas::end(bool onlyChanges)
     _recordedAgain = false;
     _allChanged = false;
     _changes.clear();
-    const GLuint window = QOpenGLContext::currentContext()->defaultFramebufferObject();
+    GLint window = 0;
+    glGetIntegerv(GL_FRAMEBUFFER_BINDING, &window);
     if (!_buffer || !_bufferFits) {
         makeBuffer();
         _bufferFits = true;

@@ -12,6 +12,8 @@
 #include "ORVANetworkPrefs.h"
 
 #include <QHelpEvent>
+#include <QOpenGLFramebufferObject>
+#include <QPainter>
 
 #include <algorithm>
 #include <utility>
@@ -187,6 +189,13 @@ void ORVAGLNetworkView::paintGL()
                                      double(_zoom) * ratio,
                                      ratio,
                                      ORVANetworkPrefs::networkBgColor()};
+    // QWidget::grab() paints into a picture. The window may be covered or not shown yet.
+    const QPaintDevice* const target = redirected(nullptr);
+    std::unique_ptr<QOpenGLFramebufferObject> picture;
+    if (target && target != this) {
+        picture = std::make_unique<QOpenGLFramebufferObject>(view.size);
+        picture->bind();
+    }
     do {
         _canvas->begin(view);
         if (_network) {
@@ -197,7 +206,13 @@ void ORVAGLNetworkView::paintGL()
             drawLogo();
         }
     } while (!_canvas->end(canShowParts() && changed));
-    showFrame(_canvas->shownPart());
+    if (picture) {
+        QPainter(this).drawImage(rect(), picture->toImage());
+        // The canvas takes it for the window's last frame.
+        update();
+    } else {
+        showFrame(_canvas->shownPart());
+    }
 }
 
 bool ORVAGLNetworkView::wants(const QRect& area, bool belongsToSelection) const

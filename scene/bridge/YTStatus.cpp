@@ -4,6 +4,7 @@
 
 bool YTStatus::_wasAborted = false;
 bool YTStatus::_abortIsHandled = false;
+bool YTStatus::_drawsPicture = false;
 void* YTStatus::_activeViewer = nullptr;
 YTStatus::BreakCB* YTStatus::_breakCallback = nullptr;
 YTStatus::CursorCB* YTStatus::_cursorCallback = nullptr;

@@ -32,6 +32,8 @@ public:
 
     static bool _wasAborted;
     static bool _abortIsHandled;
+    /// The frame is for a picture and has to be whole and fine at once, for none will follow.
+    static bool _drawsPicture;
     static void* _activeViewer;
     static BreakCB* _breakCallback;
     static CursorCB* _cursorCallback;

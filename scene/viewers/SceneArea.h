@@ -8,8 +8,12 @@
 
 #include <QCursor>
 #include <QMouseEvent>
+#include <QOpenGLFramebufferObject>
+#include <QPainter>
+#include <QScopedValueRollback>
 #include <QTimer>
 #include <QWidget>
+#include <QWindow>
 
 #include <cmath>
 #include <utility>
@@ -116,6 +120,33 @@ protected:
         this->glUnlockNormal();
     }
 
+    /// The view is to be painted. On the screen that can wait, in a picture by QWidget::grab() it can't. The window may
+    /// then be covered, minimised or not shown yet, so the frame is drawn apart from it.
+    SbBool glScheduleRedraw() override
+    {
+        QWidget* const view = this->getGLWidget();
+        QPoint origin;
+        QPaintDevice* const target = (view->*&PaintedWidget::redirected)(&origin);
+        if (!target || target == view) {
+            return Area::glScheduleRedraw();
+        }
+        // SoQt took this for the first frame in the window.
+        this->waitForExpose = !view->windowHandle()->isExposed();
+        const Active active(this);
+        fitToScreenPixels();
+        const SbVec2s size = this->getGLSize();
+        QOpenGLFramebufferObject frame(
+            size[0], size[1], QOpenGLFramebufferObject::CombinedDepthStencil, GL_TEXTURE_2D, GL_RGB8);
+        frame.bind();
+        const QScopedValueRollback<bool> drawsPicture(YTStatus::_drawsPicture, true);
+        Area::actualRedraw();
+        QImage picture = frame.toImage();
+        picture.setDevicePixelRatio(view->devicePixelRatioF());
+        // A scene that computes lets the window repaint itself, and then the view's painters don't reach the target.
+        QPainter(target).drawImage(-origin, picture);
+        return TRUE;
+    }
+
     void actualRedraw() override
     {
         const Active active(this);
@@ -187,6 +218,12 @@ private:
         const double scale = view->devicePixelRatioF();
         return SbVec2s(short(std::lround(x * scale)), short(std::lround(y * scale)));
     }
+
+    /// Tells where a widget is being painted.
+    struct PaintedWidget : QWidget
+    {
+        using QWidget::redirected;
+    };
 
     /// Lets YTStatus serve this area while it handles an event or draws.
     class Active

@@ -89,8 +89,13 @@ public:
 
     SoQtRenderArea* area() const { return _area.get(); }
 
-    bool eventFilter(QObject*, QEvent* event) override
+    bool eventFilter(QObject* watched, QEvent* event) override
     {
+        if (event->type() == QEvent::Resize) {
+            // A busy X server may report an old size late, and a picture would show only that part of the view.
+            auto* const view = static_cast<QWidget*>(watched);
+            view->resize(view->parentWidget()->size());
+        }
         if (!isPanelEvent(event->type())) {
             return false;
         }

@@ -2,6 +2,7 @@
 
 #include "NodeStage.h"
 #include "RenderPaths.h"
+#include "YTStatus.h"
 
 #include <Inventor/actions/SoGetBoundingBoxAction.h>
 #include <Inventor/actions/SoRayPickAction.h>
@@ -463,6 +464,11 @@ TEST(SoBrix, TwoViewersOfTwoVolumesShowChangesFirstAndComeToRest)
         }
     };
     draw();
+    // A picture is sharp at once, and the viewers refine theirs all the same.
+    YTStatus::_drawsPicture = true;
+    stage.render(viewers[0]);
+    YTStatus::_drawsPicture = false;
+    EXPECT_EQ(shareOfDifferences(Canvas::standard().read(), sharp), 0);
     SoNodeSensor redraw([](void* self, SoSensor*) { (*static_cast<std::function<void()>*>(self))(); }, &draw);
     redraw.setPriority(SoSceneManager::getDefaultRedrawPriority());
     redraw.attach(stage.root);

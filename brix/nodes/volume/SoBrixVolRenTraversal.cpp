@@ -187,7 +187,12 @@ void SoBrixVolRenBase::render(SoGLRenderAction* action)
         const uint32_t count = SoRenderCountElement::get(state);
         const bool isSamePass = std::exchange(_lastRenderCount, count) == count && count != 0;
         SoBrixIncrementalUpdater& updater = *SoBrixIncrementalUpdaterElement::get(state);
-        SoBrixIncrementalUpdaterSettings& record = updater.settingsFor(action, _brixId);
+        SoBrixIncrementalUpdaterSettings& shown = updater.settingsFor(action, _brixId);
+        shown.participating = true;
+        // A picture has this one frame to become fine, and leaves the refinement on the screen alone.
+        const bool isPicture = YTStatus::_drawsPicture;
+        SoBrixIncrementalUpdaterSettings pictured = shown;
+        SoBrixIncrementalUpdaterSettings& record = isPicture ? pictured : shown;
         _updaterSettings = &record;
         const AtExit leave([this] { _updaterSettings = &_settingsOutsideFrames; });
         record.staticRenderingAfterInteractionOnly = staticRenderingAfterInteractionOnly.getValue();
@@ -195,6 +200,11 @@ void SoBrixVolRenBase::render(SoGLRenderAction* action)
         record.incrementalUpdate = incrementalUpdate.getValue();
         for (SoBrixExtension* extension : SoBrixExtensionElement::get(state)) {
             extension->setupUpdater(record);
+        }
+        if (isPicture) {
+            record.frameOpen = true;
+            record.incrementalUpdate = false;
+            record.refineToFullDepth = record.highQualityStaticUpdate;
         }
 
         record.beginFrame(

@@ -182,7 +182,7 @@ void ORVAInventorViewer::showViewer()
 {
     if (!_showDelayed) {
         _container->show();
-    } else if (!_showPending) {
+    } else {
         _showPending = true;
         _timer->start(0);
     }
@@ -211,6 +211,8 @@ void ORVAInventorViewer::showEvent(QShowEvent* event)
 void ORVAInventorViewer::hideEvent(QHideEvent* event)
 {
     hideViewer();
+    // That of a minimised window comes back for a picture.
+    _showPending = event->spontaneous();
     QFrame::hideEvent(event);
 }
 

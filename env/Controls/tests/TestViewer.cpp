@@ -12,6 +12,12 @@
 #include <QMenu>
 #include <QTimer>
 
+#include <Inventor/actions/SoGLRenderAction.h>
+#include <Inventor/nodes/SoCallback.h>
+#include <Inventor/nodes/SoCube.h>
+#include <Inventor/nodes/SoGroup.h>
+#include <Inventor/sensors/SoOneShotSensor.h>
+
 /// Notes the events that a script's filter would get, and eats keys.
 class Watcher : public QObject
 {
@@ -31,6 +37,8 @@ class TestViewer : public QObject
 private slots:
     void initTestCase();
     void settingsReachTheViewer();
+    void picturesNeedNoScreen();
+    void picturesShowTheFirstShapeWhole();
     void viewerNodeIsShownTwice();
     void unknownTypesAreReported();
     void eventsComeToThePanelFirst();
@@ -123,6 +131,75 @@ void TestViewer::settingsReachTheViewer()
     QVERIFY(window->control(QStringLiteral("viewer"))->createScreenshot(file));
     QVERIFY(view->height() > shot.height());
     QCOMPARE(QImage(file).size(), view->size());
+}
+
+void TestViewer::picturesNeedNoScreen()
+{
+    ORVAWindowControl* const window =
+        show(QStringLiteral("Viewer self { name = viewer values = \"decoration FALSE\" }"));
+    QVERIFY(window);
+    QVERIFY(glWidget(window));
+    const QString file = _environment->path(QStringLiteral("picture.png"));
+    const auto middle = [&] {
+        const bool isSaved = window->control(QStringLiteral("viewer"))->createScreenshot(file);
+        const QImage picture(file);
+        return isSaved ? picture.pixelColor(picture.rect().center()) : QColor();
+    };
+    QWidget cover;
+    cover.setPalette(Qt::red);
+    cover.setGeometry(window->widget()->frameGeometry());
+    cover.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&cover));
+    QCOMPARE(middle().green(), 255);
+
+    window->widget()->hide();
+    window->widget()->show();
+    QCOMPARE(middle().green(), 255);
+
+    // While a scene loads images, the window repaints itself.
+    auto* const load = new SoCallback;
+    load->setCallback(
+        [](void* view, SoAction* action) {
+            if (action->isOfType(SoGLRenderAction::getClassTypeId())) {
+                static_cast<QWidget*>(view)->repaint();
+            }
+        },
+        glWidget(window));
+    auto* const scene = static_cast<SoGroup*>(_module->internalModule());
+    scene->addChild(load);
+    QCOMPARE(middle().green(), 255);
+    scene->removeChild(load);
+}
+
+void TestViewer::picturesShowTheFirstShapeWhole()
+{
+    _environment->define(
+        QStringLiteral("empty.def"),
+        QStringLiteral("InventorModule EmptyScene { class = SoSeparator  hasGroupInputs = yes  Window {"
+                       " Viewer self { name = viewer  values = \"decoration FALSE\" } } }"));
+    auto* const module = qobject_cast<ORVAInventorModule*>(_network->createModule(QStringLiteral("EmptyScene")));
+    ORVAWindowControl* const window = module->showWindow();
+    // The X server may report an old size before it shows the view.
+    QWidget* const viewer = window->control(QStringLiteral("viewer"))->widget();
+    QVERIFY(QMetaObject::invokeMethod(viewer, "delayedShow"));
+    viewer->findChild<QGLWidget*>()->resize(100, 30);
+
+    // A slice knows its size only when its image has come.
+    auto* const scene = static_cast<SoGroup*>(module->internalModule());
+    SoOneShotSensor image(
+        [](void* group, SoSensor*) {
+            auto* const slice = new SoCube;
+            slice->width = slice->height = 40;
+            static_cast<SoGroup*>(group)->addChild(slice);
+        },
+        scene);
+    scene->touch();
+    image.schedule();
+    const QString file = _environment->path(QStringLiteral("first.png"));
+    QVERIFY(window->control(QStringLiteral("viewer"))->createScreenshot(file));
+    const QImage picture(file);
+    QVERIFY(picture.pixelColor(picture.rect().center()) != QColor(Qt::black));
+    QCOMPARE(picture.pixelColor(2, picture.height() / 2), QColor(Qt::black));
 }
 
 void TestViewer::viewerNodeIsShownTwice()

@@ -184,7 +184,7 @@ public slots:
     void updateMaxSize();
     bool showODLFileForWidget(QWidget* widget);
     bool showHelpContextMenuForWidget(QWidget* widget);
-    /// What is on screen there; a width or height of -1 reaches the window's edge.
+    /// What the window shows there when nothing covers it; a width or height of -1 reaches the window's edge.
     bool createScreenshot(QWidget* widget, const QString& filename, int x = 0, int y = 0, int w = -1, int h = -1);
 
 protected:

@@ -3,6 +3,7 @@
 #include "ORVABasics.h"
 #include "ORVAFile.h"
 #include "ORVAGalleryFiles.h"
+#include "ORVAGLWidgets.h"
 #include "ORVAMessage.h"
 #include "ORVAPrefs.h"
 #include "ORVAUtils.h"
@@ -159,14 +160,20 @@ bool ORVAWidgetControl::createScreenshot(QWidget* widget, const QString& filenam
         orvaError(name) << "failed to create snapshot: the widget is invisible (" << address << ")";
         return false;
     }
-    // What a script has changed would be drawn with the next events only: values reach the scene first, then the
-    // layout and the viewer. Scripts that hear of them may close the panel.
     const QPointer<QWidget> alive(widget);
     const QSize before = widget->size();
+    // Viewers appear a moment after their window, and are hidden while it is minimised.
+    const QList<QWidget*> children = widget->window()->findChildren<QWidget*>();
+    for (QWidget* child : children) {
+        if (child->property(orvaSceneViewerProperty).toBool()) {
+            QMetaObject::invokeMethod(child, "delayedShow");
+        }
+    }
+    // What a script has changed would reach the scene, the layout and the camera with the next events only. Scripts
+    // that hear of it may close the panel.
     InvSensorManagerProcessDelayQueue(1);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     InvSensorManagerProcessDelayQueue(1);
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::UpdateRequest);
     if (alive && w > 0) {
         // A label beside it may have taken some room, or left some.
         w += alive->width() - before.width();

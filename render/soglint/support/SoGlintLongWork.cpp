@@ -111,6 +111,7 @@ void SoGlintLongWork::Scope::reportProgress(const char* activity) const
 
 bool SoGlintLongWork::Scope::shouldStopDrawing(bool mayStop, int queuedPieces) const
 {
+    mayStop = mayStop && !YTStatus::_drawsPicture;
     _start->isStoppable = mayStop;
     // Waiting costs a fifth of a frame.
     const bool isLong = !_work._wasDrawingShort || _start->elapsed() > shortDrawingTime;

@@ -9,6 +9,7 @@
 #include "SoGlintMask.h"
 #include "SoGlintVolRen.h"
 #include "SoSelection2.h"
+#include "YTStatus.h"
 
 #include <gtest/gtest.h>
 #include <Inventor/actions/SoGetBoundingBoxAction.h>
@@ -485,6 +486,9 @@ TEST_F(SoGlintShapes, InputEndsALongDrawingWhichIsAskedForAgain)
         std::this_thread::sleep_for(std::chrono::milliseconds(300));
         return true;
     });
+    YTStatus::_drawsPicture = true;
+    EXPECT_EQ(grey(), 255);
+    YTStatus::_drawsPicture = false;
     EXPECT_EQ(grey(), 0);
     const SbUniqueId before = volume->getNodeId();
     for (int i = 0; i < 2000 && volume->getNodeId() == before; ++i) {
