@@ -8,12 +8,11 @@ FileIdentity::FileIdentity(const std::string& path)
 {
     struct stat info;
     if (stat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode)) {
-        _state = {int64_t(info.st_dev), int64_t(info.st_ino), info.st_size,        info.st_mtim.tv_sec,
-                  info.st_mtim.tv_nsec, info.st_ctim.tv_sec,  info.st_ctim.tv_nsec};
+        _state = {info.st_size, info.st_mtim.tv_sec, info.st_mtim.tv_nsec, info.st_ctim.tv_sec, info.st_ctim.tv_nsec};
     }
 }
 
 int64_t FileIdentity::changeTime() const
 {
-    return std::max(_state[3], _state[5]);
+    return std::max(_state[1], _state[3]);
 }

@@ -108,7 +108,9 @@ std::vector<Value> valuesOf(const std::function<std::string(uint32_t tag)>& text
     std::vector<Value> values;
     for (const std::vector<uint32_t>& tags : {timeTags, groupTags}) {
         for (const uint32_t tag : tags) {
-            values.push_back(valueOf(textOf(tag)));
+            // With its time: a date alone would part the time point of midnight.
+            const bool isDate = tag >> 4 == 0x0008002;
+            values.push_back(valueOf(isDate ? textOf(tag) + ' ' + textOf(tag + 0x10) : textOf(tag)));
         }
     }
     return values;

@@ -168,8 +168,13 @@ void findAxis(const std::vector<slicefeederInfo*>& records, double tolerance)
     const auto [lowest, highest] = std::minmax_element(records.begin(), records.end(), [](auto* one, auto* other) {
         return one->axialPosition() < other->axialPosition();
     });
-    size_t fewest = countStacks(records, records.front()->normal(), tolerance);
+    const geoVector normal = records.front()->normal();
+    size_t fewest = countStacks(records, normal, tolerance);
     for (const geoVector& axis : {geoVector{0, 0, 1}, ((*highest)->position() - (*lowest)->position()).normalized()}) {
+        // Slices in one plane, such as scouts of several table positions, lie beside one another.
+        if (!normal.isZero() && std::abs(axis.dot(normal)) < 0.3) {
+            continue;
+        }
         if (const size_t count = countStacks(records, axis, tolerance); count < fewest) {
             fewest = count;
             std::for_each(records.begin(), records.end(), [&](slicefeederInfo* record) { record->setAxis(axis); });

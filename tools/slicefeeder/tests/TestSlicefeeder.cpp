@@ -356,6 +356,19 @@ TEST_F(Slicefeeder, SmallStepsSidewaysTearNoStack)
     }
 }
 
+TEST_F(Slicefeeder, ScoutsOfSeveralTablePositionsAreNoTimeSeries)
+{
+    for (const char* z : {"-175", "225", "-575"}) {
+        for (const char* x : {"10", "0", "-10"}) {
+            slice(
+                0, {{DCM_ImagePositionPatient, x + std::string("\\-225\\") + z},
+                    {DCM_ImageOrientationPatient, "0\\1\\0\\0\\0\\-1"}});
+        }
+    }
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}));
+}
+
 TEST_F(Slicefeeder, AStoppedScanKeepsItsWholeTimePoints)
 {
     for (const char* time : {"1", "2", "3"}) {
@@ -411,6 +424,18 @@ TEST_F(Slicefeeder, MidnightTearsNoTimeSeries)
     }
     EXPECT_EQ(feed().status, 0);
     EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}}));
+
+    startAnew();
+    for (const int turn : {0, 2, 3, 4, 5, 6, 7, 8}) { // a second for each slice, and one is missing
+        const bool isOver = turn > 4;
+        slice(
+            turn % 3,
+            {{DCM_TemporalPositionIdentifier, std::to_string(turn / 3)},
+             {DCM_AcquisitionDate, isOver ? "20240102" : "20240101"},
+             {DCM_AcquisitionTime, isOver ? "00000" + std::to_string(turn - 5) : std::to_string(235955 + turn)}});
+    }
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 0, 2, 3, 4, 5, 6, 7, 8}}));
 }
 
 TEST_F(Slicefeeder, NumbersOfAnotherOrderProveNoTimePoints)
@@ -634,6 +659,15 @@ TEST_F(Slicefeeder, SlicesWithoutPositionsAreAStack)
     TagFile file(firstTagFile());
     EXPECT_EQ(file[DCM_NumberOfTemporalPositions], "1");
     EXPECT_EQ(file[DCM_SpacingBetweenSlices], "5");
+}
+
+TEST_F(Slicefeeder, SlicesWithoutADirectionAreAStack)
+{
+    for (const double z : {0, 1, 2}) {
+        slice(z, {}, [](DcmDataset& data) { data.findAndDeleteElement(DCM_ImageOrientationPatient); });
+    }
+    EXPECT_EQ(feed().status, 0);
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}}));
 }
 
 TEST_F(Slicefeeder, XRaysOfSeveralSeriesAreNoStack)
