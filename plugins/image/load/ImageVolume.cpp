@@ -35,7 +35,9 @@ void addToItsSeries(const ImageFile& file, const std::optional<ImageRange>& rang
     std::vector<ImageSlice> slices = ImageSlice::allOf(file);
     slices.front().range = range;
     auto series = std::find_if(all.begin(), all.end(), [&](const Series& other) {
-        return other.key == key && other.slices.front().isOrientedLike(slices.front());
+        // Dose sheets and other pictures without a place may lie among the slices.
+        return other.key == key && other.slices.front().hasPosition == slices.front().hasPosition &&
+               other.slices.front().isOrientedLike(slices.front());
     });
     if (series == all.end()) {
         series = all.insert(all.end(), Series{key, {}, {}});
@@ -475,7 +477,7 @@ void ImageVolume::placeStack()
     }
 }
 
-/// One matrix places all slices, which is right only where they are evenly spaced.
+/// One matrix places all slices, which is right only where they are evenly spaced, and no stack lies beside another.
 void ImageVolume::checkDistances()
 {
     double nearest = INFINITY, farthest = 0, error = 0;
@@ -483,13 +485,19 @@ void ImageVolume::checkDistances()
         const double step = _slices[z].height - _slices[z - 1].height;
         nearest = std::min(nearest, step);
         farthest = std::max(farthest, step);
-        const Tvec3 placed = _toWorld.transformPoint({0.5, 0.5, double(z) + 0.5});
-        const Tvec3& taken = _slices[z].position;
-        error = std::max(error, std::hypot(placed[0] - taken[0], placed[1] - taken[1], placed[2] - taken[2]));
     }
-    if (farthest > nearest * 1.01 + _slices.front().samePlace) {
-        _notice += "; slice distances vary from " + decimal(nearest) + " to " + decimal(farthest) +
-                   " mm, so positions are up to " + decimal(error) + " mm off";
+    for (size_t i = 0; i < _slices.size(); ++i) {
+        if (_slices[i].hasPosition) {
+            const Tvec3 placed = _toWorld.transformPoint({0.5, 0.5, double(i % size_t(_extent.z)) + 0.5});
+            const Tvec3& taken = _slices[i].position;
+            error = std::max(error, std::hypot(placed[0] - taken[0], placed[1] - taken[1], placed[2] - taken[2]));
+        }
+    }
+    const bool isUneven = farthest > nearest * 1.01 + _slices.front().samePlace;
+    if (isUneven || error > 1) {
+        _notice += isUneven ? "; slice distances vary from " + decimal(nearest) + " to " + decimal(farthest) + " mm"
+                            : "; slices lie beside one another";
+        _notice += ", so positions are up to " + decimal(error) + " mm off";
     }
 }
 

@@ -449,6 +449,24 @@ TEST_F(KXImageLoad, aGapAndADamagedFileAreNotPassedOver)
     EXPECT_EQ(voxels(), Values{2});
 }
 
+TEST_F(KXImageLoad, stacksBesideEachOtherAndPicturesWithoutAPlaceAreNotPassedOver)
+{
+    for (const Uint16 z : {0, 1, 2}) {
+        for (const Uint16 x : {0, 90}) {
+            writeDicom(
+                std::to_string(x + z), {Uint16(x + z)},
+                {{DCM_ImagePositionPatient, std::to_string(x) + "\\0\\" + std::to_string(z)},
+                 {DCM_InstanceNumber, std::to_string(x - z)}}); // downwards
+        }
+    }
+    writeDicom("dose", {7}, {});
+    EXPECT_EQ(
+        load(_folder),
+        "2 x 1 x 3 unsigned int16, 2 time points; the largest of 2 series in the folder; slices lie beside one "
+        "another, so positions are up to 90.00 mm off");
+    EXPECT_EQ(voxels(), (Values{0, 1, 2, 90, 91, 92}));
+}
+
 TEST_F(KXImageLoad, theStatusSaysWhatIsLeftOutAndWhy)
 {
     namespace fs = std::filesystem;
