@@ -194,8 +194,9 @@ void ORVAModule::restoreFieldConnection(
         if (ORVAModule* module = _owner->moduleOfField(name, nameTable)) {
             _lost.addConnection(fieldName, place, {module, name.section(QLatin1Char('.'), 1)}, true);
         }
-        if (!(field && sourceField) && !name.isEmpty() && !isKept) {
-            orvaSemanticError(tree).escaped(fullName())
+        if (!(field && sourceField) && !name.isEmpty()) {
+            // Whoever runs the network may not be the one who saved it with that.
+            (isKept ? orvaSemanticWarning(tree) : orvaSemanticError(tree)).escaped(fullName())
                 << " cant restore connection, field not found: " << orvaValString(field ? name : fieldName);
         }
     }

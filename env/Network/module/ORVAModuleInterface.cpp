@@ -19,6 +19,9 @@ namespace {
 /// Whose fields go at the moment because a new definition no longer has them.
 const ORVAModule* losingModule = nullptr;
 
+/// A property of interface parameters: the inner field that they stand for.
+const char* const innerName = "innerName";
+
 /// Looked up for every field of every module, so by identity.
 struct FieldTags
 {
@@ -109,8 +112,9 @@ void ORVAModule::setupInterfaceFields()
         const QString value = old->stringValue();
         bool caseDiffers = false;
         const ORVAField* const successor = lookupOwnField(old->objectName(), caseDiffers);
-        // An inner field of another type has a value of its own.
-        const bool hasOther = successor && successor->isProxy();
+        // Another inner field has a value of its own; the same one has only changed its type.
+        const bool hasOther =
+            successor && successor->isProxy() && successor->property(innerName) != old->property(innerName);
         // Without a definition nobody knows what it would give to the field.
         const bool isSet = _firstValues.take(old) != value || !_valid;
         if (isSet && old->needsToBeStored() && !hasOther) {
@@ -283,6 +287,7 @@ void ORVAModule::connectInterfaceField(ORVAField* field, FieldSection section, O
     case FieldSection::Parameters:
         field->setInOut();
         if (internalField) {
+            field->setProperty(innerName, internalField->fullName());
             if (!qobject_cast<ORVATriggerField*>(field)) {
                 // A field that outlived a reload gives its value to the new inner network.
                 ORVAField* from = isNew ? internalField : field;

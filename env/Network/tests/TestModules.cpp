@@ -244,6 +244,11 @@ void TestModules::reloadKeepsValuesAndConnections()
     // The limits of the inner field hold outside, before and after.
     macro->field(QStringLiteral("level"))->setStringValue(QStringLiteral("25"));
     QCOMPARE(macro->field(QStringLiteral("level"))->stringValue(), QStringLiteral("10"));
+    defineMacro(
+        QStringLiteral("Limited"),
+        QStringLiteral("scriptOnly = yes\nInterface { Parameters { Field level { type = float } } }"));
+    macro->forceReload();
+    QCOMPARE(macro->field(QStringLiteral("level"))->stringValue(), QStringLiteral("10"));
 
     // A name that stands for the inner field of another by mistake doesn't write its old value over the other's.
     QString slip = script.arg(QStringLiteral("string"));
@@ -342,7 +347,8 @@ void TestModules::fieldsFollowTheirDescription()
     described->setFieldValues(stored);
     QVERIFY(NetworkEnvironment::takeMessages().contains(QStringLiteral("field not found: never")));
 
-    // What a network holds for a field or from a source that may come back stays there, and is told of once.
+    // What a network holds for a field or from a source that may come back stays there. A value is told of once, and a
+    // connection is an error once.
     const QString file = _environment->write(QStringLiteral("old.orva"), QStringLiteral(R"(network {}
         module Described { fields { instanceName = a gone = 1 older = 2 } }
         module Described { fields { instanceName = b } }
@@ -351,9 +357,10 @@ void TestModules::fieldsFollowTheirDescription()
         ORVANetwork old;
         old.loadFromFile(file);
         const QString messages = NetworkEnvironment::takeMessages();
-        QCOMPARE(messages.contains(QStringLiteral("SemanticWarning: old.orva")), isTold);
-        QCOMPARE(messages.contains(QStringLiteral("cant restore connection, field not found: a.older")), isTold);
-        QCOMPARE(messages.contains(QStringLiteral("cant restore connection, field not found: older")), isTold);
+        QCOMPARE(messages.contains(QStringLiteral("stored value could not be restored")), isTold);
+        QCOMPARE(messages.count(QStringLiteral("SemanticError: old.orva")), isTold ? 2 : 0);
+        QVERIFY(messages.contains(QStringLiteral("cant restore connection, field not found: a.older")));
+        QVERIFY(messages.contains(QStringLiteral("cant restore connection, field not found: older")));
         QVERIFY(!messages.contains(QStringLiteral("gone")));
         old.saveToFile(file);
         // Where its modules are pasted, nobody knows of it.
