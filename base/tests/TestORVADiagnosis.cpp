@@ -200,10 +200,12 @@ void TestORVADiagnosis::allOutputsHaveOneOrder()
     QCOMPARE(messages.mid(messages.size() - signalled.size()), signalled);
     QCOMPARE(contentOf(log), "<HTML>\n" + signalled.join("<BR>\n") + "<BR>\n</HTML>\n");
 
-    // The plain log holds the same lines, without their tags, as the console does.
+    // The plain log holds the same lines, without their tags, as the console does, and where the kernel's come from.
     const QString plainLog = _directory.filePath("log.txt");
     _diagnosis->setLogfile(plainLog, false);
-    QVERIFY(contentOf(plainLog).endsWith(printed));
+    const QString place = QStringLiteral(" - TestORVADiagnosis.cpp(1) \n");
+    QVERIFY(contentOf(plainLog).contains(": kernel 299" + place));
+    QVERIFY(contentOf(plainLog).replace(place, QStringLiteral("\n")).endsWith(printed));
     QCOMPARE(printed.count('\n'), signalled.size());
     QVERIFY(printed.contains(" Warning:  TestORVADiagnosis.cpp("));
     for (const char* end : {") environment 3.299\n", ") toolkit 0.299\n", ": kernel 299\n"}) {

@@ -81,7 +81,7 @@ public:
         if (_html) {
             _line.append(htmlLine).append("<BR>\n");
         } else {
-            ORVADiagnosisLine::appendPlainText(_line, htmlLine);
+            ORVADiagnosisLine::appendWithDetails(_line, htmlLine);
         }
         return ::write(_file.handle(), _line.data(), _line.size()) == ssize_t(_line.size());
     }

@@ -203,6 +203,18 @@ void ORVADiagnosisLine::appendPlainText(std::string& text, std::string_view html
     text += '\n';
 }
 
+void ORVADiagnosisLine::appendWithDetails(std::string& text, std::string_view html)
+{
+    appendPlainText(text, html);
+    const size_t link = html.find(unfoldingLink);
+    if (link != html.npos) {
+        std::string_view details = html.substr(link + unfoldingLink.size());
+        details = details.substr(0, details.find('"'));
+        text.replace(text.size() - 1, 1, " - ");
+        appendPlainText(text, QByteArray::fromPercentEncoding({details.data(), int(details.size())}).toStdString());
+    }
+}
+
 /// The environment writes its messages as HTML.
 void ORVADiagnosisLine::addEnvironmentMessage(std::string_view label, int line, const char* const* parts)
 {

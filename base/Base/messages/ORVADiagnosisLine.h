@@ -17,8 +17,10 @@ struct ORVADiagnosisLine
     /// The arguments are those of ORVADiagnosis::handleError.
     ORVADiagnosisLine(int messageType, int line, const char* const* parts);
 
-    /// The line for the console and the plain log, with its line feed and without the details that a click would show.
+    /// The line for the console, with its line feed and without the details that a click would show.
     static void appendPlainText(std::string& text, std::string_view html);
+    /// The line for the plain log, where nobody can click.
+    static void appendWithDetails(std::string& text, std::string_view html);
 
 private:
     void addEnvironmentMessage(std::string_view label, int line, const char* const* parts);

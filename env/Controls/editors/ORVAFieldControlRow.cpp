@@ -16,7 +16,6 @@
 #include "ORVAVectorField.h"
 #include "ORVAVectorWidget.h"
 #include "ORVAWidgetControlContextInfo.h"
-#include "ORVAWidgetControlDropHandler.h"
 
 #include <QCheckBox>
 #include <QHBoxLayout>
@@ -36,7 +35,6 @@ void setPolicy(QWidget* widget, QSizePolicy::Policy horizontal, QSizePolicy::Pol
 
 void ORVAFieldControl::setupFieldGUI(const Options& options)
 {
-    static const QString* const droppedFileCommandTag = ORVATree::constString("droppedFileCommand");
     _widget->setSizePolicy(_expandX ? QSizePolicy::Expanding : QSizePolicy::Maximum, QSizePolicy::Fixed);
     addLabel(options);
     if (options.editField || _kind == Kind::Other) {
@@ -46,14 +44,6 @@ void ORVAFieldControl::setupFieldGUI(const Options& options)
         addBrowseButton();
     } else if (_kind == Kind::Number && options.slider) {
         addSlider(options);
-    }
-    if (constFindLocal(droppedFileCommandTag)) {
-        // A line would keep the file from the command; texts are for the line.
-        const auto lines = _widget->findChildren<QLineEdit*>();
-        for (QLineEdit* line : lines) {
-            const auto* handler = new ORVAWidgetControlDropHandler(this, line);
-            connect(handler, &ORVAWidgetControlDropHandler::fileDropped, this, &ORVAFieldControl::droppedFileCommand);
-        }
     }
     _label->setBuddy(getWidget(1));
     _maxRowIndex = 0;

@@ -66,7 +66,8 @@ QString ORVANumberValidator::numberIn(const QString& text) const
             break;
         }
     }
-    return ORVANumberField::withDecimalPoint(number.trimmed());
+    // Whole numbers have no decimal comma: "1,000" would be 1.
+    return _integral ? number.trimmed() : ORVANumberField::withDecimalPoint(number.trimmed());
 }
 
 QValidator::State ORVANumberValidator::validate(QString& input, int&) const

@@ -4,6 +4,7 @@
 #include "ORVAFieldMimeData.h"
 #include "ORVALabelControl.h"
 #include "ORVALabelWidget.h"
+#include "ORVAObjectMimeData.h"
 #include "ORVAQtCommandHandler.h"
 #include "ORVAQtCommandHandlerFactory.h"
 #include "ORVAQtScriptContext.h"
@@ -87,6 +88,8 @@ private slots:
     void badDefinitionsAreReported();
     void commandsRun();
     void browsingWritesTheChosenFile();
+    void dropsReachTheCommands_data();
+    void dropsReachTheCommands();
     void scriptsDoWhatUsersDo_data();
     void scriptsDoWhatUsersDo();
     void buttonsOpenTheirMenus();
@@ -512,8 +515,10 @@ void TestFieldControls::browsingWritesTheChosenFile()
     QCOMPARE(PanelDiary::entries.mid(2), QStringList({"/usr/" + names[0], "/usr/" + names[1]}));
     QMimeData words;
     words.setText("words");
+    QVERIFY(becomesActive(other));
     dropOn(other, &words);
-    QVERIFY(other->text().contains("words"));
+    edit->setFocus();
+    QVERIFY(_panel->field("text")->stringValue().contains("words"));
     QCOMPARE(QDir::currentPath(), folder.path());
     QDir::setCurrent(before);
 
@@ -523,6 +528,37 @@ void TestFieldControls::browsingWritesTheChosenFile()
     QTest::keySequence(edit, QKeySequence::Paste);
     QTest::keyClick(edit, Qt::Key_Return);
     QCOMPARE(_panel->field("text")->stringValue(), "/usr/a b");
+}
+
+void TestFieldControls::dropsReachTheCommands_data()
+{
+    QTest::addColumn<QString>("control");
+    QTest::addColumn<QStringList>("files");
+    for (const char* control : {"Field text {", "ListView {", "TextView text {"}) {
+        QTest::newRow(control) << control << QStringList("/usr/one");
+    }
+    QTest::newRow("another control within") << "TabView { TabViewItem a { TextView text {} }" << QStringList();
+}
+
+void TestFieldControls::dropsReachTheCommands()
+{
+    QFETCH(QString, control);
+    QFETCH(QStringList, files);
+    _panel->open(
+        control + QStringLiteral(R"( name = x droppedFileCommand = "qt:diary.noteText" })"),
+        ORVAModule::DefaultWindowFlags, diary);
+    QWidget* const widget = _panel->control("x")->widget();
+    QWidget* const part = widget->childAt(widget->rect().center());
+    QMimeData urls;
+    urls.setUrls({QUrl::fromLocalFile("/usr/one")});
+    urls.setText("file:///usr/one");
+    dropOn(part, &urls);
+    QCOMPARE(PanelDiary::entries, files);
+
+    const QSignalSpy objects(_panel->control("x"), SIGNAL(droppedObjectCommand(QObject*)));
+    const ORVAObjectMimeData object(this);
+    dropOn(part, &object);
+    QCOMPARE(objects.size(), 1);
 }
 
 void TestFieldControls::scriptsDoWhatUsersDo_data()

@@ -320,6 +320,14 @@ void TestFieldEditors::unreadableTextIsTakenBack()
     QTest::keyClick(box, Qt::Key_Return);
     QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("123456.789"));
     QCOMPARE(box->currentText(), QStringLiteral("123456.789"));
+
+    // In a whole number a comma can only part thousands.
+    edit = FieldPanel::part<QLineEdit>(_panel->open(QStringLiteral("Field count { name = x }")));
+    const QString count = _panel->field("count")->stringValue();
+    edit->selectAll();
+    QTest::keyClicks(edit, QStringLiteral("1,000"));
+    QTest::keyClick(edit, Qt::Key_Return);
+    QCOMPARE(_panel->field("count")->stringValue(), count);
 }
 
 void TestFieldEditors::numbersAreShownAsTyped()

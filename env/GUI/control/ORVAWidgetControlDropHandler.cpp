@@ -16,7 +16,7 @@ ORVAWidgetControlDropHandler::ORVAWidgetControlDropHandler(ORVAWidgetControl* co
     widget->installEventFilter(this);
 }
 
-bool ORVAWidgetControlDropHandler::eventFilter(QObject*, QEvent* event)
+bool ORVAWidgetControlDropHandler::eventFilter(QObject* watched, QEvent* event)
 {
     const QEvent::Type type = event->type();
     if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop) {
@@ -26,7 +26,9 @@ bool ORVAWidgetControlDropHandler::eventFilter(QObject*, QEvent* event)
     const QMimeData* data = drop->mimeData();
     const bool hasField = ORVAFieldMimeData::canDecode(data);
     const bool hasObject = ORVAObjectMimeData::canDecode(data);
-    if (!hasField && !hasObject && !data->hasUrls()) {
+    // A label within the control connects fields.
+    const bool isForPart = hasField && !ORVAWidgetControl::findControlForWidget(static_cast<QWidget*>(watched));
+    if (isForPart || (!hasField && !hasObject && !data->hasUrls())) {
         return false;
     }
     drop->acceptProposedAction();

@@ -1,13 +1,11 @@
 #pragma once
 
-#include "ORVAGUICoreExport.h"
-
 #include <QObject>
 
 class ORVAWidgetControl;
 
 /// Turns drops on a control's widget into signals. A child of the control.
-class ORVAGUICORE_EXPORT ORVAWidgetControlDropHandler : public QObject
+class ORVAWidgetControlDropHandler : public QObject
 {
     Q_OBJECT
 public:

@@ -146,6 +146,13 @@ void ORVAWidgetControl::setupCommandTags()
         auto* handler = new ORVAWidgetControlDropHandler(this, _widget);
         connect(handler, &ORVAWidgetControlDropHandler::fileDropped, this, &ORVAWidgetControl::droppedFileCommand);
         connect(handler, &ORVAWidgetControlDropHandler::objectDropped, this, &ORVAWidgetControl::droppedObjectCommand);
+        const auto parts = constFindLocal(tags.droppedFileCommand) ? _widget->findChildren<QWidget*>() : QWidgetList();
+        for (QWidget* part : parts) {
+            // A line would take the file as a text, and a list would refuse it.
+            if (part->acceptDrops() && findControlForWidgetUpwards(part) == this) {
+                part->installEventFilter(handler);
+            }
+        }
     }
     if (constFindLocal(tags.resizeCommand)) {
         auto* handler = new ORVAWidgetControlResizeHandler(this, _widget);

@@ -156,6 +156,13 @@ void ORVALineEdit::focusOutEvent(QFocusEvent* event)
     }
 }
 
+void ORVALineEdit::dropEvent(QDropEvent* event)
+{
+    QLineEdit::dropEvent(event);
+    // A text counts when the user leaves the line.
+    setFocus();
+}
+
 QSize ORVALineEdit::sizeHint() const
 {
     const QFontMetrics metrics = fontMetrics();
