@@ -8,6 +8,7 @@
 
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/fields/SoFields.h>
+#include <Inventor/nodekits/SoBaseKit.h>
 #include <Inventor/nodes/SoNode.h>
 #include <Inventor/SbPlane.h>
 #include <Inventor/SbRotation.h>
@@ -103,12 +104,25 @@ template <class Field> const char* enumNameOf(SoField* field, int index, int* va
     return name.getString();
 }
 
-/// False, with a message, for a node that can't be that part of a kit.
+/// The kit that has the field as a part; null for other fields.
+SoBaseKit* kitWith(const SoField* field, SbName& part)
+{
+    SoFieldContainer* const container = field->getContainer();
+    if (!container || !container->isOfType(SoBaseKit::getClassTypeId()) || !container->getFieldName(field, part)) {
+        return nullptr;
+    }
+    auto* const kit = static_cast<SoBaseKit*>(container);
+    return kit->getNodekitCatalog()->getPartNumber(part) < 0 ? nullptr : kit;
+}
+
+/// False, with a message, for a node that can't be that part of a kit. Private parts are the kit's own affair.
 bool canHold(const SoField* field, SoNode* node)
 {
     SoSFNode value;
     value.setValue(node);
-    const bool isSuitable = canTake(field, value);
+    SbName part;
+    const SoBaseKit* const kit = kitWith(field, part);
+    const bool isSuitable = canTake(field, value) && (!kit || kit->getNodekitCatalog()->isPublic(part));
     // Perhaps nobody else holds it yet.
     node->ref();
     value.setValue(nullptr);
@@ -243,7 +257,14 @@ void InvNodeFieldSetNodePointer(void* nodeField, void* node)
     if (nodeField && node && !canHold(fieldOf(nodeField), static_cast<SoNode*>(node))) {
         return;
     }
-    setValueOf<SoSFNode>(nodeField, __func__, static_cast<SoNode*>(node));
+    SbName part;
+    SoBaseKit* const kit = nodeField ? kitWith(fieldOf(nodeField), part) : nullptr;
+    if (!kit) {
+        setValueOf<SoSFNode>(nodeField, __func__, static_cast<SoNode*>(node));
+    } else if (kit->setPart(part, static_cast<SoNode*>(node)) && !kit->getNodekitCatalog()->isNullByDefault(part)) {
+        // Without a node the kit makes its own again.
+        kit->getPart(part, TRUE);
+    }
 }
 
 void* InvSFKXBaseGetPtr(void* field)

@@ -357,20 +357,36 @@ TEST_F(SceneBridge, AGroupHoldsNeitherItselfNorEngines)
     EXPECT_EQ(InvNodeFieldGetNodePointer(InvNodeGetField(texture, "scene")), nullptr);
 }
 
-TEST_F(SceneBridge, AKitHasOnlySuitableParts)
+TEST_F(SceneBridge, AKitShowsItsSuitableParts)
 {
-    void* part = InvNodeGetField(make("SoShapeKit"), "topSeparator");
+    void* kit = make("SoShapeKit");
+    const auto width = [kit] {
+        SoGetBoundingBoxAction box(SbViewportRegion(100, 100));
+        box.apply(static_cast<SoNode*>(kit));
+        return box.getBoundingBox().getMax()[0] * 2;
+    };
+    void* part = InvNodeGetField(kit, "shape");
     void* own = InvNodeFieldGetNodePointer(part);
-    void* cube = InvCreateNodeFromName("SoCube");
-    EXPECT_NE(printedBy([&] { InvNodeFieldSetNodePointer(part, cube); }), "");
+    void* material = InvCreateNodeFromName("SoMaterial");
+    EXPECT_NE(printedBy([&] { InvNodeFieldSetNodePointer(part, material); }), "");
     EXPECT_EQ(InvNodeFieldGetNodePointer(part), own);
     // The refusal left it to us.
-    EXPECT_STREQ(InvNodeGetType(keep(cube)), "Cube");
+    EXPECT_STREQ(InvNodeGetType(keep(material)), "Material");
 
-    void* separator = make("SoSeparator");
-    InvNodeFieldSetNodePointer(part, separator);
-    EXPECT_EQ(InvNodeFieldGetNodePointer(part), separator);
+    void* cube = make("SoCube");
+    InvFieldSetValue(InvNodeGetField(cube, "width"), "6");
+    InvNodeFieldSetNodePointer(part, cube);
+    EXPECT_EQ(InvNodeFieldGetNodePointer(part), cube);
+    EXPECT_EQ(width(), 6);
     InvNodeFieldSetNodePointer(part, nullptr);
+    EXPECT_EQ(width(), 2);
+
+    // Other parts hang on this one.
+    void* top = InvNodeGetField(kit, "topSeparator");
+    void* separator = make("SoSeparator");
+    EXPECT_NE(printedBy([&] { InvNodeFieldSetNodePointer(top, separator); }), "");
+    InvNodeFieldSetNodePointer(top, nullptr);
+    EXPECT_EQ(width(), 2);
 }
 
 TEST_F(SceneBridge, EnginesFeedFields)
