@@ -12,6 +12,7 @@
 #include <Inventor/actions/SoRayPickAction.h>
 #include <Inventor/errors/SoDebugError.h>
 
+#include <cmath>
 #include <utility>
 
 namespace {
@@ -229,7 +230,7 @@ void SoGlintLookUpTable::_updateLut(gnLookUpCore* table) const
     if (useEditor.getValue()) {
         _updateProfilesFromEditor(table);
     } else {
-        _updateProfilesFromRamp(table);
+        fillWithRamps(*table, rangeMin.getValue(), rangeMax.getValue());
     }
     for (int i = 0; useTraceColors.getValue() && i < numTraceColors; ++i) {
         const SbColor& color = trCol[i].getValue();
@@ -238,12 +239,21 @@ void SoGlintLookUpTable::_updateLut(gnLookUpCore* table) const
     }
 }
 
-void SoGlintLookUpTable::_updateProfilesFromRamp(gnLookUpCore* table) const
+bool SoGlintLookUpTable::hasWideRamps() const
+{
+    const auto isWide = [this](const SoSFFloat& center, const SoSFFloat& width) {
+        const float half = std::abs(width.getValue()) / 2;
+        return center.getValue() - half < rangeMin.getValue() || center.getValue() + half > rangeMax.getValue();
+    };
+    return _modifiedLutWidth < 0 && !useEditor.getValue() && !useTraceColors.getValue() &&
+           (isWide(greyCenter, greyWidth) || isWide(alphaCenter, alphaWidth) ||
+            (useColorRamps.getValue() && (isWide(redCenter, redWidth) || isWide(blueCenter, blueWidth))));
+}
+
+void SoGlintLookUpTable::fillWithRamps(gnLookUpCore& table, float lowest, float highest) const
 {
     const auto setRamp = [&](short channel, const SoSFFloat& center, const SoSFFloat& width, const SoSFBool& invert) {
-        table->setWindow(
-            channel, rangeMin.getValue(), rangeMax.getValue(), center.getValue(), width.getValue(),
-            short(invert.getValue()));
+        table.setWindow(channel, lowest, highest, center.getValue(), width.getValue(), short(invert.getValue()));
     };
     const bool hasColors = useColorRamps.getValue();
     setRamp(0, hasColors ? redCenter : greyCenter, hasColors ? redWidth : greyWidth, invertGrey);
@@ -251,7 +261,7 @@ void SoGlintLookUpTable::_updateProfilesFromRamp(gnLookUpCore* table) const
     setRamp(2, hasColors ? blueCenter : greyCenter, hasColors ? blueWidth : greyWidth, invertGrey);
     setRamp(3, alphaCenter, alphaWidth, invertAlpha);
     const SbColor& factor = colorFactor.getValue();
-    table->multChannel(factor[0], factor[1], factor[2], alphaFactor.getValue());
+    table.multChannel(factor[0], factor[1], factor[2], alphaFactor.getValue());
 }
 
 void SoGlintLookUpTable::_updateProfilesFromEditor(gnLookUpCore* table) const

@@ -90,6 +90,9 @@ public:
     virtual const SoSFFloat* getTraceColorAlphas() const { return trColAlpha; }
     /// Whether the range means no voxel values.
     bool isRelative() const;
+    /// Whether the table holds nothing but ramps, and these go on beyond the range.
+    bool hasWideRamps() const;
+    void fillWithRamps(gnLookUpCore& table, float lowest, float highest) const;
 
     void doAction(SoAction* action) override;
     void GLRender(SoGLRenderAction* action) override;
@@ -111,7 +114,6 @@ private:
     void _resetTraceColor(int index);
     gnLookUpCore* _tableOfWidth(unsigned char bits);
     void _updateLut(gnLookUpCore* table) const;
-    void _updateProfilesFromRamp(gnLookUpCore* table) const;
     void _updateProfilesFromEditor(gnLookUpCore* table) const;
 
     // SoGlintLookUpTableChanges.cpp

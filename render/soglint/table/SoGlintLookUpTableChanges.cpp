@@ -259,18 +259,23 @@ void SoGlintLookUpTable::_setDefaultRamp(bool replacesOthers)
     } else {
         _setRange(0, 1);
     }
-    if (window.center != greyCenter.getValue() || window.width != greyWidth.getValue()) {
-        const auto set = [replacesOthers](SoSFFloat* field, float first, double value) {
-            if (replacesOthers || field->getValue() == first) {
-                *field = float(value);
+    if (!replacesOthers || window.center != greyCenter.getValue() || window.width != greyWidth.getValue()) {
+        // Windows within 0 and 1 were shares of whatever was coloured, and mean nothing among such values.
+        const bool hasWideValues = !isRelative() && highest - lowest > 1;
+        const auto set = [&](SoSFFloat& center, SoSFFloat& width) {
+            const bool wereShares =
+                hasWideValues && center.getValue() >= 0 && center.getValue() <= 1 && std::abs(width.getValue()) <= 1;
+            if (replacesOthers || wereShares || center.getValue() == 0.5f) {
+                center = float(window.center);
+            }
+            if (replacesOthers || wereShares || width.getValue() == 1) {
+                width = float(window.width);
             }
         };
-        for (SoSFFloat* center : {&greyCenter, &alphaCenter, &redCenter, &blueCenter}) {
-            set(center, 0.5f, window.center);
-        }
-        for (SoSFFloat* width : {&greyWidth, &alphaWidth, &redWidth, &blueWidth}) {
-            set(width, 1, window.width);
-        }
+        set(greyCenter, greyWidth);
+        set(alphaCenter, alphaWidth);
+        set(redCenter, redWidth);
+        set(blueCenter, blueWidth);
     }
     if (setDefaultRampOnce.getValue()) {
         setIfChanged(autoSetDefaultRamp, FALSE);

@@ -2,6 +2,8 @@
 
 #include "SoGlintLookUpTable.h"
 
+#include <optional>
+
 namespace kx {
 
 template <class T>
@@ -18,7 +20,11 @@ bool LUTFunctionConverter::renderLUT(LUTDataBase& data, LUTIterator& iterator, c
     while (bits < 16 && double(range) >= std::min(std::abs(span), 1.0) * (1 << bits)) {
         ++bits;
     }
-    const gnLookUpCore* table = _node->getAutoLut(bits);
+    std::optional<gnLookUpCore> ramps;
+    if (section.lowest < section.highest) {
+        _node->fillWithRamps(ramps.emplace(0, bits), float(section.lowest), float(section.highest));
+    }
+    const gnLookUpCore* table = ramps ? &*ramps : _node->getAutoLut(bits);
     if (!table) {
         return false;
     }
@@ -42,9 +48,14 @@ bool LUTFunctionConverter::renderLUTNative(LUTDataBase& data, LUTIterator& itera
 
 bool LUTFunctionConverter::renderLUTRescaled(LUTDataBase& data, LUTIterator& iterator, double lowest, double highest)
 {
-    const double start = _node->rangeMin.getValue(), span = _node->rangeMax.getValue() - start;
-    return renderSection(
-        data, iterator, _node->isRelative() ? Section{} : Section{(lowest - start) / span, (highest - start) / span});
+    if (_node->isRelative()) {
+        return renderSection(data, iterator, {});
+    }
+    const double start = _node->rangeMin.getValue(), end = _node->rangeMax.getValue(), span = end - start;
+    if (lowest < highest && (lowest < start || highest > end) && _node->hasWideRamps()) {
+        return renderSection(data, iterator, {0, 1, lowest, highest});
+    }
+    return renderSection(data, iterator, {(lowest - start) / span, (highest - start) / span});
 }
 
 bool LUTFunctionConverter::renderSection(LUTDataBase& data, LUTIterator& iterator, const Section& section)

@@ -15,7 +15,8 @@ public:
 protected:
     /// The table spreads over all indices.
     bool renderLUTNative(LUTDataBase& data, LUTIterator& iterator) override;
-    /// Each index gets the entry at its value on the table's axis, and beyond the ends the outermost.
+    /// Each index gets the entry at its value on the table's axis. Beyond the ends ramps go on, and all else stays as
+    /// it is at the end.
     bool renderLUTRescaled(LUTDataBase& data, LUTIterator& iterator, double lowest, double highest) override;
 
 private:
@@ -24,6 +25,9 @@ private:
     {
         double first = 0;
         double last = 1;
+        /// Unless both are the same, the ramps between these values take the place of the table.
+        double lowest = 0;
+        double highest = 0;
     };
 
     bool renderSection(LUTDataBase& data, LUTIterator& iterator, const Section& section);

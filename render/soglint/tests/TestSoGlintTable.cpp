@@ -113,6 +113,17 @@ TEST_F(SoGlintTable, AWindowThatWasSetAheadOfTheImageStays)
     EXPECT_EQ(table->greyWidth.getValue(), 255);
 }
 
+TEST_F(SoGlintTable, SharesThatWereSetAheadOfTheImageGiveWayToItsWindow)
+{
+    // Also when grey has that window already.
+    table->set("greyCenter 127.5 greyWidth 255 alphaCenter 0.4 alphaWidth 0.3");
+    Phantom image;
+    image.feed(table->inputImage);
+    image.fill(4, [](int x, int, int) { return x * 85; });
+    EXPECT_EQ(table->alphaCenter.getValue(), 127.5f);
+    EXPECT_EQ(table->alphaWidth.getValue(), 255);
+}
+
 TEST_F(SoGlintTable, AVoxelGetsTheEntryAtItsValue)
 {
     auto* const function = static_cast<kx::LUTFunction*>(static_cast<kx::Base*>(table->outputLUT.getValue()));
@@ -131,6 +142,10 @@ TEST_F(SoGlintTable, AVoxelGetsTheEntryAtItsValue)
         }
         EXPECT_EQ(greyAt(5000, -5000, 5000), 255);
     }
+    // The ramp doesn't end with the range.
+    table->set("rangeMin 0 rangeMax 200");
+    EXPECT_EQ(greyAt(-1000, -1000, 3000), 0);
+    EXPECT_EQ(greyAt(3000, -1000, 3000), 255);
 }
 
 TEST_F(SoGlintTable, KernelGetsEveryEntryUpToTheLast)
