@@ -142,6 +142,63 @@ bool alternate(const slicePositionList& one, const slicePositionList& other)
     return changes > 2;
 }
 
+bool areBehindEachOther(const slicePositionList& one, const slicePositionList& other)
+{
+    return one.end()[-1]->mean() < (*other.begin())->mean() || other.end()[-1]->mean() < (*one.begin())->mean();
+}
+
+/// Whether the scan goes through the whole stack, as each turn does of one that was scanned in turns.
+bool isTurnOf(const slicePositionList& stack, const slicePositionList& scan)
+{
+    const double first = (*scan.begin())->mean(), last = scan.end()[-1]->mean();
+    const double spacing = (last - first) / double(scan.end() - scan.begin() - 1);
+    return first - (*stack.begin())->mean() < spacing && stack.end()[-1]->mean() - last < spacing;
+}
+
+/// Acquisitions that make one regular block together, if all do that lack no slice. Else none.
+std::vector<std::vector<slicefeederInfo*>> wholeScansOf(
+    const std::vector<std::vector<slicefeederInfo*>>& parts, double tolerance, runOptions rounded, bool mayTakeTurns)
+{
+    rounded.maxBridgedGap = 0;
+    runOptions strict = rounded;
+    strict.geometryTolerance = tolerance;
+    std::vector<std::vector<slicefeederInfo*>> scans;
+    // More and more at once while they fit, since each look is at the whole scan.
+    for (size_t next = 0, count = 1; next < parts.size();) {
+        std::vector<slicefeederInfo*> added;
+        for (size_t i = next; i < next + count; ++i) {
+            added.insert(added.end(), parts[i].begin(), parts[i].end());
+        }
+        const slicePositionList places = placesOf(added, tolerance);
+        // Any two have an even distance.
+        if (count == 1 && (places.end() - places.begin() < 3 || sliceBlockList(places, tolerance, strict).size() > 1)) {
+            return {};
+        }
+        auto scan = std::find_if(scans.begin(), scans.end(), [&](std::vector<slicefeederInfo*> together) {
+            const slicePositionList others = placesOf(together, tolerance);
+            const auto isBetween = [&](const auto& part) { return alternate(others, placesOf(part, tolerance)); };
+            const auto first = parts.begin() + ptrdiff_t(next);
+            if (!mayTakeTurns && std::any_of(first, first + ptrdiff_t(count), isBetween)) {
+                return false;
+            }
+            // Positions may be rounded, but slices nearly in the middle between others are of another scan.
+            const bool isBehind = areBehindEachOther(others, places);
+            together.insert(together.end(), added.begin(), added.end());
+            return sliceBlockList(placesOf(together, tolerance), tolerance, isBehind ? rounded : strict).size() == 1;
+        });
+        const bool isFound = scan != scans.end();
+        if (!isFound && count > 1) {
+            count = 1;
+            continue;
+        }
+        scan = isFound ? scan : scans.emplace(scan);
+        scan->insert(scan->end(), added.begin(), added.end());
+        next += count;
+        count = std::min(isFound ? 2 * count : 1, parts.size() - next);
+    }
+    return scans;
+}
+
 size_t countStacks(const std::vector<slicefeederInfo*>& records, const geoVector& axis, double tolerance)
 {
     std::vector<double> distances;
@@ -340,7 +397,8 @@ void slicefeederMain::processSeries(size_t a, size_t& z)
 }
 
 /// Scans of one region that were planned apart are no stack, though they may be one series: their slices lie between
-/// one another. So do those of one stack that was scanned in turns, but then all are evenly spaced.
+/// one another. So do those of one stack that was scanned in turns, but then all are evenly spaced. Short scans between
+/// which the table was moved may lie anywhere, and are known by being whole.
 std::vector<std::vector<slicefeederInfo*>>
 slicefeederMain::scansOf(const std::vector<slicefeederInfo*>& group, bool areSlices) const
 {
@@ -358,7 +416,34 @@ slicefeederMain::scansOf(const std::vector<slicefeederInfo*>& group, bool areSli
         firsts.add(place->records().front());
     }
     const sliceBlockList whole(firsts, tolerance, strict);
-    if (!isStack(places) || (whole.size() == 1 && 3 * whole.missingSlices() < firsts.end() - firsts.begin())) {
+    const auto size = firsts.end() - firsts.begin();
+    const bool isEven = whole.size() == 1 && 3 * whole.missingSlices() < size;
+    // A stack may also have a wide gap, which is told of later.
+    runOptions bridged = strict;
+    bridged.maxBridgedGap = int(size);
+    const sliceBlockList grid(firsts, tolerance, bridged);
+    const bool isOnGrid = grid.size() == 1 && 2 * grid.missingSlices() < size;
+    if (!isStack(places) || (isEven && places.timePoints().areCertain)) {
+        return {group};
+    }
+    // A CT never scans every other slice first.
+    const bool mayTakeTurns = textOf(group.front()->tags(), Modality) == "MR";
+    std::vector<std::vector<slicefeederInfo*>> wholeScans;
+    const auto isRule = std::count(_rules.partitionList.begin(), _rules.partitionList.end(), AcquisitionNumber);
+    if (isRule && (!isOnGrid || !places.timePoints().areCertain)) {
+        wholeScans = wholeScansOf(parts, tolerance, _options, mayTakeTurns);
+    }
+    const auto turns = std::count_if(wholeScans.begin(), wholeScans.end(), [&](const auto& scan) {
+        return mayTakeTurns && isEven && isTurnOf(places, placesOf(scan, tolerance));
+    });
+    runOptions unbridged = strict;
+    unbridged.maxBridgedGap = 0;
+    // Even places speak for one scan that lacks some slices.
+    const int least = int(wholeScans.size()) + 2 * isEven;
+    if (!wholeScans.empty() && turns < 2 && least <= sliceBlockList(places, tolerance, unbridged).size()) {
+        return wholeScans;
+    }
+    if (isEven) {
         return {group};
     }
     std::vector<std::vector<slicefeederInfo*>> scans;

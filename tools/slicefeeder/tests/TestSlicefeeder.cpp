@@ -580,15 +580,59 @@ TEST_F(Slicefeeder, SeriesOfAnExaminationAreNotMixed)
     }
 }
 
-TEST_F(Slicefeeder, PassesWithPlacesOfTheirOwnStayTwo)
+TEST_F(Slicefeeder, AcquisitionsPartASeriesThatIsNoStack)
 {
-    for (const std::vector<double>& second : {std::vector<double>{0, 1, 2, 3}, {0.5, 2.5, 4.5, 6.5}}) {
+    struct Row
+    {
+        const char* what;
+        std::vector<std::vector<double>> acquisitions;
+        Volumes volumes;
+    };
+    const Row rows[] = {
+        {"finer", {{0, 2, 4, 6}, {0, 1, 2, 3}}, {{1, 2, 3, 4}, {5, 6, 7, 8}}},
+        {"finer behind", {{0, 2, 4, 6}, {8, 9, 10, 11}}, {{1, 2, 3, 4}, {5, 6, 7, 8}}},
+        {"a number for each slice", {{0}, {1}, {2}, {3}, {5}, {7}, {9}, {11}}, {{4, 5, 6, 7, 8}, {1, 2, 3}}},
+        {"between the slices", {{0, 2, 4, 6}, {0.5, 2.5, 4.5, 6.5}}, {{1, 2, 3, 4}, {5, 6, 7, 8}}},
+        {"nearly even", {{0, 20, 40}, {6, 26, 46}, {13, 33, 53}}, {{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}},
+        {"in the middle", {{0, 2, 4}, {1, 3, 5}, {9.5, 11.5, 13.5}}, {{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}},
+        {"biopsy", {{0, 2, 4}, {4, 6, 8}, {8, 10, 12}, {8, 10, 12}}, {{1, 2, 3}, {4, 5, 6}, {7, 8, 9, 10, 11, 12}}},
+        {"rounded", {{0, 2.2, 4.5, 6.8}, {9, 11.2, 13.5, 15.8}}, {{1, 2, 3, 4, 5, 6, 7, 8}}},
+        {"the first again", {{0, 1, 2}, {0, 1, 2}, {3, 4, 5}, {6, 7, 8}}, {{1, 2, 3, 7, 8, 9, 10, 11, 12}, {4, 5, 6}}},
+        {"the third stopped",
+         {{0, 3, 6, 9, 12, 15, 18}, {1, 4, 7, 10, 13, 16, 19}, {2}},
+         {{1, 8, 15, 2, 9, 0, 3, 10, 0, 4, 11, 0, 5, 12, 0, 6, 13, 0, 7, 14}}},
+    };
+    for (const Row& row : rows) {
+        SCOPED_TRACE(row.what);
         startAnew();
-        stack({0, 2, 4, 6}, {{DCM_AcquisitionNumber, "1"}});
-        stack(second, {{DCM_AcquisitionNumber, "2"}});
+        int number = 0;
+        for (const std::vector<double>& heights : row.acquisitions) {
+            stack(heights, {{DCM_AcquisitionNumber, std::to_string(++number)}});
+        }
         feed();
-        EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4}, {5, 6, 7, 8}})) << second[0];
+        EXPECT_EQ(volumes(), row.volumes);
     }
+}
+
+TEST_F(Slicefeeder, IgnoredAcquisitionsPartNoSeries)
+{
+    for (const double start : {0, 2, 4}) {
+        stack({start, start + 1, start + 2}, {{DCM_AcquisitionNumber, std::to_string(int(start))}});
+    }
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}));
+    fs::remove_all(_out);
+    feed({"-ian"});
+    EXPECT_EQ(volumes().front(), (Pages{1, 2, 3, 5, 6, 8, 9}));
+}
+
+TEST_F(Slicefeeder, AStoppedTimeSeriesInTurnsIsOneStack)
+{
+    for (const double turn : {0, 0, 1, 1, 2}) {
+        stack({turn, turn + 3, turn + 6}, {{DCM_Modality, "MR"}, {DCM_AcquisitionNumber, std::to_string(int(turn))}});
+    }
+    feed();
+    EXPECT_EQ(volumes(), (Volumes{{1, 7, 13, 2, 8, 14, 3, 9, 15, 4, 10, 0, 5, 11, 0, 6, 12, 0}}));
 }
 
 TEST_F(Slicefeeder, SeriesWithSlicesBetweenThoseOfAnotherStayTwo)
