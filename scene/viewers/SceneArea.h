@@ -60,6 +60,9 @@ public:
     }
 
 protected:
+    /// In pixels of the screen. On some scaled screens SoQt's getGLSize() can only come close to it.
+    SbVec2s frameSize() const { return this->getViewportRegion().getWindowSize(); }
+
     void sizeChanged(const SbVec2s& size) override
     {
         Area::sizeChanged(size);
@@ -75,7 +78,7 @@ protected:
         if (event->type() == QEvent::Wheel && !isNavigating()) {
             // SoQt would make mouse buttons of it as well.
             _pointer = static_cast<QWheelEvent*>(event)->position();
-            _wheel.setWindowSize(this->getGLSize());
+            _wheel.setWindowSize(frameSize());
             this->processSoEvent(_wheel.translateEvent(event));
             return;
         }
@@ -86,7 +89,7 @@ protected:
     {
         // SoQt measures it with a rounded scale. The event belongs to the device that has just made it.
         SbVec2s position = toPixels(this->getGLWidget(), _pointer.x(), _pointer.y());
-        position[1] = short(this->getGLSize()[1] - position[1] - 1);
+        position[1] = short(frameSize()[1] - position[1] - 1);
         const_cast<SoEvent*>(event)->setPosition(position);
         _hasTraversed = false;
         if (hasGrabberLeft()) {
@@ -134,7 +137,7 @@ protected:
         this->waitForExpose = !view->windowHandle()->isExposed();
         const Active active(this);
         fitToScreenPixels();
-        const SbVec2s size = this->getGLSize();
+        const SbVec2s size = frameSize();
         QOpenGLFramebufferObject frame(
             size[0], size[1], QOpenGLFramebufferObject::CombinedDepthStencil, GL_TEXTURE_2D, GL_RGB8);
         frame.bind();
@@ -154,7 +157,7 @@ protected:
         fitToScreenPixels();
         Area::actualRedraw();
         // Software OpenGL learns of a window's new size only when a frame is shown, so that frame has the old one.
-        if (std::exchange(_drawnSize, this->getGLSize()) != this->getGLSize()) {
+        if (std::exchange(_drawnSize, frameSize()) != frameSize()) {
             QTimer::singleShot(0, &_lifetime, [this] { this->scheduleRedraw(); });
         }
     }
@@ -204,8 +207,10 @@ private:
         }
         const QSize size = view->parentWidget()->size();
         const SbVec2s pixels = toPixels(view, size.width(), size.height());
-        if (pixels != this->getGLSize()) {
+        if (pixels != frameSize()) {
+            // SoQt multiplies it by the rounded scale, and ignores what equals the former result.
             this->setGLSize(pixels);
+            this->setGLSize(pixels / view->devicePixelRatio());
             this->getSceneManager()->setWindowSize(pixels);
             this->getSceneManager()->setSize(pixels);
             this->getSceneManager()->setViewportRegion(SbViewportRegion(pixels));

@@ -38,7 +38,7 @@ protected:
     {
         SceneArea::actualRedraw();
         if (_recorder && !YTStatus::wasAborted()) {
-            _recorder->grab({getGLSize()[0], getGLSize()[1]});
+            _recorder->grab({frameSize()[0], frameSize()[1]});
         }
     }
 
