@@ -118,6 +118,8 @@ void ImageLoad::update()
     } while (name != path());
     _loadedName = name;
     _contents = std::move(contents);
+    // Listeners of the next fields may ask for voxels, which would not fit the old size.
+    getOutputField(0)->getConnector().invalidate();
     const int named = _contents.volume ? _contents.volume->namedSlice() : -1;
     const int slices = _contents.volume ? int(_contents.volume->extent().z) : 1;
     _slice->setIntValue(named < 0 ? -1 : named % slices);

@@ -809,6 +809,16 @@ TEST_F(KXImageLoad, aRestoredFileNameIsLoaded)
     EXPECT_EQ(voxels(), Values{8});
 }
 
+TEST_F(KXImageLoad, whoHearsOfTheSliceFindsTheNewImage)
+{
+    load(writeDicom("small", {7}, {}));
+    EXPECT_EQ(voxels(), Values{7});
+    Values found;
+    const KXSensor listener(_module.field("slice"), [&](void*) { found = voxels(); });
+    load(writeDicom("large", {8, 9}, {{DCM_SeriesInstanceUID, "1.3"}}));
+    EXPECT_EQ(found, (Values{8, 9}));
+}
+
 TEST_F(KXImageLoad, anOpenFileIsReadOnFromAnyFolder)
 {
     // Of two slices none is kept from the search for their range.
