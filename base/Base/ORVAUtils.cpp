@@ -263,9 +263,19 @@ QPixmap ORVAUtils::createScreenshot(QWidget* widget, int x, int y, int width, in
         return QPixmap();
     }
     const QRect area(x, y, width < 0 ? widget->width() - x : width, height < 0 ? widget->height() - y : height);
-    // What shows through the widget belongs to its window.
-    QWidget* const window = widget->window();
-    return window->grab({widget->mapTo(window, area.topLeft()), area.size()});
+    // What shows through the widget belongs to its window, or to what is scrolled there.
+    QWidget* holder = widget;
+    QRect place = widget->rect();
+    while (!holder->isWindow() && holder->parentWidget()->rect().contains(place.translated(holder->pos()))) {
+        place.translate(holder->pos());
+        holder = holder->parentWidget();
+    }
+    QImage picture = holder->grab({widget->mapTo(holder, area.topLeft()), area.size()}).toImage();
+    if (!holder->isWindow()) {
+        // SoQt paints its wheels without alpha. Where the picture has it, they would be holes.
+        picture.reinterpretAsFormat(QImage::Format_RGB32);
+    }
+    return QPixmap::fromImage(picture);
 }
 
 bool ORVAUtils::createScreenshot(QWidget* widget, const QString& fileName, int x, int y, int width, int height)

@@ -182,6 +182,12 @@ void TestORVAUtils::screenshotAndThumbNail()
     QCOMPARE(QImage(shot).size(), QSize(100, 50));
     QCOMPARE(QImage(shot).pixelColor(50, 25), QColor(Qt::red));
     QCOMPARE(QImage(shot).text("Software"), QString("Orvane"));
+    QWidget scrolledOut(&window);
+    scrolledOut.setGeometry(0, 90, 100, 50);
+    scrolledOut.setPalette(Qt::blue);
+    scrolledOut.show();
+    QCOMPARE(ORVAUtils::createScreenshot(&scrolledOut).toImage().pixelColor(50, 40), QColor(Qt::blue));
+    QVERIFY(!ORVAUtils::createScreenshot(&scrolledOut).hasAlphaChannel());
     QVERIFY(!ORVAUtils::createScreenshot(&window, path("missing/shot.png")));
     QVERIFY(!ORVAUtils::createScreenshot(nullptr, shot));
 

@@ -142,7 +142,10 @@ protected:
             size[0], size[1], QOpenGLFramebufferObject::CombinedDepthStencil, GL_TEXTURE_2D, GL_RGB8);
         frame.bind();
         const QScopedValueRollback<bool> drawsPicture(YTStatus::_drawsPicture, true);
+        // A scene that computes lets the window repaint itself, which Qt would take for a mistake.
+        view->setAttribute(Qt::WA_WState_InPaintEvent, false);
         Area::actualRedraw();
+        view->setAttribute(Qt::WA_WState_InPaintEvent);
         QImage picture = frame.toImage();
         picture.setDevicePixelRatio(view->devicePixelRatioF());
         // A scene that computes lets the window repaint itself, and then the view's painters don't reach the target.

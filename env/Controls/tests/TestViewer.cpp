@@ -168,6 +168,7 @@ void TestViewer::picturesNeedNoScreen()
     auto* const scene = static_cast<SoGroup*>(_module->internalModule());
     scene->addChild(load);
     QCOMPARE(middle().green(), 255);
+    QVERIFY(!NetworkEnvironment::takeMessages().contains("repaint"));
     scene->removeChild(load);
 }
 
