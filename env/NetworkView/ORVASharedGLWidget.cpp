@@ -17,7 +17,10 @@ QList<ORVASharedGLWidget*> ORVASharedGLWidget::_instances;
 
 bool ORVASharedGLWidget::_initialized = false;
 
-ORVASharedGLWidget::ORVASharedGLWidget(QWidget* parent) : QGLWidget(parent, shareRoot())
+// Qt gives the native window a size before it puts it into the parent's. A slow window manager would carry that out
+// only after the layout has set another.
+ORVASharedGLWidget::ORVASharedGLWidget(QWidget* parent)
+    : QGLWidget(parent, shareRoot(), parent ? Qt::BypassWindowManagerHint : Qt::Widget)
 {
     addSharedGLWidget(this);
 }

@@ -12,6 +12,8 @@
 #include <QScrollBar>
 #include <QSignalSpy>
 
+#include <xcb/xcb.h>
+
 static bool isNear(QRgb a, QRgb b)
 {
     return qAbs(qRed(a) - qRed(b)) + qAbs(qGreen(a) - qGreen(b)) + qAbs(qBlue(a) - qBlue(b)) <= 12;
@@ -45,6 +47,7 @@ private slots:
     void badgeFadesAway();
     void modulesCascadeAndPasteInTheMiddle();
     void fittingAndScrollBars();
+    void hasItsSizeWithoutAWindowManager();
     void dragScrollsAtTheBorder();
     void impossibleZoomIsRefused();
     void centersWhileCentering();
@@ -649,6 +652,24 @@ void TestNetworkView::fittingAndScrollBars()
     gl().showAllWithTimer();
     QTRY_COMPARE(gl().originX(), float(first.left()));
     QVERIFY(qAbs(gl().mapWorldToView(second.topRight()).x() - gl().width()) <= 1);
+}
+
+void TestNetworkView::hasItsSizeWithoutAWindowManager()
+{
+    // This one never carries out what it is asked for.
+    xcb_connection_t* const manager = xcb_connect(nullptr, nullptr);
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(manager)).data->root;
+    const uint32_t requests = XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT;
+    free(xcb_request_check(manager, xcb_change_window_attributes_checked(manager, root, XCB_CW_EVENT_MASK, &requests)));
+    const ORVANetworkView view(nullptr);
+    const QWidget* const inner = view.findChild<ORVAGLNetworkView*>();
+    QGuiApplication::sync();
+    xcb_get_geometry_reply_t* const place =
+        xcb_get_geometry_reply(manager, xcb_get_geometry(manager, xcb_window_t(inner->winId())), nullptr);
+    const QSize size(place->width, place->height);
+    free(place);
+    xcb_disconnect(manager);
+    QCOMPARE(size, inner->size());
 }
 
 void TestNetworkView::dragScrollsAtTheBorder()
