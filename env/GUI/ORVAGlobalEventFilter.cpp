@@ -166,6 +166,16 @@ bool isLetterForButton(const QObject* watched, const QKeyEvent* key)
            !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier));
 }
 
+/// An EventFilter of the panel watches the widget that has the keyboard, or one around it.
+bool areKeysForScript(const QWidget* window)
+{
+    const QWidget* widget = window->focusWidget();
+    while (widget && !widget->property("keysAreForScript").toBool()) {
+        widget = widget == window ? nullptr : widget->parentWidget();
+    }
+    return widget;
+}
+
 /// Editors hand over what was typed when they are left.
 void finishTyping(const QPointer<QWidget>& focus)
 {
@@ -488,8 +498,7 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
     if (type == QEvent::KeyPress && isLetterForButton(watched, static_cast<QKeyEvent*>(event))) {
         return true;
     }
-    if (type == QEvent::KeyPress && watched->isWidgetType() &&
-        static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save) && handleSaveKey(static_cast<QWidget*>(watched))) {
+    if (type == QEvent::KeyPress && watched->isWidgetType() && handleEditorKey(static_cast<QWidget*>(watched), event)) {
         return true;
     }
 
@@ -511,17 +520,26 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
     return false;
 }
 
-bool ORVAGlobalEventFilter::handleSaveKey(QWidget* widget)
+/// Keys of the network editor that work in panels, too.
+bool ORVAGlobalEventFilter::handleEditorKey(QWidget* widget, const QEvent* event)
 {
+    const auto* const key = static_cast<const QKeyEvent*>(event);
+    // Not while a script waits for its dialog.
+    const bool isReload = key->key() == Qt::Key_F5 && !key->modifiers() && !QApplication::activeModalWidget() &&
+                          !areKeysForScript(widget->window());
+    if (!isReload && !key->matches(QKeySequence::Save)) {
+        return false;
+    }
+    const auto pressed = isReload ? &ORVAGlobalEventFilter::reloadKeyPressed : &ORVAGlobalEventFilter::saveKeyPressed;
     const auto* const window =
         qobject_cast<ORVAWindowControl*>(ORVAWidgetControl::findControlForWidget(widget->window()));
     const QPointer<ORVAModule> module = window ? window->module() : nullptr;
-    if (!module || !isSignalConnected(QMetaMethod::fromSignal(&ORVAGlobalEventFilter::saveKeyPressed))) {
+    if (!module || !isSignalConnected(QMetaMethod::fromSignal(pressed))) {
         return false;
     }
     finishTyping(widget->window()->focusWidget());
     if (module) {
-        emit saveKeyPressed(module);
+        (this->*pressed)(module);
     }
     return true;
 }

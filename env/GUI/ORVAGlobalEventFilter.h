@@ -64,6 +64,8 @@ signals:
     void progressed();
     /// The key for saving was pressed in one of the module's windows, and no accelerator of that window has taken it.
     void saveKeyPressed(ORVAModule* module);
+    /// The same for the key that reads definitions again.
+    void reloadKeyPressed(ORVAModule* module);
     /// A button, key, wheel turn or drop is about to reach a widget.
     void used();
     void message(const QString& msg);
@@ -89,7 +91,7 @@ private:
     bool closeWindow(QWindow* window, QEvent* event);
     bool handleDebugClick(QWidget* widget, QEvent* event);
     void checkStopButton(QObject* watched, const QEvent* event);
-    bool handleSaveKey(QWidget* widget);
+    bool handleEditorKey(QWidget* widget, const QEvent* event);
     void hold(QObject* receiver, QEvent* copy);
     void rememberTimerEvent(QObject* object, const QTimerEvent* event);
     void rememberDeferredDelete(QObject* object) { _delayedDeletes.emplace_back(object); }

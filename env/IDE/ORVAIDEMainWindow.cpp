@@ -110,6 +110,9 @@ ORVAIDEMainWindow::ORVAIDEMainWindow()
     connect(
         ORVAGlobalEventFilter::self(), &ORVAGlobalEventFilter::saveKeyPressed, this,
         &ORVAIDEMainWindow::saveDocumentOf);
+    connect(
+        ORVAGlobalEventFilter::self(), &ORVAGlobalEventFilter::reloadKeyPressed, this,
+        &ORVAIDEMainWindow::reloadDefinitions);
     connect(ORVAGlobalEventFilter::self(), &ORVAGlobalEventFilter::message, this, [this](const QString& text) {
         showStatus(text, shortMessage);
     });

@@ -219,6 +219,10 @@ void ORVAEventFilterControl::addControl(ORVAWidgetControl* control, bool childre
         return;
     }
     widget->installEventFilter(this);
+    if (_filter.test(QEvent::KeyPress)) {
+        // The network editor leaves it F5.
+        widget->setProperty("keysAreForScript", true);
+    }
     const auto inner = children ? widget->findChildren<QWidget*>() : QList<QWidget*>();
     for (QWidget* child : inner) {
         child->installEventFilter(this);

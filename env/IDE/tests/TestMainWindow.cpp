@@ -29,6 +29,7 @@
 #include <QFileDialog>
 #include <QMenu>
 #include <QMessageBox>
+#include <QShortcut>
 #include <QTextBlock>
 #include <QTextBrowser>
 #include <QTranslator>
@@ -143,6 +144,7 @@ private slots:
     void someFilesAreNotSavedOverWithoutAQuestion();
     void aPanelSavesItsDocument_data();
     void aPanelSavesItsDocument();
+    void aPanelReloadsDefinitions();
     void placedModulesFollowReloadedDefinitions();
     void panelsOfDocumentsBehindStayHiddenAfterAReload();
     void theWindowOfAnInnerNetworkGoesWithItsMacro();
@@ -526,6 +528,28 @@ void TestMainWindow::aPanelSavesItsDocument()
     QTest::keyClicks(edit, "17");
     QTest::keyClick(edit, Qt::Key_S, Qt::ControlModifier);
     QVERIFY(contents(file).contains("height = 17"));
+}
+
+void TestMainWindow::aPanelReloadsDefinitions()
+{
+    QVERIFY(open(write("panel.orva", coneNetwork)));
+    ORVAModule* const cone = document().network()->lookupModule("cone");
+    QSignalSpy reloaded(cone, &ORVAModule::moduleReloaded);
+    QWidget* const own = cone->showWindowFromString("Window { Accel { key = F5 } }")->widget();
+    QSignalSpy used(own->findChild<QShortcut*>(), &QShortcut::activated);
+    QApplication::setActiveWindow(own);
+    QTest::keyClick(own, Qt::Key_F5);
+    QCOMPARE(used.size(), 1);
+    const QString filtered = "Window { Field height { name = it } EventFilter { control = it filter = KeyPress } }";
+    QWidget* const watched = cone->showWindowFromString(filtered)->widget();
+    QApplication::setActiveWindow(watched);
+    watched->findChild<QLineEdit*>()->setFocus();
+    QTest::keyClick(watched->focusWidget(), Qt::Key_F5);
+    QVERIFY(!reloaded.wait(100));
+    QWidget* const panel = cone->showWindow()->widget();
+    QApplication::setActiveWindow(panel);
+    QTest::keyClick(panel->findChild<QLineEdit*>(), Qt::Key_F5);
+    QVERIFY(reloaded.wait());
 }
 
 void TestMainWindow::placedModulesFollowReloadedDefinitions()
