@@ -155,6 +155,21 @@ bool isTurnOf(const slicePositionList& stack, const slicePositionList& scan)
     return first - (*stack.begin())->mean() < spacing && stack.end()[-1]->mean() - last < spacing;
 }
 
+/// Whether some places of a part were taken more often than others, as where scans overlap that were planned apart.
+bool overlapPartly(const std::vector<std::vector<slicefeederInfo*>>& parts, const slicePositionList& places)
+{
+    std::map<const slicefeederInfo*, int> times;
+    for (const auto& place : places) {
+        for (const slicefeederInfo* const record : place->records()) {
+            times[record] = place->timePoints();
+        }
+    }
+    return std::any_of(parts.begin(), parts.end(), [&](const std::vector<slicefeederInfo*>& part) {
+        return std::any_of(
+            part.begin(), part.end(), [&](const auto* record) { return times[record] != times[part.front()]; });
+    });
+}
+
 /// Acquisitions that make one regular block together, if all do that lack no slice. Else none.
 std::vector<std::vector<slicefeederInfo*>> wholeScansOf(
     const std::vector<std::vector<slicefeederInfo*>>& parts, double tolerance, runOptions rounded, bool mayTakeTurns)
@@ -418,8 +433,12 @@ slicefeederMain::scansOf(const std::vector<slicefeederInfo*>& group, bool areSli
     const sliceBlockList whole(firsts, tolerance, strict);
     const auto size = firsts.end() - firsts.begin();
     const bool isEven = whole.size() == 1 && 3 * whole.missingSlices() < size;
+    // Between parts of one scan the table may have had some play. Where much was repeated, scans are better kept whole.
+    const auto once =
+        std::count_if(places.begin(), places.end(), [](const auto& place) { return place->timePoints() == 1; });
+    const bool mayHavePlay = (once == 0 || 2 * once > size) && !overlapPartly(parts, places);
     // A stack may also have a wide gap, which is told of later.
-    runOptions bridged = strict;
+    runOptions bridged = mayHavePlay ? _options : strict;
     bridged.maxBridgedGap = int(size);
     const sliceBlockList grid(firsts, tolerance, bridged);
     const bool isOnGrid = grid.size() == 1 && 2 * grid.missingSlices() < size;
@@ -436,10 +455,10 @@ slicefeederMain::scansOf(const std::vector<slicefeederInfo*>& group, bool areSli
     const auto turns = std::count_if(wholeScans.begin(), wholeScans.end(), [&](const auto& scan) {
         return mayTakeTurns && isEven && isTurnOf(places, placesOf(scan, tolerance));
     });
-    runOptions unbridged = strict;
+    runOptions unbridged = mayHavePlay ? _options : strict;
     unbridged.maxBridgedGap = 0;
-    // Even places speak for one scan that lacks some slices.
-    const int least = int(wholeScans.size()) + 2 * isEven;
+    // Places on one grid speak for one scan that lacks some slices, also if the table had some play.
+    const int least = int(wholeScans.size()) + 2 * (mayHavePlay ? isOnGrid : isEven);
     if (!wholeScans.empty() && turns < 2 && least <= sliceBlockList(places, tolerance, unbridged).size()) {
         return wholeScans;
     }
