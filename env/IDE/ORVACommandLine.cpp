@@ -23,7 +23,8 @@ enum class Option {
     Maximized,
     SingleInstance,
     LogMessage,
-    Style
+    Style,
+    Session
 };
 
 const struct OptionEntry
@@ -55,6 +56,7 @@ const struct OptionEntry
     {"-singleinstance", Option::SingleInstance, false, "", "raise a running instance instead of starting another"},
     {"-logmsg", Option::LogMessage, false, "TEXT", "log this text at start-up"},
     {"-style", Option::Style, false, "NAME", "use this widget style"},
+    {"-session", Option::Session, false, "ID", "given by desktops that start their programs again"},
 };
 
 const OptionEntry* findOption(const QString& name, bool standalone)
@@ -177,6 +179,9 @@ ORVACommandLine::ORVACommandLine(const QStringList& arguments, bool standalone) 
             break;
         case Option::Style:
             hasStyle = true;
+            value();
+            break;
+        case Option::Session:
             value();
             break;
         }

@@ -52,11 +52,13 @@
 #include <clocale>
 #include <cstdio>
 #include <cstdlib>
+#include <QDir>
 #include <QMainWindow>
 #include <QOffscreenSurface>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
 #include <QProcess>
+#include <QSessionManager>
 #include <QSurfaceFormat>
 #include <QSysInfo>
 #include <QToolButton>
@@ -281,6 +283,16 @@ ORVAMain* ORVAMain::create(int& argc, char** argv, bool& goOn)
     _self = new ORVAMain(std::move(application), arguments, hasDisplay);
     if (!_self->_commandLine.hasStyle) {
         QApplication::setStyle(QStringLiteral("Windows"));
+    }
+    if (_self->_commandLine.run == ORVACommandLine::Run::Application) {
+        // A desktop that starts its programs again would start the editor in place of the application. It may start
+        // them in another folder, where relative paths lead nowhere.
+        const QString folder = QDir::currentPath();
+        connect(qApp, &QGuiApplication::saveStateRequest, _self, [folder, arguments](QSessionManager& manager) {
+            const QString program = QCoreApplication::applicationFilePath();
+            manager.setRestartCommand(
+                QStringList{QStringLiteral("env"), QStringLiteral("-C"), folder, program} + arguments);
+        });
     }
     goOn = _self->claimInstance();
     return _self;

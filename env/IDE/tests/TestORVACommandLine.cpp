@@ -24,6 +24,8 @@ void TestORVACommandLine::optionsSayWhatIsRun_data()
 
     QTest::newRow("nothing") << "" << int(Run::Nothing) << ""
                              << "" << true;
+    QTest::newRow("started again by the desktop") << "-session 10a_1" << int(Run::Nothing) << ""
+                                                  << "" << true;
     QTest::newRow("any letter case") << "-NoIDE -RunMacro Tool -x" << int(Run::Macro) << "Tool"
                                      << "-x" << false;
     QTest::newRow("an application takes the rest")
