@@ -23,6 +23,7 @@
 #include "ORVAMessage.h"
 #include "ORVAModuleDatabase.h"
 #include "ORVAModuleVisualImpl.h"
+#include "ORVAMovieCreationHandler.h"
 #include "ORVANetworkPrefs.h"
 #include "ORVAPanelManager.h"
 #include "ORVAPrefs.h"
@@ -696,6 +697,10 @@ void ORVAMain::commonCleanup()
     _self->_globalModules.reset();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     delete std::exchange(_self, nullptr);
+    // Viewers that recorded may have closed only now.
+    while (qApp->findChild<ORVAMovieCreationHandler*>()) {
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
 
     ORVAGlobalEventFilter::cleanup();
     ORVAPanelManager::cleanup();

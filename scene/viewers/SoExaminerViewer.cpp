@@ -25,6 +25,14 @@ public:
             &_recordAction, &QAction::triggered, &_recordAction, [this] { toggleRecording(); }, Qt::QueuedConnection);
     }
 
+    /// Whoever closes the viewer while it records has recorded up to here.
+    ~Examiner() override
+    {
+        if (_recorder) {
+            _recorder->handOver(_node);
+        }
+    }
+
     void setViewing(SbBool enable) override
     {
         SceneArea::setViewing(enable);

@@ -52,10 +52,11 @@ void ORVAInventorViewer::releaseViewer()
         return;
     }
     InvViewerNodeSetHandleEventCB(_viewerNode, nullptr, nullptr);
-    InvViewerNodeSetGenerateMovieCB(_viewerNode, nullptr, nullptr);
     if (_viewer) {
         InvViewerNodeDeleteViewer(_viewerNode, _viewer);
     }
+    // Not before: a viewer that records hands over its movie when it goes.
+    InvViewerNodeSetGenerateMovieCB(_viewerNode, nullptr, nullptr);
     InvNodeUnref(_viewerNode);
     _viewer = nullptr;
     _viewerNode = nullptr;

@@ -10,6 +10,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QTimer>
 
 namespace {
 constexpr int viewerLineWidth = 2;
@@ -165,10 +166,14 @@ void ORVAInventorViewerControl::handleMovie(
     const char* prefix, const char* suffix, int count, float rate, const char* file)
 {
     auto* const handler = new ORVAMovieCreationHandler; // deletes itself
-    handler->createMovie(
-        QString::fromLocal8Bit(prefix), QString::fromLocal8Bit(suffix), count, rate, QString::fromUtf8(file), false,
-        applicationName(), _module ? _module->type() : QString(), _module ? _module->name() : QString(), QString(),
-        QString());
+    // Not at once: the viewer may be closing.
+    QTimer::singleShot(
+        0, handler,
+        [=, frames = QString::fromLocal8Bit(prefix), ending = QString::fromLocal8Bit(suffix),
+         movie = QString::fromUtf8(file), application = applicationName(), type = _module ? _module->type() : QString(),
+         name = _module ? _module->name() : QString()] {
+            handler->createMovie(frames, ending, count, rate, movie, false, application, type, name, {}, {});
+        });
 }
 
 #include "moc_ORVAInventorViewerControl.cpp"

@@ -45,6 +45,7 @@ private slots:
     void otherWidgetsTakeTheFocus();
     void hiddenBeforeItAppears();
     void recordedFramesBecomeAMovie();
+    void recordingsOutliveTheirViewer();
 
 private:
     /// A window of a scene module with a green cube below it; the text is the window's content.
@@ -309,6 +310,35 @@ void TestViewer::recordedFramesBecomeAMovie()
         ->generateMovie(QFile::encodeName(prefix).constData(), ".png", 1, 25, movie.toUtf8().constData());
     QTRY_VERIFY(!QFile::exists(prefix + QStringLiteral("0.png")));
     QVERIFY(QFileInfo(movie).size() > 0);
+}
+
+void TestViewer::recordingsOutliveTheirViewer()
+{
+    ORVAWindowControl* const window =
+        show(QStringLiteral("Viewer self { name = viewer }"), QStringLiteral("SoExaminerViewer"));
+    QVERIFY(window);
+    QGLWidget* const view = glWidget(window);
+    QVERIFY(view);
+    QTimer user;
+    connect(&user, &QTimer::timeout, [] {
+        auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        QAction* const last = menu ? menu->actions().constLast() : nullptr;
+        if (last && last->text() == QLatin1String("Record Movie")) {
+            last->trigger();
+            menu->close();
+        }
+    });
+    user.start(10);
+    QTest::mouseClick(view, Qt::RightButton);
+    QCoreApplication::processEvents();
+    view->grab();
+
+    orvaPrefs->setVariable(QStringLiteral("ScreenshotPath"), _environment->path(QStringLiteral("gallery")));
+    ORVAMovieCreationDialog::setShouldAsk(false);
+    QSignalSpy written(orvaPrefs, &ORVAPrefs::globalScreenshotCreated);
+    window->close();
+    QTRY_COMPARE(written.size(), 1);
+    QVERIFY(QFileInfo(written.first().first().toString()).size() > 0);
 }
 
 QTEST_MAIN(TestViewer)

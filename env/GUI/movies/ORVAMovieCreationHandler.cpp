@@ -18,7 +18,7 @@
 #include <QMessageBox>
 #include <QProgressDialog>
 
-ORVAMovieCreationHandler::ORVAMovieCreationHandler()
+ORVAMovieCreationHandler::ORVAMovieCreationHandler() : QObject(qApp)
 {
     connect(qApp, &QCoreApplication::aboutToQuit, this, &ORVAMovieCreationHandler::waitForEnd);
 }
@@ -87,6 +87,10 @@ QString ORVAMovieCreationHandler::galleryFile(const QString& suffix) const
 void ORVAMovieCreationHandler::startMovie(const ORVAMovieCreationDialog& dialog)
 {
     _target = _outputFile.isEmpty() ? galleryFile(QStringLiteral(".avi")) : _outputFile;
+    if (_outputFile.isEmpty()) {
+        // Else another movie that is asked for before this one is written would get the same name.
+        QFile(_target).open(QIODevice::WriteOnly);
+    }
     connect(_creator, &ORVAMovieCreator::movieReady, this, &ORVAMovieCreationHandler::movieReady);
 
     _progress = std::make_unique<QProgressDialog>(tr("Writing the movie %1").arg(_target), tr("Cancel"), 0, 1000);
@@ -136,6 +140,9 @@ void ORVAMovieCreationHandler::movieReady(bool success)
         }
         deleteLater();
         return;
+    }
+    if (_outputFile.isEmpty()) {
+        QFile::remove(_target);
     }
     if (!isCancelled) {
         orvaError("ORVAMovieCreationHandler") << "movie creation failed, try again";

@@ -54,6 +54,7 @@ private slots:
     void framesBecomeAMovie();
     void misuseAndFailuresAreTold();
     void recordedFramesGoToTheGallery();
+    void moviesThatAreMadeTogetherBothStay();
     void incompleteMoviesFail();
     void anotherMovieIsReplacedOnlyWhenItMay();
     void theProgramsEndWaits();
@@ -197,6 +198,25 @@ void TestMovies::recordedFramesGoToTheGallery()
     QCOMPARE(announced.first().first().toString(), file);
     QCOMPARE(progress.last().last().toFloat(), 1.0f);
     QVERIFY(!QFileInfo::exists(QFileInfo(frames).path()));
+}
+
+void TestMovies::moviesThatAreMadeTogetherBothStay()
+{
+    QSignalSpy announced(orvaPrefs, &ORVAPrefs::globalScreenshotCreated);
+    const QString frames = record(3);
+    ORVAMovieCreationDialog::setShouldAsk(false);
+    QTimer::singleShot(0, qApp, [&] {
+        for (const char* const suffix : {"1.png", "2.png"}) {
+            (new ORVAMovieCreationHandler)->createMovie(frames, suffix, 0, 20, {}, false, "App", {}, {}, {}, {});
+        }
+    });
+    QTRY_COMPARE(announced.size(), 2);
+    ORVAMovieCreationDialog::setShouldAsk(true);
+    for (const int number : {0, 1}) {
+        const MovieReader movie(_gallery + QStringLiteral("/movie_App_%1.avi").arg(number));
+        QCOMPARE(movie.frames().size(), 1);
+        QVERIFY(isNear(movie.frames()[0].pixelColor(50, 26), QColor(0, 0, 2 * (number + 1)), 12));
+    }
 }
 
 void TestMovies::incompleteMoviesFail()
