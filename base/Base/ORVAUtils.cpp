@@ -270,12 +270,14 @@ QPixmap ORVAUtils::createScreenshot(QWidget* widget, int x, int y, int width, in
         place.translate(holder->pos());
         holder = holder->parentWidget();
     }
-    QImage picture = holder->grab({widget->mapTo(holder, area.topLeft()), area.size()}).toImage();
-    if (!holder->isWindow()) {
-        // SoQt paints its wheels without alpha. Where the picture has it, they would be holes.
-        picture.reinterpretAsFormat(QImage::Format_RGB32);
+    const QPixmap picture = holder->grab({widget->mapTo(holder, area.topLeft()), area.size()});
+    if (holder->isWindow()) {
+        return picture;
     }
-    return QPixmap::fromImage(picture);
+    // SoQt paints its wheels without alpha. Where the picture has it, they would be holes.
+    QImage opaque = picture.toImage();
+    opaque.reinterpretAsFormat(QImage::Format_RGB32);
+    return QPixmap::fromImage(opaque);
 }
 
 bool ORVAUtils::createScreenshot(QWidget* widget, const QString& fileName, int x, int y, int width, int height)

@@ -86,8 +86,9 @@ QString ORVAMovieCreationHandler::galleryFile(const QString& suffix) const
 
 void ORVAMovieCreationHandler::startMovie(const ORVAMovieCreationDialog& dialog)
 {
-    _target = _outputFile.isEmpty() ? galleryFile(QStringLiteral(".avi")) : _outputFile;
-    if (_outputFile.isEmpty()) {
+    _target = _outputFile;
+    if (_target.isEmpty()) {
+        _target = galleryFile(QStringLiteral(".avi"));
         // Else another movie that is asked for before this one is written would get the same name.
         QFile(_target).open(QIODevice::WriteOnly);
     }

@@ -437,8 +437,9 @@ slicefeederMain::scansOf(const std::vector<slicefeederInfo*>& group, bool areSli
     const auto once =
         std::count_if(places.begin(), places.end(), [](const auto& place) { return place->timePoints() == 1; });
     const bool mayHavePlay = (once == 0 || 2 * once > size) && !overlapPartly(parts, places);
+    const runOptions& options = mayHavePlay ? _options : strict;
     // A stack may also have a wide gap, which is told of later.
-    runOptions bridged = mayHavePlay ? _options : strict;
+    runOptions bridged = options;
     bridged.maxBridgedGap = int(size);
     const sliceBlockList grid(firsts, tolerance, bridged);
     const bool isOnGrid = grid.size() == 1 && 2 * grid.missingSlices() < size;
@@ -455,7 +456,7 @@ slicefeederMain::scansOf(const std::vector<slicefeederInfo*>& group, bool areSli
     const auto turns = std::count_if(wholeScans.begin(), wholeScans.end(), [&](const auto& scan) {
         return mayTakeTurns && isEven && isTurnOf(places, placesOf(scan, tolerance));
     });
-    runOptions unbridged = mayHavePlay ? _options : strict;
+    runOptions unbridged = options;
     unbridged.maxBridgedGap = 0;
     // Places on one grid speak for one scan that lacks some slices, also if the table had some play.
     const int least = int(wholeScans.size()) + 2 * (mayHavePlay ? isOnGrid : isEven);
