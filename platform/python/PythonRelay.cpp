@@ -34,9 +34,15 @@ void placeError(PyObject* function)
     PyObject* value = nullptr;
     PyObject* traceback = nullptr;
     PyErr_Fetch(&type, &value, &traceback);
-    PyCodeObject* const code = traceback ? nullptr : codeOf(function);
+    const PyCodeObject* const code = traceback ? nullptr : codeOf(function);
+    // The code itself would begin behind its first line, depending on Python's version.
+    const PythonReference line(
+        code ? reinterpret_cast<PyObject*>(PyCode_NewEmpty(
+                   PyUnicode_AsUTF8(code->co_filename), PyUnicode_AsUTF8(code->co_name), code->co_firstlineno))
+             : nullptr);
     const PythonReference frame(
-        code ? reinterpret_cast<PyObject*>(PyFrame_New(PyThreadState_Get(), code, PyEval_GetBuiltins(), nullptr))
+        line ? reinterpret_cast<PyObject*>(PyFrame_New(
+                   PyThreadState_Get(), reinterpret_cast<PyCodeObject*>(line.get()), PyEval_GetBuiltins(), nullptr))
              : nullptr);
     PyErr_Restore(type, value, traceback);
     if (frame) {

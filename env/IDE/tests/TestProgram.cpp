@@ -144,9 +144,10 @@ void TestProgram::cleanupTestCase()
 void TestProgram::closeWindow(const char* title)
 {
     // The window manager takes a moment until it knows a new window.
-    // And a search fails when another window goes during it.
+    // And a search fails when another window goes during it. The first key of a display lets it grab its keys anew, and
+    // what comes meanwhile is lost.
     const QString command = "until window=$(xdotool search --sync --onlyvisible --name '%1'); do :; done; sleep 1\n"
-                            "xdotool windowactivate --sync ${window##*[[:space:]]} key alt+F4";
+                            "xdotool windowactivate --sync ${window##*[[:space:]]} key shift sleep 0.2 key alt+F4";
     QProcess::execute("timeout", {"30", "bash", "-c", command.arg(title)});
 }
 

@@ -15,9 +15,18 @@ KINDS = {tokenize.STRING: "s", tokenize.COMMENT: "c", tokenize.NUMBER: "n"}
 def kinds(text):
     lines = text.split("\n")
     marks = [[" "] * len(line) for line in lines]
+    starts = []
     for token in tokenize.generate_tokens(io.StringIO(text).readline):
         kind = "k" if token.type == tokenize.NAME and keyword.iskeyword(token.string) else KINDS.get(token.type)
         (first, start), (last, end) = token.start, token.end
+        # Since Python 3.12 a formatted string comes in parts. Within them the editor takes its own quote for its end.
+        name = tokenize.tok_name[token.type]
+        if kind == "s" and starts and token.string[-1] == starts[-1][1]:
+            return None
+        if name.endswith("STRING_START"):
+            starts.append((token.start, token.string[-1]))
+        elif name.endswith("STRING_END"):
+            kind, ((first, start), _) = "s", starts.pop()
         for row in range(first, last + 1) if kind else ():
             left, right = start if row == first else 0, end if row == last else len(lines[row - 1])
             marks[row - 1][left:right] = kind * (right - left)
@@ -42,4 +51,5 @@ def describe(name):
     return {"file": name, "kinds": kinds(text), "outline": list(outline(ast.parse(text)))}
 
 
-json.dump([describe(name) for name in sorted(glob.glob(os.path.dirname(os.__file__) + "/*.py"))], sys.stdout)
+files = [describe(name) for name in sorted(glob.glob(os.path.dirname(os.__file__) + "/*.py"))]
+json.dump([file for file in files if file["kinds"]], sys.stdout)

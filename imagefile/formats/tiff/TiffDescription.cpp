@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdint>
 #include <map>
 
 std::string TiffDescription::valueIn(const std::string& text, const std::string& name)

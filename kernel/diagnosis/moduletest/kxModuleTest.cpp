@@ -109,7 +109,8 @@ BaseOp* createModule(const std::string& typeName, char** libraries, TestInfos& i
         return nullptr;
     };
     for (; *libraries; ++libraries) {
-        if (!dlopen(*libraries, RTLD_NOW | RTLD_GLOBAL)) {
+        // The module's own comes last. Others may take functions from those after them.
+        if (!dlopen(*libraries, (libraries[1] ? RTLD_LAZY : RTLD_NOW) | RTLD_GLOBAL)) {
             return refuse(dlerror());
         }
     }

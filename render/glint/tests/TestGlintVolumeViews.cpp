@@ -4,6 +4,7 @@
 #include "GlintVolumeScene.h"
 #include "gnView.h"
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
