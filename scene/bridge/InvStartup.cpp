@@ -62,8 +62,8 @@ void startSceneGraph()
     // Qt has taken over the system's locale. In any but this one the scene graph's calculator reads 2.5 as 2 where
     // people write 2,5, and every number in a text costs two changes of the locale.
     setlocale(LC_NUMERIC, "C");
-    // For a node that it doesn't know the scene graph would run a library of that name, and any file may name one.
-    setenv("COIN_NO_SOTYPE_DYNLOAD", "1", 1);
+    // Some builds of the scene graph end the program when the context isn't GLX's.
+    setenv("COIN_GL_NO_CURRENT_CONTEXT_CHECK", "1", 1);
     SoDB::init();
     SoNodeKit::init();
     SoInteraction::init();

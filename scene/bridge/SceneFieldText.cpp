@@ -57,7 +57,7 @@ std::unique_ptr<SoField> fieldLike(const SoField* field)
 /// False unless all of the text belongs to the value.
 bool readWhole(SoField* field, const char* text)
 {
-    SoInput input;
+    SceneInput input;
     input.setBuffer(text, strlen(text));
     // The caller has more to say about it.
     SoErrorCB* const report = SoReadError::getHandlerCallback();

@@ -11,28 +11,96 @@
 #include <Inventor/misc/SoState.h>
 #include <Inventor/nodes/SoNodes.h>
 #include <Inventor/sensors/SoFieldSensor.h>
+#include <Inventor/SoDB.h>
 #include <Inventor/VRMLnodes/SoVRMLBackground.h>
+#include <Inventor/VRMLnodes/SoVRMLInline.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <initializer_list>
 #include <iterator>
+#include <regex>
+#include <string>
 #include <type_traits>
+#include <unistd.h>
 
 namespace {
 
 /// A level of groups takes about 750 bytes while it is read and less when it is drawn. The stack has 8 MB.
 constexpr ptrdiff_t _maxStack = 2 << 20;
+/// Of files in each other. The system lets a program open 1,024.
+constexpr int _maxFiles = 100;
+
+/// For a type that it doesn't know the scene graph runs the library of that name, and any file may name one. Names
+/// without a folder lead to the system's libraries only.
+bool isHarmless(const SoInput* input, const std::string& name)
+{
+    if (name.find('/') == name.npos) {
+        return true;
+    }
+    // The loader puts folders in the place of these.
+    static const std::regex folder(R"(\$\{?(ORIGIN|LIB|PLATFORM)\b)");
+    if (std::regex_search(name, folder)) {
+        SoReadError::post(input, "%s may be a library.", name.c_str());
+        return false;
+    }
+    for (const char* const start : {"", "lib", "VRML", "libVRML"}) {
+        for (const char* const end : {".so", ".dll", ".dylib"}) {
+            if (access((start + name + end).c_str(), F_OK) == 0) {
+                SoReadError::post(input, "%s is a library.", name.c_str());
+                return false;
+            }
+        }
+    }
+    return true;
+}
 
 /// A file that includes itself ends here as well.
 class GuardedFile : public SoFile
 {
 protected:
-    SbBool readNamedFile(SoInput* input) override
+    SbBool readNamedFile(SoInput*) override
     {
-        // Within another file that one's input goes on; a new name comes with a new input.
+        // An empty or broken-off file would confuse the input of the file around it.
+        OwnInput own;
+        return SoFile::readNamedFile(&own);
+    }
+
+private:
+    /// A prototype's file that can't be read stays open. Some builds of the scene graph end the program then.
+    class OwnInput : public SceneInput
+    {
+    public:
+        const char* getCurFileName() const override
+        {
+            if (_name.empty()) {
+                _name = SceneInput::getCurFileName();
+            }
+            return _name.c_str();
+        }
+
+    private:
+        mutable std::string _name;
+    };
+};
+
+/// The same for the files of the Web.
+class GuardedInline : public SoVRMLInline
+{
+private:
+    SbBool readLocalFile(SoInput*) override
+    {
         SceneInput own;
-        return SoFile::readNamedFile(dynamic_cast<SceneInput*>(input) ? input : &own);
+        if (url.getNum() == 0 || !own.pushFile(url[0].getString())) {
+            return TRUE;
+        }
+        setFullURLName(own.getCurFileName());
+        if (SoNode* const scene = SoDB::readAll(&own)) {
+            setChildData(scene);
+        } else {
+            SoReadError::post(&own, "Unable to read Inline file: ``%s''", url[0].getString());
+        }
+        return TRUE;
     }
 };
 
@@ -143,16 +211,21 @@ public:
 } // namespace
 
 const char* SceneInput::_stackStart = nullptr;
+bool SceneInput::_isTooDeep = false;
+int SceneInput::_numOpen = 0;
 
 SceneInput::SceneInput() : _isOutermost(!_stackStart)
 {
+    ++_numOpen;
     if (_isOutermost) {
         _stackStart = reinterpret_cast<const char*>(this);
+        _isTooDeep = false;
     }
 }
 
 SceneInput::~SceneInput()
 {
+    --_numOpen;
     if (_isOutermost) {
         _stackStart = nullptr;
     }
@@ -161,11 +234,16 @@ SceneInput::~SceneInput()
 SbBool SceneInput::read(SbName& name, SbBool validIdent)
 {
     const char here = 0;
-    if (!_isTooDeep && std::abs(_stackStart - &here) > _maxStack) {
+    if (!_isTooDeep && (_numOpen > _maxFiles || std::abs(_stackStart - &here) > _maxStack)) {
         _isTooDeep = true;
         SoReadError::post(this, "Its groups lie too deep in each other.");
     }
-    return !_isTooDeep && SoInput::read(name, validIdent);
+    return !_isTooDeep && SoInput::read(name, validIdent) && isHarmless(this, name.getString());
+}
+
+SbBool SceneInput::read(SbString& text)
+{
+    return SoInput::read(text) && isHarmless(this, text.getString());
 }
 
 void guardScenes()
@@ -177,6 +255,7 @@ void guardScenes()
     guardTimes();
     replaceType<GuardedCenterballManip>(SoCenterballManip::getClassTypeId());
     replaceType<GuardedFile>(SoFile::getClassTypeId());
+    replaceType<GuardedInline>(SoVRMLInline::getClassTypeId());
     replaceType<GuardedBackground>(SoVRMLBackground::getClassTypeId());
     replaceTypes<GuardedTexture, SoSceneTexture2, SoSceneTextureCubeMap>();
     replaceTypes<Unrecorded, SoBumpMap, SoCacheHint>();

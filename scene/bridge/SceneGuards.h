@@ -17,12 +17,15 @@ public:
 
     using SoInput::read;
     SbBool read(SbName& name, SbBool validIdent = FALSE) override;
+    /// Some types are named by texts.
+    SbBool read(SbString& text) override;
 
 private:
     /// Of the input that the others are nested in, when a file includes files.
     static const char* _stackStart;
+    static bool _isTooDeep;
+    static int _numOpen;
     bool _isOutermost;
-    bool _isTooDeep = false;
 };
 
 /// Whether the scene graph can live with that value, perhaps of another field, in the field \a name.

@@ -212,7 +212,9 @@ public:
             _node->ref();
             _node->point.setNum(points->getNum());
             for (int i = 0; i < points->getNum(); ++i) {
-                _node->point.set1Value(i, points->get3(i));
+                const SbVec4f& point = points->get4(i);
+                // Without a weight it would be nowhere.
+                _node->point.set1Value(i, point[3] == 0 ? SbVec3f(point.getValue()) : points->get3(i));
             }
         }
         SoCoordinateElement::set3(state, _node.get(), _node->point.getNum(), _node->point.getValues(0));

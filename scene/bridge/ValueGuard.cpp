@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <iterator>
 #include <limits>
+#include <vector>
 
 namespace {
 
@@ -126,6 +127,42 @@ public:
     }
 };
 
+/// Some builds of the scene graph end the program at an empty line, or one that isn't UTF-8. So they see a blank there.
+class GuardedText : public Mended<SoVRMLText>
+{
+public:
+    void GLRender(SoGLRenderAction* action) override
+    {
+        withBlanks([&] { Mended::GLRender(action); });
+    }
+    void getPrimitiveCount(SoGetPrimitiveCountAction* action) override
+    {
+        withBlanks([&] { Mended::getPrimitiveCount(action); });
+    }
+
+protected:
+    void generatePrimitives(SoAction* action) override
+    {
+        withBlanks([&] { Mended::generatePrimitives(action); });
+    }
+    void computeBBox(SoAction* action, SbBox3f& box, SbVec3f& center) override
+    {
+        withBlanks([&] { Mended::computeBBox(action, box, center); });
+    }
+
+private:
+    /// The field doesn't learn of them.
+    template <class Use> void withBlanks(const Use& use)
+    {
+        SbString* const lines = string.startEditing();
+        const std::vector<SbString> former(lines, lines + string.getNum());
+        const auto isEmpty = [](const SbString& line) { return cc_string_utf8_validate_length(line.getString()) == 0; };
+        std::replace_if(lines, lines + string.getNum(), isEmpty, SbString(" "));
+        use();
+        std::copy(former.begin(), former.end(), lines);
+    }
+};
+
 class GuardedVertexAttribute : public SoVertexAttribute
 {
 public:
@@ -181,6 +218,7 @@ void guardValues()
 {
     replaceTypes<
         Mended, SoCounter, SoTimeCounter, SoGeoCoordinate, SoGeoLocation, SoGeoOrigin, SoGeoSeparator, SoImage,
-        SoTextureUnit, SoVertexProperty, SoVRMLText>();
+        SoTextureUnit, SoVertexProperty>();
+    replaceType<GuardedText>(SoVRMLText::getClassTypeId());
     replaceType<GuardedVertexAttribute>(SoVertexAttribute::getClassTypeId());
 }

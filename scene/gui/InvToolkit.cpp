@@ -29,7 +29,10 @@ int InvInitToolkit()
     InvInit();
     // First: SoQt has a reader of its own, which a picture of 40,000 rows ends with an exception.
     readTexturesWithQt();
-    SoQt::init("Orvane", "Inventor");
+    // Some builds of it end the program when they are started twice.
+    if (!SoQt::getTopLevelWidget()) {
+        SoQt::init("Orvane", "Inventor");
+    }
     separateViewerPrograms();
     SoViewerNode::initClass();
     // Panels and connectors need the bridge's types at once. This also routes the scene graph's messages.

@@ -20,6 +20,7 @@
 
 #include <Inventor/actions/SoHandleEventAction.h>
 #include <Inventor/actions/SoSearchAction.h>
+#include <Inventor/events/SoMouseButtonEvent.h>
 #include <Inventor/lists/SoNodeList.h>
 #include <Inventor/nodekits/SoBaseKit.h>
 #include <Inventor/Qt/viewers/SoQtViewer.h>
@@ -95,6 +96,7 @@ protected:
         if (hasGrabberLeft()) {
             this->getSceneManager()->getHandleEventAction()->releaseGrabber();
         }
+        sendMissedRelease(event);
         const SbBool isHandled = Area::processSoEvent(event);
         holdGrabber();
         // While a node has grabbed the events, the cursor stays as it was.
@@ -201,6 +203,23 @@ private:
         return false;
     }
 
+    /// The scene misses a release when Esc was pressed meanwhile. A dragger that begins a second time may end the
+    /// program.
+    void sendMissedRelease(const SoEvent* event)
+    {
+        const bool isPress = SO_MOUSE_PRESS_EVENT(event, BUTTON1);
+        if (!isPress && !SO_MOUSE_RELEASE_EVENT(event, BUTTON1)) {
+            return;
+        }
+        if (std::exchange(_isPressed, isPress && !isNavigating()) && (isPress || isNavigating())) {
+            SoMouseButtonEvent release;
+            release.setButton(SoMouseButtonEvent::BUTTON1);
+            release.setState(SoButtonEvent::UP);
+            release.setPosition(event->getPosition());
+            this->getSceneManager()->processEvent(&release);
+        }
+    }
+
     /// On a scaled screen SoQt rounds the scale down, and makes the view larger by it than its window.
     void fitToScreenPixels()
     {
@@ -287,6 +306,7 @@ private:
     SoQtSpacemouse _spacemouse;
     QPointF _pointer;
     bool _hasTraversed = false;
+    bool _isPressed = false;
     const SoNode* _grabber = nullptr;
     SoNodeList _held; ///< the grabber and all above it
     SbVec2s _drawnSize{0, 0};

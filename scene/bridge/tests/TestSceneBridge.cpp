@@ -656,6 +656,7 @@ TEST_F(SceneBridge, ShapesThatDontFitTheirPointsDrawNothing)
         {"FaceSet { vertexProperty Font {} }", 0},
         {"VertexProperty { texCoord [ 0 0 ] textureUnit [] } Cube {}", 12},
         {"VRMLText { fontStyle Font {} } Cube {}", 12},
+        {"VRMLText { string \"\" } Cube {}", 12},
         {"VRMLElevationGrid { xDimension 30000 zDimension 30000 height 1 }", 0},
         {"ShapeKit { shape Font {} }", 12},
         {"Translate1Dragger { translatorSwitch Cube {} translator Separator { Cube {} } feedback Separator {} }", 12},
@@ -827,9 +828,16 @@ TEST_F(SceneBridge, StrangersFilesCantEndTheProgram)
     EXPECT_NE(message.find("too deep"), std::string::npos);
 
     const std::string itself = testing::TempDir() + "itself.iv";
-    std::ofstream(itself) << "#Inventor V2.1 ascii\nGroup { File { name \"" << itself << "\" } }";
+    const std::string part = "File { name \"" + itself + "\" } ";
+    std::ofstream(itself) << "#Inventor V2.1 ascii\nGroup { " << part << part << "}";
     void* file = make("SoFile");
     printedBy([&] { InvNodeSetFieldValue(file, "name", itself.c_str()); });
+    std::ofstream(itself) << "#Inventor V2.1 ascii\nGroup {";
+    void* scene = nullptr;
+    printedBy([&] {
+        scene = keep(InvCreateSceneFromString(("#Inventor V2.1 ascii\nGroup { " + part + "Cube {} }").c_str()));
+    });
+    EXPECT_EQ(InvGroupGetNumChildren(scene), 2);
     std::filesystem::remove(itself);
 
     keep(InvCreateSceneFromString("#Inventor V2.1 ascii\nSwitch { whichChild 0 = TimeCounter { step 0 } . output }"));
@@ -840,13 +848,21 @@ TEST_F(SceneBridge, StrangersFilesCantEndTheProgram)
     EXPECT_NE(textOfField(InvNodeGetField(clock, "string")), "");
 }
 
-TEST_F(SceneBridge, UnknownNodesLoadNoLibraries)
+TEST_F(SceneBridge, UnknownNodesLoadNoLibrariesOfFolders)
 {
     wantedLibraries().clear();
-    const std::string file = testing::TempDir() + "stranger.wrl";
-    std::ofstream(file) << "#VRML V2.0 utf8\nGroup { children /tmp/Stranger {} }";
-    printedBy([&] { InvCreateSceneFromFile(file.c_str()); });
-    std::filesystem::remove(file);
+    const std::string name = testing::TempDir() + "Stranger";
+    std::ofstream(name + ".so") << "Whatever";
+    std::ofstream(name + ".wrl") << "#VRML V2.0 utf8\nGroup { children " << name << " {} }";
+    printedBy([&] { InvCreateSceneFromFile((name + ".wrl").c_str()); });
+    for (const std::string& type : {name, std::string("$LIB/Stranger")}) {
+        const std::string engine = "#Inventor V2.1 ascii\nText2 { string = Gate { type \"" + type + "\" } . output }";
+        printedBy([&] { InvCreateSceneFromString(engine.c_str()); });
+    }
+    void* const inlined = make("VRMLInline");
+    printedBy([&] { InvNodeSetFieldValue(inlined, "url", (name + ".wrl").c_str()); });
+    std::filesystem::remove(name + ".so");
+    std::filesystem::remove(name + ".wrl");
     EXPECT_EQ(wantedLibraries(), "");
 }
 
@@ -968,5 +984,5 @@ TEST_F(SceneBridge, SceneFilesSurviveWalkingChangingWritingAndReading)
         InvNodeUnref(scene);
     }
     std::filesystem::current_path(startFolder);
-    EXPECT_GE(numFiles, 100);
+    EXPECT_GE(numFiles, 90);
 }

@@ -22,6 +22,7 @@
 #include <random>
 
 #include <Inventor/actions/SoHandleEventAction.h>
+#include <Inventor/draggers/SoDragger.h>
 #include <Inventor/events/SoMotion3Event.h>
 #include <Inventor/events/SoMouseButtonEvent.h>
 #include <Inventor/nodes/SoCallback.h>
@@ -149,6 +150,7 @@ private slots:
     void sceneMayComeLater();
     void drawingMayChangeBesideARecordedScene();
     void oddScenesAreDrawn();
+    void aDragMayLoseItsRelease();
     void lastFrameStaysWhileNodesGiveUp();
     void copyStartsWithTheSameView();
     void sceneReceivesOneEventForTheWheel();
@@ -320,6 +322,21 @@ void TestViewers::oddScenesAreDrawn()
         viewer.drag(QPoint(200, 200), QPoint(210, 210));
         QTRY_VERIFY2(viewer.middle() == QColor(Qt::red), text);
     }
+}
+
+void TestViewers::aDragMayLoseItsRelease()
+{
+    const ViewerWindow viewer("SoExaminerViewer", "HandleBoxDragger {}");
+    InvNodeSetFieldValue(viewer.node, "viewing", "FALSE");
+    QTest::mousePress(viewer.glWidget(), Qt::LeftButton, Qt::NoModifier, QPoint(200, 200));
+    // The viewer turns to navigation, and back.
+    QTest::keyClick(viewer.glWidget(), Qt::Key_Escape);
+    QTest::mouseRelease(viewer.glWidget(), Qt::LeftButton, Qt::NoModifier, QPoint(200, 200));
+    QTest::keyClick(viewer.glWidget(), Qt::Key_Escape);
+    viewer.drag(QPoint(200, 200), QPoint(250, 200));
+    auto* const dragger = static_cast<SoDragger*>(InvGroupGetChildAtIndex(viewer.node, 0));
+    QVERIFY(!dragger->isActive.getValue());
+    QVERIFY(dragger->getMotionMatrix() != SbMatrix::identity());
 }
 
 void TestViewers::lastFrameStaysWhileNodesGiveUp()
