@@ -22,14 +22,22 @@ install_packages()
     fi
     "${admin[@]}" apt-get -o DPkg::Lock::Timeout=600 update &&
         "${admin[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends \
-            -o DPkg::Lock::Timeout=600 "${missing[@]}"
+            -o DPkg::Lock::Timeout=600 "${missing[@]}" && return 0
+    [ "$(id -u)" = 0 ] || echo "Without sudo, root can install them: apt-get install ${missing[*]}"
+    return 1
+}
+
+# An active conda environment has a CMake, libraries and compilers of its own.
+cmake()
+{
+    env PATH=/usr/bin:/bin CC= CXX= CFLAGS= CXXFLAGS= LDFLAGS= CMAKE_PREFIX_PATH= cmake "$@"
 }
 
 configure()
 {
     local log="$root/build/configure.log"
     mkdir -p "$root/build"
-    if ! cmake -S "$root" --preset release > "$log" 2>&1; then
+    if ! cmake "$@" -S "$root" --preset release > "$log" 2>&1; then
         cat "$log" >&2
         return 1
     fi
@@ -39,8 +47,11 @@ configure()
 build_targets()
 {
     local begin=$SECONDS
-    # Once it is configured, the build knows by itself when to configure again.
-    [ "$build/build.ninja" -nt "$root/CMakePresets.json" ] || configure || return 1
+    # Once it is configured as this file does, the build knows by itself when to configure again. That of a clone that
+    # was moved or copied belongs to the former one.
+    [ "$build/build.ninja" -nt "$root/CMakePresets.json" ] && [ "$build/build.ninja" -nt "$root/tools/prepare.sh" ] &&
+        [ "$build/bin/orvane.prefs" -ef "$root/modules/orvane.prefs" ] ||
+        { rm -f "$build/build.ninja" && configure --fresh; } || return 1
     cmake --build "$build" ${1:+--target "$@"} || return 1
     build_seconds=$((SECONDS - begin))
 }

@@ -144,7 +144,7 @@ void TestDesktops::examplesLookTheSameEverywhere()
         };
         const QImage window = pictureOf(example, variable, value, looksAsPlain);
         QVERIFY2(!window.isNull() && looksAsPlain(window), qPrintable(QString("%1=%2").arg(variable, value)));
-        const double scale = variable == QByteArray("QT_SCALE_FACTOR") ? atof(value) : 1;
+        const double scale = variable == QByteArray("QT_SCALE_FACTOR") ? QByteArray(value).toDouble() : 1;
         QVERIFY(qAbs(window.width() - plain.width() * scale) < 10);
     }
 }
