@@ -460,7 +460,7 @@ TEST_F(ImageFormats, NoSliceOfATiffFileIsLeftOutInSilence)
         std::vector<unsigned char> expected, samples;
         TIFF* const tiff = TIFFOpen(name.c_str(), "w");
         for (const Page& page : pages) {
-            const auto sampleAt = [&](int x, int y, int plane) {
+            const auto sampleAt = [&, &pages = pages](int x, int y, int plane) {
                 return static_cast<unsigned char>(x + 3 * y + 50 * plane + 7 * (&page - pages.data()));
             };
             TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, page.type);

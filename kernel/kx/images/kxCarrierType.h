@@ -67,6 +67,10 @@ template <> struct CarrierId<char>
 {
     static int get() { return 0; }
 };
+template <> struct CarrierId<signed char>
+{
+    static int get() { return 0; }
+};
 template <> struct CarrierId<unsigned char>
 {
     static int get() { return 1; }

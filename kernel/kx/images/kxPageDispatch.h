@@ -19,7 +19,7 @@ void dispatchType(int dataType, const char* source, const char* label, Calculati
 
     switch (current.index) {
     case 0:
-        return calculate(char());
+        return calculate(static_cast<signed char>(0));
     case 1:
         return calculate(static_cast<unsigned char>(0));
     case 2:
