@@ -12,7 +12,7 @@
 #include <QDir>
 #include <QFile>
 
-#include <unzip.h>
+#include <minizip/unzip.h>
 
 namespace {
 

@@ -40,7 +40,7 @@ const QStringList& ORVAPythonTokenizer::builtinList()
 
 ORVAScriptLanguageTokenizer::Token ORVAPythonTokenizer::readToken()
 {
-    static const Words prefixes("r u b f br rb fr rf");
+    static const Words prefixes("r u b f t br rb fr rf tr rt");
     const auto isAtQuote = [this] { return at(_position) == '"' || at(_position) == '\''; };
 
     if (_state != Normal) {

@@ -2,7 +2,7 @@
 
 #include "ORVAScriptLanguageTokenizer.h"
 
-/// Tokens of Python 3.11. A prefix like "rb" belongs to its string; a string that is not closed runs on.
+/// Tokens of Python. A prefix like "rb" belongs to its string; a string that is not closed runs on.
 class ORVATEXTEDITOR_EXPORT ORVAPythonTokenizer : public ORVAScriptLanguageTokenizer
 {
 public:

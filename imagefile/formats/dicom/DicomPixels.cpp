@@ -225,8 +225,11 @@ int DicomPixels::decodeWithDcmtk(int frame, void* buffer)
     }
     _nextFrame = frame + 1;
     DcmPixelData& pixels = static_cast<DcmPixelData&>(*_element);
+    // The frame's own call wants more attributes than it takes to find stored samples.
     const OFCondition condition =
-        pixels.getUncompressedFrame(_dataSet, Uint32(frame), _nextFragment, target, size + size % 2, colors, &_cache);
+        _fragments ? pixels.getUncompressedFrame(
+                         _dataSet, Uint32(frame), _nextFragment, target, size + size % 2, colors, &_cache)
+                   : pixels.getPartialValue(target, Uint32(frame) * size, size, &_cache);
     if (condition.bad()) {
         return kBasalterrBadImageFormat;
     }

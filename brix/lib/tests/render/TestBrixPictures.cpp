@@ -184,6 +184,8 @@ TEST(BrixPictures, aMaximumOfRisingColorsIsThatOfItsSlices)
 
     const int size = Canvas::windowSize;
     std::vector<float> depths(size * size);
+    // Of two slices that are nearly as bright, rounding may choose either.
+    const auto isWithinASlice = [](float a, float b) { return std::abs(a - b) < 0.002F; };
     for (const auto& [name, change] : cases) {
         for (const auto& target : targets) {
             Scene scene = plainScene();
@@ -213,7 +215,8 @@ TEST(BrixPictures, aMaximumOfRisingColorsIsThatOfItsSlices)
             stage.renderer.getShaderDiagnosis(diagnosis);
             stage.scene.settings.debugSettings.customGLSLShader = diagnosis.fragmentShader;
             EXPECT_EQ(shareOfDifferences(picture, stage.draw(target.canvas), 0), 0) << name << ", " << target.name;
-            EXPECT_TRUE(pictureDepths == depths) << name << ", " << target.name;
+            EXPECT_TRUE(std::equal(depths.begin(), depths.end(), pictureDepths.begin(), isWithinASlice))
+                << name << ", " << target.name;
         }
     }
 }
