@@ -33,8 +33,13 @@ public:
     void AddRenderer(vtkRenderer* renderer) override;
     void RemoveAllRenderers();
 
+    void MakeCurrent() override;
+    bool IsCurrent() override;
+    void Frame() override;
+    void SetCurrentCursor(int shape) override;
+
 protected:
-    vtkKXQtRenderWindow() = default;
+    vtkKXQtRenderWindow();
 
 private:
     class Widget;

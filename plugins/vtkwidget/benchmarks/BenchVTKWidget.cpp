@@ -1,4 +1,4 @@
-// A frame of 100,000 triangles in a panel's vtkRenderWidget and in VTK's bare widget, and the memory of 50 openings.
+// A frame of 100,000 triangles in a panel's vtkRenderWidget and in VTK's own window, and the memory of 50 openings.
 
 #include "../tests/VTKPanels.h"
 #include "BestTime.h"
@@ -6,7 +6,6 @@
 #include "ORVAKXBaseField.h"
 
 #include <malloc.h>
-#include <QVTKOpenGLNativeWidget.h>
 #include <vtkActor.h>
 #include <vtkCamera.h>
 #include <vtkPolyDataMapper.h>
@@ -43,28 +42,29 @@ int main(int argc, char** argv)
     QOpenGLWidget* const view = VTKPanels::open(module, {});
     view->setFixedSize(500, 500);
 
-    QVTKOpenGLNativeWidget bare;
+    const vtkNew<vtkRenderWindow> window;
     const vtkNew<vtkRenderer> theirs;
     addBall(theirs);
-    bare.renderWindow()->AddRenderer(theirs);
-    bare.setGeometry(1000, 0, 500, 500);
-    bare.show();
+    window->AddRenderer(theirs);
+    window->SetPosition(1000, 0);
+    window->SetSize(500, 500);
     QTest::qWait(500);
 
-    // Until the picture is on the screen.
-    const auto frame = [](vtkRenderer* renderer, QOpenGLWidget* widget, auto ask) {
-        bool isSwapped = false;
-        const auto swapped = QObject::connect(widget, &QOpenGLWidget::frameSwapped, [&] { isSwapped = true; });
-        renderer->GetActiveCamera()->Azimuth(3);
-        ask();
+    bool isSwapped = false;
+    QObject::connect(view, &QOpenGLWidget::frameSwapped, view, [&] { isSwapped = true; });
+    const auto frame = [&] {
+        isSwapped = false;
+        ours->GetActiveCamera()->Azimuth(3);
+        field->touch();
         while (!isSwapped) {
             QApplication::processEvents(QEventLoop::WaitForMoreEvents);
         }
-        QObject::disconnect(swapped);
     };
-    compareTimes(
-        "a frame (mark 1.1)", "bare widget", [&] { frame(ours, view, [&] { field->touch(); }); },
-        [&] { frame(theirs, &bare, [&] { bare.renderWindow()->Render(); }); }, 60);
+    const auto windowFrame = [&] {
+        theirs->GetActiveCamera()->Azimuth(3);
+        window->Render();
+    };
+    compareTimes("a frame", "VTK's window", frame, windowFrame, 60);
 
     for (int opening = 1; opening <= 55; ++opening) {
         module->closeAllWindows();

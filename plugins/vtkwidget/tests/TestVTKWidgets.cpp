@@ -58,6 +58,9 @@ def build():
     actor.GetProperty().LightingOff()
     actor.GetProperty().SetColor(1, 0, 0)
     renderer = vtkRenderer(ctx.field('view.address').value)
+    covered = vtkActor()
+    covered.SetMapper(mapper)
+    renderer.AddActor(covered)
     renderer.AddActor(actor)
     renderer.AddObserver('StartEvent', lambda *event, count=count: count.append(0))
 def paint(red, green, blue, touches=1):
