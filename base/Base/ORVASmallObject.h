@@ -3,6 +3,4 @@
 #include "ORVABaseExport.h"
 
 /// Base of small objects without a QObject's weight.
-class ORVABASE_EXPORT ORVASmallObject
-{
-};
+class ORVABASE_EXPORT ORVASmallObject{};

@@ -73,7 +73,7 @@ bool ORVAApplicationManager::run(ORVAMacroModule* macro, Command command, const 
     ORVADiagnosis::self()->clearErrorState();
     (macro->*command)(arguments, QDir::currentPath());
     if (failures == failuresOfBatchJobs) {
-        emit ORVAScriptContextFactory::self()->scriptsEnding();
+        emit ORVAScriptContextFactory::self() -> scriptsEnding();
     }
     return !ORVADiagnosis::self()->hadErrorFrom(failures) || fail(tr("The command of %1 failed").arg(name));
 }

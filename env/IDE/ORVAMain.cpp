@@ -399,7 +399,7 @@ bool ORVAMain::commonStartup(bool showSplash, bool standalone)
     // The end may wait for a movie or a script's thread, and what another start opens here would be lost.
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
         _instance.reset();
-        emit ORVAScriptContextFactory::self()->scriptsEnding();
+        emit ORVAScriptContextFactory::self() -> scriptsEnding();
     });
     connect(ORVAApplicationManager::self(), &ORVAApplicationManager::failed, this, &ORVAMain::runFailed);
     return true;

@@ -41,7 +41,7 @@ bool BasaltblockShape::mergeTwo()
     return false;
 }
 
-const BasaltblockShape::Dimension* BasaltblockShape::find(int64_t Dimension::*side, int64_t stride) const
+const BasaltblockShape::Dimension* BasaltblockShape::find(int64_t Dimension::* side, int64_t stride) const
 {
     const Dimension* const found =
         std::find_if(begin(), end(), [=](const Dimension& one) { return one.*side == stride; });

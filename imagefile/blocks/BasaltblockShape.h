@@ -23,7 +23,7 @@ public:
     const Dimension* begin() const { return _dimensions; }
     const Dimension* end() const { return _dimensions + _count; }
     /// Whose elements lie that far apart on one side; null when there is none.
-    const Dimension* find(int64_t Dimension::*side, int64_t stride) const;
+    const Dimension* find(int64_t Dimension::* side, int64_t stride) const;
     /// Whose elements of that size are neighbours on both sides; null when there is none.
     const Dimension* findRun(int elementSize) const;
     /// Takes a dimension out, to be walked by the caller. Null stands for one of a single element.

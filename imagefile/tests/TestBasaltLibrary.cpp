@@ -69,10 +69,7 @@ TEST(BasaltLibrary, MemoryGoesBackToWhereItCameFrom)
     BasaltdeleteImageParset(set);
     EXPECT_EQ(blocks, 0);
 
-    ASSERT_EQ(
-        BasaltinitSetAlloc(
-            1, [](size_t) -> void* { return nullptr; }, release),
-        0);
+    ASSERT_EQ(BasaltinitSetAlloc(1, [](size_t) -> void* { return nullptr; }, release), 0);
     EXPECT_EQ(BasaltnewImageParset(&set), kBasalterrOutOfMemory);
     Basaltinit(1);
 }

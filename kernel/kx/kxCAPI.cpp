@@ -38,8 +38,7 @@ Result guarded(const char* function, Result fallback, Work work, int errorCode =
 
 template <class Work> int guardedCode(const char* function, Work work, int errorCode = KX_UNKNOWN_EXCEPTION)
 {
-    return guarded(
-        function, errorCode, [&]() -> int { return work(); }, errorCode);
+    return guarded(function, errorCode, [&]() -> int { return work(); }, errorCode);
 }
 
 kx::BaseOp* moduleOf(void* handle)

@@ -133,10 +133,10 @@ private:
     static intT sub(intT a, intT b) { return static_cast<intT>(static_cast<Wrapping>(a) - static_cast<Wrapping>(b)); }
     static intT mul(intT a, intT b) { return static_cast<intT>(static_cast<Wrapping>(a) * static_cast<Wrapping>(b)); }
 
-    static intT TVector::*component(int i)
+    static intT TVector::* component(int i)
     {
-        static constexpr intT TVector::*all[6] = {&TVector::x, &TVector::y, &TVector::z,
-                                                  &TVector::c, &TVector::t, &TVector::u};
+        static constexpr intT TVector::* all[6] = {&TVector::x, &TVector::y, &TVector::z,
+                                                   &TVector::c, &TVector::t, &TVector::u};
         return all[i];
     }
 };

@@ -25,13 +25,13 @@ PythonInterpreter::Files* _files = nullptr;
 
 PyObject* writeOutput(PyObject*, PyObject* text)
 {
-    emit PythonInterpreter::self()->standardOutput(PythonValue::describe(text));
+    emit PythonInterpreter::self() -> standardOutput(PythonValue::describe(text));
     Py_RETURN_NONE;
 }
 
 PyObject* writeError(PyObject*, PyObject* text)
 {
-    emit PythonInterpreter::self()->standardError(PythonValue::describe(text));
+    emit PythonInterpreter::self() -> standardError(PythonValue::describe(text));
     Py_RETURN_NONE;
 }
 
@@ -59,7 +59,7 @@ PyObject* isFolder(PyObject*, PyObject* path)
 PyObject* requestHelp(PyObject*, PyObject* object)
 {
     if (const QObject* target = PythonObjects::toObject(object)) {
-        emit PythonInterpreter::self()->helpRequested(target->metaObject()->className());
+        emit PythonInterpreter::self() -> helpRequested(target->metaObject()->className());
         Py_RETURN_TRUE;
     }
     Py_RETURN_FALSE;

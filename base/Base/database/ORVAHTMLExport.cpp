@@ -432,9 +432,7 @@ ORVAHTMLExport::Private::bannerValue(const QString& placeholder, const ORVATree*
         {QStringLiteral("$(ALGORITHMS)"),
          [](const Private&, const ORVATree* m) { return QStringList(htmlValue(m, "algorithms")); }},
         {QStringLiteral("$(AUTHOR)"),
-         [](const Private& p, const ORVATree* m) {
-             return QStringList{htmlValue(m, "author"), p.authorLinks(m)};
-         }},
+         [](const Private& p, const ORVATree* m) { return QStringList{htmlValue(m, "author"), p.authorLinks(m)}; }},
         {QStringLiteral("$(BODYDATE)"), [](const Private& p, const ORVATree*) { return p.date; }},
         {QStringLiteral("$(BOOKS)"), [](const Private& p, const ORVATree*) { return p.books; }},
         {QStringLiteral("$(COMMENT)"),

@@ -40,10 +40,7 @@ int main()
     builder.connect("input0", source.output());
     compareTimes(
         "update (mark 1.25)", "library", [&] { builder.touch("update"); },
-        [&] {
-            delete bxVolumeRenderer::createVolumeFromLoader(loader, {bxInt3(29), 3, 1, 4});
-        },
-        rounds);
+        [&] { delete bxVolumeRenderer::createVolumeFromLoader(loader, {bxInt3(29), 3, 1, 4}); }, rounds);
 
     kx::BaseOp::getTile(&source, 0, all, bxImage::Int16, &voxels);
     std::vector<char> copy(numBytes);

@@ -14,8 +14,7 @@ int main()
         keepPicture(stage.draw(canvas), "ball-" + name);
         peer.draw();
         keepPicture(peer.read(), "ball-" + name + "-peer");
-        compareTimes(
-            what, "VTK", draw, [&] { peer.draw(); }, 5);
+        compareTimes(what, "VTK", draw, [&] { peer.draw(); }, 5);
     };
     compare("direct (mark 1.2)", "direct");
 

@@ -32,8 +32,7 @@ void bxShaderIlluminatedGLSL::writeCustomParameters(bxShaderCodeStreams& code) c
     for (int i = inputs.elementCount() - 1; i >= 0; --i) {
         std::string declaration = inputs.getElement(i)->getUniformDeclaration();
         // A name must not end the comment.
-        std::replace_if(
-            declaration.begin(), declaration.end(), [](char c) { return c < ' ' || c == '\\'; }, '?');
+        std::replace_if(declaration.begin(), declaration.end(), [](char c) { return c < ' ' || c == '\\'; }, '?');
         comments += "//" + declaration + "\n";
     }
 }

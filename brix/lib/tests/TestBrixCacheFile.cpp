@@ -187,9 +187,8 @@ TEST(WideCacheFile, IsReadAboutOnceForAllItsSlices)
     for (int z = 0; z < 58; ++z) {
         ASSERT_TRUE(volume->readSubImage(volume->getMaxDepth(), {0, 0, z, 300, 300, z + 1}, *slice));
         bxVolumeDataCacheManager::self()->flush();
-        ASSERT_EQ(0u, countDifferences(*slice, [&](const bxInt3& at) {
-                      return loader.getVoxel({at.x, at.y, z}, 0, 0);
-                  }));
+        ASSERT_EQ(
+            0u, countDifferences(*slice, [&](const bxInt3& at) { return loader.getVoxel({at.x, at.y, z}, 0, 0); }));
     }
     EXPECT_LT(countReadBytes() - before, 1.5 * 300 * 300 * 58 * 2);
 }

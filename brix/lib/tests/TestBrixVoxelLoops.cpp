@@ -396,12 +396,10 @@ TEST(Conversions, CopyClearAndPermute)
         }
         const bxImagePointer alongY = bxPermuteImageAxes(*source, 1);
         const bxImagePointer alongX = bxPermuteImageAxes(*source, 2);
-        EXPECT_EQ(0u, countDifferences(*source, [&](const bxInt3& at) {
-                      return voxelOf(*alongY, {at.x, at.z, at.y});
-                  }));
-        EXPECT_EQ(0u, countDifferences(*source, [&](const bxInt3& at) {
-                      return voxelOf(*alongX, {at.y, at.z, at.x});
-                  }));
+        EXPECT_EQ(
+            0u, countDifferences(*source, [&](const bxInt3& at) { return voxelOf(*alongY, {at.x, at.z, at.y}); }));
+        EXPECT_EQ(
+            0u, countDifferences(*source, [&](const bxInt3& at) { return voxelOf(*alongX, {at.y, at.z, at.x}); }));
         EXPECT_FALSE(bxPermuteImageAxes(*source, 3));
     }
 }

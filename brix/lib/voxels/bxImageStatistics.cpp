@@ -16,7 +16,7 @@ template <class Voxel, class Select>
     return blocks.sum(x, [&](Voxel voxel) {
         // The square fits 32 bits, and is the same for a difference that has wrapped.
         const uint32_t difference = mean - select(voxel);
-        return std::conditional_t<sizeof(Voxel) == 2, uint64_t, uint32_t>(difference * difference);
+        return std::conditional_t < sizeof(Voxel) == 2, uint64_t, uint32_t > (difference * difference);
     });
 }
 
@@ -63,15 +63,12 @@ struct GradientScales
 template <class Voxel, bxGradientComputationMethod method>
 [[gnu::always_inline]] inline float getSlope(const Voxel* center, int64_t along, int64_t across, int64_t up)
 {
-    const auto at = [center](int64_t offset) __attribute__((always_inline))
-    {
+    const auto at = [center](int64_t offset) __attribute__((always_inline)) {
         const Voxel voxel = center[offset];
         return int(bxIsRGBA<Voxel> ? bxGetChannel(voxel, 0) + bxGetChannel(voxel, 1) + bxGetChannel(voxel, 2) : voxel);
     };
-    const auto rise = [&](int64_t offset) __attribute__((always_inline))
-    {
-        return at(offset + along) - at(offset - along);
-    };
+    const auto rise = [&](int64_t offset)
+                          __attribute__((always_inline)) { return at(offset + along) - at(offset - along); };
     if (method == GradientMethodForwardDifferences) {
         return float(at(along) - at(0));
     }

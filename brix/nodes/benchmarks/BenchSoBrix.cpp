@@ -24,8 +24,7 @@ void measureStaticAndFirstFrames(Canvas& canvas)
     colorLikeThePeer(nodes);
     SoGLRenderAction viewer({});
     const auto draw = [&] { nodes.render(viewer, canvas); };
-    compareTimes(
-        "static frame (mark 1.1)", "facade", draw, [&] { facade.render(canvas); }, 6);
+    compareTimes("static frame (mark 1.1)", "facade", draw, [&] { facade.render(canvas); }, 6);
 
     nodes.set("volume", "incrementalUpdate TRUE");
     const auto connectAndDraw = [&] {
@@ -38,8 +37,7 @@ void measureStaticAndFirstFrames(Canvas& canvas)
         peers.emplace_back(scene);
     }
     auto next = peers.begin();
-    compareTimes(
-        "first picture of 256^3 (mark 1.5)", "VTK", connectAndDraw, [&] { next++->draw(); }, 3);
+    compareTimes("first picture of 256^3 (mark 1.5)", "VTK", connectAndDraw, [&] { next++->draw(); }, 3);
 }
 
 void measureInteractiveFrames(Canvas& canvas)

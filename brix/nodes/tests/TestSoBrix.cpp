@@ -499,12 +499,7 @@ TEST(SoBrix, EachFaultIsToldOnceAndCanBeMended)
     const std::pair<const char*, std::function<void()>> faults[] = {
         {"/no/such.brix", [&] { stage.set("volume", "useImageCacheFile TRUE imageCacheFilename \"/no/such.brix\""); }},
         {"/bin/sh", [&] { stage.set("volume", "useImageCacheFile TRUE imageCacheFilename \"/bin/sh\""); }},
-        {"c==2",
-         [&] {
-             stage.connect(
-                 "volume", Grid(
-                               {8, 8, 8}, 255, [](const Vec&, int, int) { return 1; }, 2));
-         }},
+        {"c==2", [&] { stage.connect("volume", Grid({8, 8, 8}, 255, [](const Vec&, int, int) { return 1; }, 2)); }},
         {"could not load", [&] { stage.connect("volume", stage.scene.volume).isUnreadable = true; }},
         {"too many secondary volumes: 4", [&] { stage.set("fifth", "enabled TRUE"); }},
         {"compile error", [&] { stage.set("debug", "customGLSLShader nonsense"); }}};
@@ -565,8 +560,7 @@ TEST(SoBrix, EachLabelKeepsItsRowOfTheTable)
 TEST(SoBrix, ASceneFileKeepsPictureSubVolumeAndTimePoint)
 {
     Scene scene = nodeScene();
-    scene.volume = Grid(
-        scene.volume.size, 1023, [](const Vec& p, int, int t) { return t * phantom(p, false); }, 1, 2);
+    scene.volume = Grid(scene.volume.size, 1023, [](const Vec& p, int, int t) { return t * phantom(p, false); }, 1, 2);
     ColoredStage stage("", scene);
     stage.set("volume", "subVolumeEndX 33 currentTimePoint 1");
     stage.scene.settings.subVolume[3] = 33;

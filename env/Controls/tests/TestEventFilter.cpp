@@ -73,13 +73,14 @@ void TestEventFilter::eventsAreDescribed_data()
                                   QTest::mouseClick(edit, Qt::RightButton, Qt::AltModifier, {5, 6});
                               })
                            << "MouseButtonPress,right,5,6,true";
-    QTest::newRow("wheel")
-        << "Wheel"
-        << "type orientation delta x" << Cause([](QWidget* edit) {
-               QWheelEvent turn({3, 4}, edit->mapToGlobal({3, 4}), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
-               QCoreApplication::sendEvent(edit, &turn);
-           })
-        << "Wheel,vertical,-120,3";
+    QTest::newRow("wheel") << "Wheel"
+                           << "type orientation delta x" << Cause([](QWidget* edit) {
+                                  QWheelEvent turn(
+                                      {3, 4}, edit->mapToGlobal({3, 4}), {}, {0, -120}, {}, {}, Qt::NoScrollPhase,
+                                      false);
+                                  QCoreApplication::sendEvent(edit, &turn);
+                              })
+                           << "Wheel,vertical,-120,3";
     QTest::newRow("resize") << "Resize"
                             << "type width height" << Cause([](QWidget* edit) { edit->resize(277, 33); })
                             << "Resize,277,33";

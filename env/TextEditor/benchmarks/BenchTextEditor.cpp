@@ -40,8 +40,7 @@ void measureHighlighting(const QString& text)
     KSyntaxHighlighting::SyntaxHighlighter theirs(&theirDocument);
     theirs.setTheme(repository.defaultTheme());
     theirs.setDefinition(repository.definitionForName("Python"));
-    compareTimes(
-        "highlighting 20,000 lines", "KSyntax", [&] { ours.rehighlight(); }, [&] { theirs.rehighlight(); });
+    compareTimes("highlighting 20,000 lines", "KSyntax", [&] { ours.rehighlight(); }, [&] { theirs.rehighlight(); });
 }
 
 void measureSteps(const QByteArray& text)

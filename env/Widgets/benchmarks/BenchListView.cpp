@@ -112,7 +112,7 @@ Result measureListView(const std::vector<QStringList>& rows, void (*add)(Q3ListV
 Result median(std::vector<Result> results)
 {
     Result middle;
-    for (double Result::*value : {&Result::fill, &Result::sort, &Result::scroll, &Result::megabytes}) {
+    for (double Result::* value : {&Result::fill, &Result::sort, &Result::scroll, &Result::megabytes}) {
         std::sort(
             results.begin(), results.end(), [value](const Result& a, const Result& b) { return a.*value < b.*value; });
         middle.*value = results[results.size() / 2].*value;
@@ -142,7 +142,7 @@ int main(int argc, char** argv)
         const Result list = median(lists);
         const Result rich = median(richLists);
         std::printf("%6d rows        QTreeWidget  Q3ListView  ratio  rich items  ratio\n", count);
-        const auto print = [&](const char* name, double Result::*value) {
+        const auto print = [&](const char* name, double Result::* value) {
             std::printf(
                 "%-18s %11.1f %11.1f %6.2f %11.1f %6.2f\n", name, tree.*value, list.*value, list.*value / tree.*value,
                 rich.*value, rich.*value / tree.*value);

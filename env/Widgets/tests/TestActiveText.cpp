@@ -34,8 +34,7 @@ void TestActiveText::linksOpenOnlyWhatTheyMay_data()
     QTest::addColumn<QString>("opened");
     QTest::addColumn<QString>("warning");
     const QString file = _environment.write("Notes: 1.txt", "text");
-    QTest::newRow("file and line") << "orva_edit://" + file + "$7"
-                                   << "file://" + file << "";
+    QTest::newRow("file and line") << "orva_edit://" + file + "$7" << "file://" + file << "";
     QTest::newRow("external file") << "extfile://" + file << "file://" + file << "";
     QTest::newRow("address") << "mailto:a@b.example"
                              << "mailto:a@b.example"

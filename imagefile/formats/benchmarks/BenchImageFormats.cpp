@@ -81,8 +81,7 @@ void compareDicom(const std::string& name)
 {
     std::vector<unsigned char> samples;
     readWhole(name, samples);
-    compare(
-        "DICOM " + name, 100, [&] { readWhole(name, samples); }, [&] { readFramesByHand(name, samples); });
+    compare("DICOM " + name, 100, [&] { readWhole(name, samples); }, [&] { readFramesByHand(name, samples); });
 
     const auto aThousandTimes = [&](auto open) {
         return [&name, open] {

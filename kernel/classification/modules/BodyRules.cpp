@@ -67,7 +67,7 @@ SliceKind kindOf(const BodySlice& slice)
 }
 
 template <class Part>
-void average(std::vector<BodySlice>& slices, Part BodySlice::*part, float Part::*area, size_t reach)
+void average(std::vector<BodySlice>& slices, Part BodySlice::* part, float Part::* area, size_t reach)
 {
     std::vector<float> values;
     for (const BodySlice& slice : slices) {

@@ -58,8 +58,7 @@ int main()
     tester.getImgSizeLimitFld().setIntValue(0);
     tester.getMsecsPerModuleFld().setIntValue(1000000);
     tester.getMsecsPerTestFld().setIntValue(1000000);
-    compareTimes(
-        "All images through ImageThreshold", "no Tester", run, [&filter] { requestAllCorners(*filter); }, 1);
+    compareTimes("All images through ImageThreshold", "no Tester", run, [&filter] { requestAllCorners(*filter); }, 1);
     rusage use;
     getrusage(RUSAGE_CHILDREN, &use);
     std::printf(

@@ -96,8 +96,7 @@ void Control::_addResourceSettings()
     _addSetting(
         fields.addInt("memOptLevel"), [] { return defaultCache().getMemoryOptimizationLevel(); },
         enterOptimizationLevel);
-    _addSetting(
-        fields.addInt("cacheSizeInKB"), [] { return defaultCache().getMaxCacheSizeKB(); }, enterCacheLimit);
+    _addSetting(fields.addInt("cacheSizeInKB"), [] { return defaultCache().getMaxCacheSizeKB(); }, enterCacheLimit);
     _addSetting(fields.addInt("currUsedCacheSizeInKB"), [] { return defaultCache().getCurrentCacheSizeKB(); }, {});
 }
 

@@ -155,9 +155,8 @@ int main(int count, char** arguments)
 
     SentInfos infos;
     ErrorCollector errors;
-    errors.setListener([](KXMessageType type, const char* text) {
-        send({Record::KernelMessage, {uint32_t(type)}, {text}});
-    });
+    errors.setListener(
+        [](KXMessageType type, const char* text) { send({Record::KernelMessage, {uint32_t(type)}, {text}}); });
     const TestOrder order = orderFrom(arguments);
     BaseOp* const module = createModule(arguments[protocol::TypeName], arguments + protocol::FirstLibrary, infos);
     if (module) {

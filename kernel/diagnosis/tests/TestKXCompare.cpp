@@ -150,10 +150,7 @@ TEST_F(Compare, ChangedImagesGiveTheirMessage)
         {[](PagedImg& image) { image.setMinVoxelValue(0); }, "W14"},
         {[](PagedImg& image) { image.setMaxVoxelValue(std::nextafter(image.getMaxVoxelValue(), 0)); }, "W15"},
         {[](PagedImg& image) { image.setDataType(7); }, "W16"},
-        {[](PagedImg& image) {
-             image.setPageExt({100, 128, 1, 1, 1, 1});
-         },
-         "N34"},
+        {[](PagedImg& image) { image.setPageExt({100, 128, 1, 1, 1, 1}); }, "N34"},
         {[](PagedImg& image) { image.setVoxelSize(0.1, 0.7, 3); }, "W20, W23"},
         {[](PagedImg& image) {
              Tmat4 moved = image.getToWorldMatrix();
@@ -167,14 +164,8 @@ TEST_F(Compare, ChangedImagesGiveTheirMessage)
         {[](PagedImg& image) { image.tDimInfos = {DateTime(2001, 2, 3, 4, 5, 7)}; },
          "W29 DateTime000_2001-02-03 04:05:07"},
         {[](PagedImg& image) { image.uDimInfos.push_back("more"); }, "W31, W32 UDimInfo001_more"},
-        {[](PagedImg& image) {
-             image.setImgExt({100, 80, 11, 2, 1, 1});
-         },
-         "N35, W18"},
-        {[](PagedImg& image) {
-             image.setImgExt({101, 80, 10, 2, 1, 1});
-         },
-         "W18"},
+        {[](PagedImg& image) { image.setImgExt({100, 80, 11, 2, 1, 1}); }, "N35, W18"},
+        {[](PagedImg& image) { image.setImgExt({101, 80, 10, 2, 1, 1}); }, "W18"},
     };
     save(Sample());
     for (const auto& [change, expected] : cases) {

@@ -325,9 +325,7 @@ TEST(EventFilter, requestsGoToTheHost)
     static std::vector<int> requests;
     KXAddEventFilterCB(nullptr, nullptr, 1, 2); // dropped: no host yet
     KXSetEventFilterApplicationHook(
-        [](void*, int mode, void*, void*, int from, int to) {
-            requests.insert(requests.end(), {mode, from, to});
-        },
+        [](void*, int mode, void*, void*, int from, int to) { requests.insert(requests.end(), {mode, from, to}); },
         nullptr);
     KXAddEventFilterCB(nullptr, nullptr, 3, 4);
     KXRemoveEventFilterCB(nullptr, nullptr);

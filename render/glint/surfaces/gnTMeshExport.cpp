@@ -131,8 +131,7 @@ void gnTMesh::printToFile(FILE* file, const char* label) const
 {
     // After a line break the label would be read as part of the scene.
     std::string comment = label ? label : "";
-    std::replace_if(
-        comment.begin(), comment.end(), [](char c) { return c == '\n' || c == '\r'; }, ' ');
+    std::replace_if(comment.begin(), comment.end(), [](char c) { return c == '\n' || c == '\r'; }, ' ');
     std::fprintf(
         file,
         "#Inventor V2.1 ascii\n"

@@ -289,9 +289,8 @@ TEST(GlintVolumeViews, EveryModeDrawsTheNearSideLastAlsoInAMirror)
     glDisable(GL_DEPTH_TEST);
     for (int direction = 1; direction <= 6; ++direction) {
         const int axis = gnView::sliceAxisOf(short(direction));
-        GlintVolumeScene scene({8, 8, 8}, [&](int x, int y, int z) {
-            return std::array{x, y, z}[axis] < 4 ? 100 : 200;
-        });
+        GlintVolumeScene scene(
+            {8, 8, 8}, [&](int x, int y, int z) { return std::array{x, y, z}[axis] < 4 ? 100 : 200; });
         scene.table.setChannel(3, 1);
         for (int mirror = -1; mirror < 3; ++mirror) {
             scene.lookAlong(picture, direction);

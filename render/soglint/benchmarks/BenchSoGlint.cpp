@@ -55,8 +55,7 @@ void compareVolumes()
         renderer.draw(0, 1, 1, 1);
         glFinish();
     };
-    compareTimes(
-        "frame of the volume node", "gnVolRen", [&] { scene.render(); }, drawWithGlint);
+    compareTimes("frame of the volume node", "gnVolRen", [&] { scene.render(); }, drawWithGlint);
 
     vtkNew<vtkGPUVolumeRayCastMapper> mapper;
     mapper->SetAutoAdjustSampleDistances(0);
@@ -66,8 +65,7 @@ void compareVolumes()
         table->greyCenter = table->greyCenter.getValue() + 0.01f;
         scene.render();
     };
-    compareTimes(
-        "frame after a change of the table node", "VTK GPU", drawWithNewTable, [&] { peer.draw(); }, 8);
+    compareTimes("frame after a change of the table node", "VTK GPU", drawWithNewTable, [&] { peer.draw(); }, 8);
 }
 
 int gyroidVoxel(int i, int j, int k)
@@ -105,8 +103,7 @@ void compareSurfaces()
         surface->useInvTree = asShapes;
         scene.render();
     };
-    compareTimes(
-        "surface drawn directly", "as shapes", [&] { draw(false); }, [&] { draw(true); }, 8);
+    compareTimes("surface drawn directly", "as shapes", [&] { draw(false); }, [&] { draw(true); }, 8);
 }
 
 double residentMegabytes()

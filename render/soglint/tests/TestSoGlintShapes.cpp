@@ -194,8 +194,7 @@ TEST_F(SoGlintShapes, EverySettingOfTheSurfaceBuildsItAnew)
 
 TEST_F(SoGlintShapes, ASurfaceFollowsItsChannel)
 {
-    phantom.fill(
-        edge, [](int x, int y, int z) { return twoBoxes(x / 3 + 4 * (x % 3), y, z); }, 3);
+    phantom.fill(edge, [](int x, int y, int z) { return twoBoxes(x / 3 + 4 * (x % 3), y, z); }, 3);
     auto* const surface = show<SoGlintIsoSurface>("threshold 128 staticSteps 0 autoLoad TRUE");
     const GlintImage before = draw();
     surface->inputChannel = 2;
@@ -436,8 +435,7 @@ TEST_F(SoGlintShapes, BadInputHarmsNothingAndGoodInputFollows)
 
 TEST_F(SoGlintShapes, ColourImageShowsOneChannel)
 {
-    phantom.fill(
-        edge, [](int x, int, int) { return x % 3 * 255 / 2; }, 3);
+    phantom.fill(edge, [](int x, int, int) { return x % 3 * 255 / 2; }, 3);
     auto* const volume = show<SoGlintVolRen>("blendMode BLEND_MAXIMUM greyWidth 1");
     for (const auto& [channel, expected] : {std::pair(0, 0), {1, 127}, {7, 255}}) {
         volume->inputChannel = channel;

@@ -62,8 +62,7 @@ int main()
             SbString text;
             coinHeight->get(text);
         });
-    compare(
-        "write a float", 20000, [&] { InvFieldSetValue(height, "0.5"); }, [&] { coinHeight->set("0.5"); });
+    compare("write a float", 20000, [&] { InvFieldSetValue(height, "0.5"); }, [&] { coinHeight->set("0.5"); });
 
     constexpr int numPoints = 1000000;
     void* vertices = InvCreateNodeFromName("SoVertexProperty");

@@ -229,8 +229,7 @@ TEST_F(SceneBridge, ARefusedTextLeavesTheValue)
         InvFieldSetValue(field, row.value);
         const std::string before = textOfField(field);
         int changes = 0;
-        void* sensor = InvCreateFieldSensor(
-            &changes, [](void* count, void*) { ++*static_cast<int*>(count); }, 0);
+        void* sensor = InvCreateFieldSensor(&changes, [](void* count, void*) { ++*static_cast<int*>(count); }, 0);
         InvFieldSensorAttach(sensor, field);
         const std::string message = printedBy([&] { InvFieldSetValue(field, row.typed); });
         EXPECT_EQ(textOfField(field), row.expected ? row.expected : before) << row.typed;

@@ -88,8 +88,7 @@ void TestViewerGlue::callbacksDecideOverEvents()
     node->ref();
     int event = 7;
     QVERIFY(!node->handleEventNotify(&event));
-    InvViewerNodeSetHandleEventCB(
-        node, [](void* user, void*, void* given) { return int(user == given); }, &event);
+    InvViewerNodeSetHandleEventCB(node, [](void* user, void*, void* given) { return int(user == given); }, &event);
     QVERIFY(node->handleEventNotify(&event));
     QVERIFY(!node->keyPressedNotify(&event));
 

@@ -51,8 +51,7 @@ void solve(const char* what, int depth, int rounds)
         x.setZero();
         iterations = potential.solve(x, 1e-5).iterations;
     };
-    compareTimes(
-        what, "Eigen", ours, [&] { potential.solveWithPeer(); }, rounds);
+    compareTimes(what, "Eigen", ours, [&] { potential.solveWithPeer(); }, rounds);
     std::printf(
         "    %d and %ld iterations, solutions differ by %.1e\n", iterations, potential.peer.iterations(),
         (toEigen(x) - potential.peerSolution).cwiseAbs().maxCoeff());

@@ -126,8 +126,7 @@ void compareTimeSeries(const char* model)
         feeder();
         load(fs::directory_iterator(feeder.output)->path());
     };
-    compareTimes(
-        "  ImageLoad of the folder", "import and pair", [&] { load(series); }, importAndLoad, rounds);
+    compareTimes("  ImageLoad of the folder", "import and pair", [&] { load(series); }, importAndLoad, rounds);
     fs::remove_all(series);
     fs::remove_all(feeder.output);
 }

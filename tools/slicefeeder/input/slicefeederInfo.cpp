@@ -122,8 +122,7 @@ std::string slicefeederInfo::patientIdName(size_t maxLength, bool shortName) con
 {
     std::string text = latin1Text(*_tags, PatientName, shortName ? 3 : maxLength, "PAT") + '_' +
                        latin1Text(*_tags, PatientID, maxLength, "000");
-    std::replace_if(
-        text.begin(), text.end(), [](unsigned char c) { return !std::isalnum(c); }, '_');
+    std::replace_if(text.begin(), text.end(), [](unsigned char c) { return !std::isalnum(c); }, '_');
     return text;
 }
 

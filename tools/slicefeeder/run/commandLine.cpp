@@ -19,7 +19,7 @@ namespace {
 template <typename Value> struct Setting
 {
     const char* keyword;
-    Value runOptions::*field;
+    Value runOptions::* field;
     Value value;
 };
 
@@ -79,7 +79,7 @@ const std::map<std::string, TagList> rulesLeftOutBy = {
 
 struct WholeValue
 {
-    int runOptions::*field;
+    int runOptions::* field;
     int least;
     const char* unit;
 };

@@ -1087,17 +1087,10 @@ TEST_F(Slicefeeder, ASliceOfATornStackIsNoSinglePicture)
     const auto own = [](const char* root, int i) { return root + std::to_string(i); };
     const std::pair<const char*, std::function<Tags(int)>> rows[] = {
         {"each has its own UIDs",
-         [&](int i) {
-             return Tags{{DCM_StudyInstanceUID, own("1.3.", i)}, {DCM_SeriesInstanceUID, own("1.4.", i)}};
-         }},
+         [&](int i) { return Tags{{DCM_StudyInstanceUID, own("1.3.", i)}, {DCM_SeriesInstanceUID, own("1.4.", i)}}; }},
         {"and its own ID",
-         [&](int i) {
-             return Tags{{DCM_PatientID, own("", i)}, {DCM_SeriesInstanceUID, own("1.4.", i)}};
-         }},
-        {"radial",
-         [&](int i) {
-             return Tags{{DCM_ImageOrientationPatient, own("1\\0\\0\\0\\1\\0.", i + 1)}};
-         }},
+         [&](int i) { return Tags{{DCM_PatientID, own("", i)}, {DCM_SeriesInstanceUID, own("1.4.", i)}}; }},
+        {"radial", [&](int i) { return Tags{{DCM_ImageOrientationPatient, own("1\\0\\0\\0\\1\\0.", i + 1)}}; }},
     };
     for (const auto& [what, tagsOf] : rows) {
         SCOPED_TRACE(what);
@@ -1214,11 +1207,7 @@ TEST_F(Slicefeeder, InputsStayWhenTheirDataSetIsNotWhole)
     const Row rows[] = {
         {"disk full in the TIFF file", [&] { return Running(deleting, 300).finish(); }, {}},
         {"disk full in the tag file", [&] { return Running(deleting, 1000).finish(); }, {}},
-        {"no output folder",
-         [&] {
-             return Running(slicefeeder({"-deleteall", _in, _out + "/a/b"})).finish();
-         },
-         {}},
+        {"no output folder", [&] { return Running(slicefeeder({"-deleteall", _in, _out + "/a/b"})).finish(); }, {}},
         {"deeper slice", withSlice({{DCM_BitsAllocated, "32"}}), {}},
         {"smaller slice", withSlice({{DCM_Rows, "1"}}), {}},
         {"undecodable slice", withSlice({}, spoilPixels), {{1, 2, 3, 0}}},

@@ -16,9 +16,8 @@ void solid(Scene& scene)
 {
     static const Grid volume(scene.volume.size, 4095, [](const Vec& place, int, int) { return phantom(place, false); });
     scene.volume = volume;
-    scene.table = Table(4096, 1, [](double v, int) {
-        return Color{0.9, 0.4 + 0.5 * v, 0.6 - 0.5 * v, std::clamp(v - 0.1, 0.0, 0.3)};
-    });
+    scene.table = Table(
+        4096, 1, [](double v, int) { return Color{0.9, 0.4 + 0.5 * v, 0.6 - 0.5 * v, std::clamp(v - 0.1, 0.0, 0.3)}; });
     scene.settings.renderMode = Settings::Illuminated;
     scene.settings.gradientQuality = GradientQualityHigh;
     scene.settings.renderQuality.samplingRate = 1;
@@ -194,9 +193,8 @@ OtherVolume& addOther(Scene& scene, std::array<int, 3> size, int maxValue, const
         Grid(size, maxValue, [=](const Vec& p, int, int) { return 1 - dot(p - centre, p - centre) / radius / radius; });
     other.grid.origin = origin;
     const double hue = 0.3 * scene.others.size();
-    other.table = Table(maxValue + 1, 1, [=](double v, int) {
-        return Color{0.1, 1 - v * 0.5, std::fmod(hue, 1), 0.4 * v};
-    });
+    other.table =
+        Table(maxValue + 1, 1, [=](double v, int) { return Color{0.1, 1 - v * 0.5, std::fmod(hue, 1), 0.4 * v}; });
     other.name = "volume" + std::to_string(scene.others.size());
     return other;
 }
@@ -218,8 +216,7 @@ void addTransformed(Scene& scene, const Vec& origin, double spacing, std::array<
 void addColored(Scene& scene, bool isTransformed)
 {
     OtherVolume& other = addOther(scene, scene.volume.size, 255);
-    other.grid = Grid(
-        scene.volume.size, 255, [](const Vec& p, int channel, int) { return p[channel] / 70; }, 3);
+    other.grid = Grid(scene.volume.size, 255, [](const Vec& p, int channel, int) { return p[channel] / 70; }, 3);
     other.table = Table(256, 1, [](double v, int) { return Color{0, 0, 0, 0.04 * v}; });
     other.isTransformed = isTransformed;
 }
@@ -257,12 +254,8 @@ void fourDimensional(Scene& scene)
     rows(scene);
     scene.volume = Grid(
         scene.volume.size, 1023,
-        [](const Vec& p, int, int t) {
-            return phantom({p[0], t == 2 ? 61 - p[1] : p[1], p[2]}, false);
-        },
-        1, 3);
-    scene.tags = Grid(
-        scene.volume.size, 255, [](const Vec& p, int, int t) { return t * tagAt(p, 0, 0); }, 1, 2);
+        [](const Vec& p, int, int t) { return phantom({p[0], t == 2 ? 61 - p[1] : p[1], p[2]}, false); }, 1, 3);
+    scene.tags = Grid(scene.volume.size, 255, [](const Vec& p, int, int t) { return t * tagAt(p, 0, 0); }, 1, 2);
 }
 
 void addAll(Scene& scene)
@@ -320,10 +313,7 @@ const Effect effects[] = {
      },
      GLSL},
     {"Tags", rows, addTags},
-    {"TagsOfAnotherLayout", rows,
-     [](Scene& s) {
-         s.tags = Grid({50, 45, 30}, 255, tagAt), s.tags.origin = {-7, 5, 9};
-     },
+    {"TagsOfAnotherLayout", rows, [](Scene& s) { s.tags = Grid({50, 45, 30}, 255, tagAt), s.tags.origin = {-7, 5, 9}; },
      GLSL | WholeSlices},
     {"TagsOfOtherVoxels", rows,
      [](Scene& s) {
@@ -358,20 +348,10 @@ const Effect effects[] = {
     {"MaskInMIP", bright, [](Scene& s) { addMask(s).outsideAlpha = 0; }},
     {"MaskInMinIP", dark, [](Scene& s) { addMask(s).outsideAlpha = 0; }, GLSL | ARB},
     {"MaskInMIPWithAnotherVolume", bright,
-     [](Scene& s) {
-         addMask(s).outsideAlpha = 0, addTransformed(s, {-10.5, 3.2, -8}, 2.1, {37, 33, 30});
-     },
-     Bricks},
+     [](Scene& s) { addMask(s).outsideAlpha = 0, addTransformed(s, {-10.5, 3.2, -8}, 2.1, {37, 33, 30}); }, Bricks},
     {"MaskAsTag", tagged, [](Scene& s) { addMask(s, true); }, GLSL | ARB},
-    {"StretchedMask", plain,
-     [](Scene& s) {
-         s.volume.size[1] = 60, placeMask(s, {}, {14, 12, 9}, 5);
-     },
-     GLSL | ARB},
-    {"MaskInTheWorld", plain,
-     [](Scene& s) {
-         placeMask(s, {9.3, -4, 6}, {20, 25, 1}, 2.5), s.mask.origin[2] = 20;
-     },
+    {"StretchedMask", plain, [](Scene& s) { s.volume.size[1] = 60, placeMask(s, {}, {14, 12, 9}, 5); }, GLSL | ARB},
+    {"MaskInTheWorld", plain, [](Scene& s) { placeMask(s, {9.3, -4, 6}, {20, 25, 1}, 2.5), s.mask.origin[2] = 20; },
      Bricks | ARB},
     {"DepthPeeling", plain, [](Scene& s) { addLayers(s); }},
     {"DepthPeelingWithoutZBuffer", plain,
@@ -389,33 +369,16 @@ const Effect effects[] = {
     {"Secondary", solid, [](Scene& s) { addOther(s, s.volume.size, 4095); }, Bricks},
     {"SecondaryAdded", solid, [](Scene& s) { addCombined(s, CombineAdd); }, GLSL},
     {"SecondaryMaximum", solid, [](Scene& s) { addCombined(s, CombineMax); }, GLSL},
-    {"SecondaryOfAnotherLayout", solid,
-     [](Scene& s) {
-         addOther(s, {80, 70, 50}, 255, {-9, 6, -4});
-     },
-     Bricks},
+    {"SecondaryOfAnotherLayout", solid, [](Scene& s) { addOther(s, {80, 70, 50}, 255, {-9, 6, -4}); }, Bricks},
     {"SecondaryOfOtherVoxels", solid,
-     [](Scene& s) {
-         addOther(s, {37, 33, 30}, 4095, {-10.5, 3.2, -8}).grid.spacing = 2.1;
-     },
-     Bricks},
-    {"SecondaryElsewhere", solid,
-     [](Scene& s) {
-         addOther(s, s.volume.size, 4095, {-20.5, 12, 3});
-     },
-     GLSL},
+     [](Scene& s) { addOther(s, {37, 33, 30}, 4095, {-10.5, 3.2, -8}).grid.spacing = 2.1; }, Bricks},
+    {"SecondaryElsewhere", solid, [](Scene& s) { addOther(s, s.volume.size, 4095, {-20.5, 12, 3}); }, GLSL},
     {"SecondaryInColor", solid, [](Scene& s) { addColored(s, false); }, GLSL},
     {"TransformedInColor", solid, [](Scene& s) { addColored(s, true); }, GLSL},
-    {"Transformed", solid,
-     [](Scene& s) {
-         addTransformed(s, {-10.5, 3.2, -8}, 2.1, {37, 33, 30});
-     },
-     AnyGLSL},
+    {"Transformed", solid, [](Scene& s) { addTransformed(s, {-10.5, 3.2, -8}, 2.1, {37, 33, 30}); }, AnyGLSL},
     {"TransformedStretched", solid, [](Scene& s) { addTransformed(s, {}, 1, s.volume.size); }, GLSL},
     {"ClipPlanes", plain,
-     [](Scene& s) {
-         addClipPlane(s, {1, 0.3, -0.5}, {30, 30, 22}), addClipPlane(s, {0, -1, 0}, {0, 44.2, 0});
-     },
+     [](Scene& s) { addClipPlane(s, {1, 0.3, -0.5}, {30, 30, 22}), addClipPlane(s, {0, -1, 0}, {0, 44.2, 0}); },
      AnyPath},
     {"Slab", plain, [](Scene& s) { addSlab(s, 0); }, AnyShader | Legacy3D},
     {"SlabObliquely", plain, [](Scene& s) { addSlab(s, 0.5); }, Bricks | ARB},
@@ -424,10 +387,7 @@ const Effect effects[] = {
     {"DrawPlanesInPerspective", tagged,
      [](Scene& s) { addDrawPlanes(s), s.camera.perspective = true, s.camera.distance = 80; }, GLSL},
     {"VolumeOfInterest", plain,
-     [](Scene& s) {
-         std::copy_n(std::array{12, 20, 5, 41, 70, 33}.data(), 6, s.settings.subVolume);
-     },
-     AnyPath},
+     [](Scene& s) { std::copy_n(std::array{12, 20, 5, 41, 70, 33}.data(), 6, s.settings.subVolume); }, AnyPath},
     {"TimePoint", fourDimensional, [](Scene& s) { s.settings.currentTimePoint = 2; }},
     {"MoreThanEightUnits", litWithTags, addAll, Bricks}};
 

@@ -117,9 +117,7 @@ TEST(BrixLevels, followBudgetAndLimits)
         {"little of interest",
          [](Scene& s, bxRenderQuality& q) { q.interactiveTextureBudget = 70, s.settings.subVolume[3] = 15; }, 2, 16},
         {"half is clipped",
-         [](Scene& s, bxRenderQuality& q) {
-             q.interactiveTextureBudget = 140, addClipPlane(s, {1, 0, 0}, {33, 0, 0});
-         },
+         [](Scene& s, bxRenderQuality& q) { q.interactiveTextureBudget = 140, addClipPlane(s, {1, 0, 0}, {33, 0, 0}); },
          2, 32},
         {"the table hides most, so a level more fits",
          [](Scene& s, bxRenderQuality& q) {

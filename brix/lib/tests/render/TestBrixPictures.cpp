@@ -19,9 +19,8 @@ void useBytes(Scene& scene, int numChannels)
         return phantom(place + Vec{4.0 * channel, 0, -3.0 * channel}, true) * (1 + 0.2 * channel);
     };
     scene.volume = Grid(scene.volume.size, 255, formula, numChannels);
-    scene.table = Table(256, 1, [](double v, int) {
-        return Color{1 - v * v, v, 0.5 + 0.5 * std::cos(5 * v), 0.25 * v * v};
-    });
+    scene.table =
+        Table(256, 1, [](double v, int) { return Color{1 - v * v, v, 0.5 + 0.5 * std::cos(5 * v), 0.25 * v * v}; });
 }
 
 void useMode(Scene& scene, Settings::BlendModeConstants mode, double brightness, double background)
@@ -72,9 +71,8 @@ void useFilter(Scene& scene, bxFilterMode filter)
         const bool isInner = std::min({p[0], p[1], p[2], 24 - p[0], 22 - p[1], 9 - p[2]}) > 2;
         return isInner * (0.5 + 0.5 * std::sin(1.3 * p[0]) * std::cos(0.9 * p[1] + 0.4 * p[2]));
     });
-    scene.table = Table(4096, 1, [](double v, int) {
-        return Color{v, 1 - v, 0.5, 0.6 * std::exp(-40 * (v - 0.6) * (v - 0.6))};
-    });
+    scene.table =
+        Table(4096, 1, [](double v, int) { return Color{v, 1 - v, 0.5, 0.6 * std::exp(-40 * (v - 0.6) * (v - 0.6))}; });
     scene.nodeSize = 10;
     scene.padSize = filter == FilterCubic ? 3 : 1;
     scene.camera.halfWidth = 15.1;
@@ -95,23 +93,15 @@ const View views[] = {
     {"AlongY", [](Scene& s) { lookAlongAxis(s, 0, -M_PI / 2, 1); }},
     {"SlicesInTheFacesOfBricks", [](Scene& s) { lookAlongAxis(s, 0, 0, 1), s.camera.distance = 200; },
      AnyShader | Legacy3D},
-    {"LongVoxels",
-     [](Scene& s) {
-         s.voxelSize = {0.6, 1, 2.2}, look(s, 0.3, 1.1, 1);
-     }},
-    {"LongVoxelsCorrected",
-     [](Scene& s) {
-         s.voxelSize = {0.8, 1, 2}, s.settings.correctAnisotropy = true;
-     }},
+    {"LongVoxels", [](Scene& s) { s.voxelSize = {0.6, 1, 2.2}, look(s, 0.3, 1.1, 1); }},
+    {"LongVoxelsCorrected", [](Scene& s) { s.voxelSize = {0.8, 1, 2}, s.settings.correctAnisotropy = true; }},
     {"Mirrored", [](Scene& s) { s.camera.mirrored = true; }},
     {"MirroredPerspective", [](Scene& s) { s.camera.mirrored = true, usePerspective(s, 70, 30); }},
     {"Bytes", [](Scene& s) { useBytes(s, 1); }},
     {"RGB", [](Scene& s) { useBytes(s, 3); }},
     {"Forced8Bit", [](Scene& s) { s.settings.force8bit = true; }},
     {"OneSlice",
-     [](Scene& s) {
-         s.volume = Grid({70, 61, 1}, 4095, [](const Vec& p, int, int) { return 0.5 + p[0] / 140; });
-     }},
+     [](Scene& s) { s.volume = Grid({70, 61, 1}, 4095, [](const Vec& p, int, int) { return 0.5 + p[0] / 140; }); }},
     {"OddRateUncorrected",
      [](Scene& s) { s.settings.renderQuality.samplingRate = 0.7f, s.settings.correctAlpha = false; }},
     {"FrontToBack", [](Scene& s) { s.settings.debugSettings.frontToBackRendering = true; }},

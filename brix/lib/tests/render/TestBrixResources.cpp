@@ -20,12 +20,7 @@ Scene richScene()
     scene.mask = Grid(scene.volume.size, 255, [](const Vec& p, int, int) { return p[1] < 40; });
     scene.others = {
         {Grid(scene.volume.size, 255, [](const Vec& p, int, int) { return p[2] / 4 - 10; }),
-         Table(
-             256, 1,
-             [](double v, int) {
-                 return Color{0, 1, 0, 0.05 * v};
-             }),
-         "second"}};
+         Table(256, 1, [](double v, int) { return Color{0, 1, 0, 0.05 * v}; }), "second"}};
     scene.layers = {[](int x, int) { return x < 50 ? 0.49 : 1; }};
     scene.nodeSize = 15;
     scene.settings.maskVolumeProperties.mask = true;
@@ -356,8 +351,7 @@ TEST(BrixResources, frontToBackIsIgnoredWithoutAlphaInTheFrameBuffer)
 TEST(BrixResources, wholeVolumesOfATimeSeriesDoNotPileUp)
 {
     Scene scene = plainScene();
-    scene.volume = Grid(
-        {40, 40, 40}, 4095, [](const Vec& p, int, int t) { return p[0] / (40 + t); }, 1, 12);
+    scene.volume = Grid({40, 40, 40}, 4095, [](const Vec& p, int, int t) { return p[0] / (40 + t); }, 1, 12);
     choosePath(scene.settings, WholeSlices);
     Stage stage(scene);
     const TextureLimit limit(300000);

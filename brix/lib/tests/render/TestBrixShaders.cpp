@@ -59,12 +59,7 @@ OtherVolume fog(const std::string& name, bool isTransformed)
 {
     return {
         Grid({70, 61, 45}, 255, [](const Vec&, int, int) { return 1; }),
-        Table(
-            256, 1,
-            [](double, int) {
-                return Color{1, 0, 0, 0.02};
-            }),
-        name, CombineBlend, isTransformed};
+        Table(256, 1, [](double, int) { return Color{1, 0, 0, 0.02}; }), name, CombineBlend, isTransformed};
 }
 
 } // namespace
