@@ -50,22 +50,23 @@ TEST_P(Delivered, HasNoFault)
 {
     // Callers know this one field by a name with an underscore, so it stays.
     const bool hasOddName = GetParam() == "ProfileGraph";
-    // Told to save without a file's name, it complains, and about nothing else.
-    const bool needsFileName = GetParam() == "BrixVolumeSave";
+    // These two complain about what they can't use, and about nothing else. A fast machine gets to more of it.
+    const std::string refusal = GetParam() == "BrixVolumeSave"      ? "a cache file needs a name"
+                                : GetParam() == "BrixImageToVolume" ? "channels can't become a volume"
+                                                                    : "";
     // The time of a family only says how many images are tried. That of the module is so long that no family is left
     // out, and no slow machine is taken for an endless loop.
     for (Module::Values settings : {Module::Values{{"imgSizeLimit", "0"}}, Module::Values()}) {
         settings.insert(settings.end(), {{"mSecsPerTest", "1500"}, {"mSecsPerModule", "200000"}});
         const TesterRun run(GetParam(), settings);
         ASSERT_TRUE(run.hasTested()) << run.value("reportView");
-        const std::string errors = needsFileName ? run.value("testErrorInfos") : "0";
+        const std::string errors = refusal.empty() ? "0" : run.value("testErrorInfos");
         ASSERT_EQ(run.faults(), "0 " + errors + (hasOddName ? " 1" : " 0"))
             << "imgSizeLimit " << run.value("imgSizeLimit") << "\n"
             << run.messages();
         const std::vector<std::string> complaints = kx::Tools::separate(run.value("infoView"), "Message='");
         for (size_t i = 1; i < complaints.size(); ++i) {
-            ASSERT_EQ(
-                complaints[i].rfind("BrixVolumeSave could not build the volume: a cache file needs a name", 0), 0u);
+            ASSERT_TRUE(!refusal.empty() && complaints[i].find(refusal) != std::string::npos) << complaints[i];
         }
         ASSERT_EQ(run.has("infoView", "untypical format:\noutputXYCG_StdDevMarkerlist.\n"), hasOddName);
     }

@@ -330,8 +330,7 @@ void TestViewer::recordingsOutliveTheirViewer()
     });
     user.start(10);
     QTest::mouseClick(view, Qt::RightButton);
-    QCoreApplication::processEvents();
-    view->grab();
+    QTest::qWait(200); // for a frame
 
     orvaPrefs->setVariable(QStringLiteral("ScreenshotPath"), _environment->path(QStringLiteral("gallery")));
     ORVAMovieCreationDialog::setShouldAsk(false);

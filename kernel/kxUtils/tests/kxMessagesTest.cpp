@@ -312,9 +312,10 @@ TEST(Messages, threadsReportAtOnce)
     }
     waitFor(threads);
     EXPECT_EQ(lines.size(), size_t(numThreads * (numReports + 1)));
-    // Threads that record at once lose some of each other's steps, and leave the stack anywhere.
-    while (kx::KXGlobalTraceBuffer.getTraceStackIndex() != 0) {
-        kx::KXGlobalTraceBuffer.pop();
+    // Threads that record at once lose some of each other's steps, and leave the stack anywhere, with entries below.
+    auto& steps = kx::KXGlobalTraceBuffer;
+    for (size_t i = steps.Size + steps.getTraceStackIndex(); i > 0; --i) {
+        steps.pop();
     }
     KXErrorOutput.reset();
 }
