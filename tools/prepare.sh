@@ -20,9 +20,11 @@ install_packages()
         admin=(sudo)
         echo "Installing them needs administrator rights; sudo may ask for your password."
     fi
-    "${admin[@]}" apt-get -o DPkg::Lock::Timeout=600 update &&
-        "${admin[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends \
-            -o DPkg::Lock::Timeout=600 "${missing[@]}" && return 0
+    # The update fails for one source that is gone, such as the DVD that Debian came on. The others may do, and
+    # without input the installation doesn't wait for that DVD.
+    "${admin[@]}" env DEBIAN_FRONTEND=noninteractive sh -c 'apt-get update
+        apt-get install -y --no-install-recommends -o DPkg::Lock::Timeout=600 "$@" < /dev/null' sh "${missing[@]}" &&
+        return 0
     [ "$(id -u)" = 0 ] || echo "Without sudo, root can install them: apt-get install ${missing[*]}"
     return 1
 }
@@ -52,6 +54,8 @@ build_targets()
     [ "$build/build.ninja" -nt "$root/CMakePresets.json" ] && [ "$build/build.ninja" -nt "$root/tools/prepare.sh" ] &&
         [ "$build/bin/orvane.prefs" -ef "$root/modules/orvane.prefs" ] ||
         { rm -f "$build/build.ninja" && configure --fresh; } || return 1
+    # ccache fails where it can't write, as in a container that runs with a number for its user.
+    [ -w "${HOME:-}" ] || export CCACHE_DISABLE=1
     cmake --build "$build" ${1:+--target "$@"} || return 1
     build_seconds=$((SECONDS - begin))
 }
