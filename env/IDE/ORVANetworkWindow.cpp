@@ -13,6 +13,7 @@
 #include "ORVAPrefs.h"
 
 #include <algorithm>
+#include <malloc.h>
 #include <QAbstractButton>
 #include <QCloseEvent>
 #include <QDir>
@@ -120,6 +121,10 @@ ORVANetworkWindow::~ORVANetworkWindow()
     _changes.reset();
     delete _view;
     _script.reset();
+    if (std::exchange(_ownNetwork, nullptr)) {
+        // The heap would keep what large images have taken.
+        malloc_trim(0);
+    }
 }
 
 QString ORVANetworkWindow::projectsFolder()

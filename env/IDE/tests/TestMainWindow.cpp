@@ -149,6 +149,7 @@ private slots:
     void panelsOfDocumentsBehindStayHiddenAfterAReload();
     void theWindowOfAnInnerNetworkGoesWithItsMacro();
     void panelsGoWithTheirTab();
+    void aClosedNetworkGivesItsMemoryBack();
     void whoCancelsAtTheLastQuestionLosesNothing();
     void theScriptBesideANetworkShowsItsWindow();
     void theViewMenuSwitchesPreviews();
@@ -662,6 +663,23 @@ void TestMainWindow::panelsGoWithTheirTab()
     QTRY_VERIFY(panel->isVisible());
     editor().closeNetwork();
     QTRY_VERIFY(!panel->isVisible());
+}
+
+void TestMainWindow::aClosedNetworkGivesItsMemoryBack()
+{
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    QSKIP("the sanitizers' allocators keep what is freed");
+#endif
+    const auto usedMB = [] { return contents("/proc/self/statm").split(' ')[1].toInt() / 256; };
+    editor().newNetwork();
+    using Page = std::vector<char>;
+    auto pages = std::make_shared<std::vector<Page>>(3200, Page(1 << 16, 1));
+    const Page ofAnother(3 << 15); // too large for a hole below them
+    connect(document().network(), &QObject::destroyed, this, [pages] {});
+    pages.reset();
+    const int before = usedMB();
+    editor().closeNetwork();
+    QTRY_VERIFY(usedMB() < before - 150);
 }
 
 void TestMainWindow::whoCancelsAtTheLastQuestionLosesNothing()
