@@ -6,7 +6,6 @@
 #include <atomic>
 #include <cstdio>
 #include <cstring>
-#include <fstream>
 #include <sys/utsname.h>
 
 namespace {
@@ -122,18 +121,6 @@ bool bxSystemInfo::hasSSE2() const
 std::string bxSystemInfo::processorModel() const
 {
     return kxsysinfo::CPUInfo::getInstance().getModel();
-}
-
-uint64_t bxSystemInfo::getFreeMemory()
-{
-    std::ifstream file("/proc/meminfo");
-    for (std::string line; std::getline(file, line);) {
-        unsigned long long kilobytes = 0;
-        if (std::sscanf(line.c_str(), "MemAvailable: %llu", &kilobytes) == 1) {
-            return uint64_t(kilobytes) << 10;
-        }
-    }
-    return UINT64_MAX;
 }
 
 std::string bxSystemInfo::getOSInfo() const

@@ -52,8 +52,6 @@ public:
     bool hasSSE() const;
     bool hasSSE2() const;
     std::string processorModel() const;
-    /// In bytes: what programs may still take without swapping. The largest number when the system doesn't say.
-    static uint64_t getFreeMemory();
     /// System, release and machine, as uname gives them.
     std::string getOSInfo() const;
 

@@ -7,15 +7,14 @@
 #include "bxLog.h"
 #include "bxOctreeBuilder.h"
 #include "bxSimpleVolumeDataCacheWriter.h"
-#include "bxSystemInfo.h"
 #include "bxTimer.h"
 #include "bxUnfinishedFile.h"
+#include "kxSystemInfo.h"
 
 #include <cerrno>
 #include <cmath>
 #include <cstring>
 #include <iostream>
-#include <malloc.h>
 
 namespace {
 
@@ -201,14 +200,10 @@ bool bxVolumeDataFactory::setup(
         return fail(fault);
     }
     const uint64_t needed = fileName.empty() ? countBytesOfNodes(attributes, _settings) : 0;
-    if (needed > bxSystemInfo::getFreeMemory()) {
-        // The heap keeps what a former volume has given back.
-        malloc_trim(0);
-    }
-    if (const uint64_t free = bxSystemInfo::getFreeMemory(); needed > free) {
+    if (!kx::SystemInfo::hasFreeMemory(needed)) {
         const auto megabytes = [](uint64_t bytes) { return std::to_string(bytes >> 20) + " MB"; };
-        return fail(
-            ("it needs " + megabytes(needed) + " of memory, of which " + megabytes(free) + " are free").c_str());
+        const std::string free = megabytes(kx::SystemInfo::getFreeMemory());
+        return fail(("it needs " + megabytes(needed) + " of memory and some to spare; " + free + " are free").c_str());
     }
     try {
         createEmptyVolume();

@@ -1,5 +1,7 @@
 #include "kxPages.h"
 
+#include "kxSystemInfo.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
@@ -33,7 +35,7 @@ PageCache& PageCache::get()
 void PageCache::setLimit(KXint64 bytes)
 {
     _limit = bytes;
-    makeRoom();
+    makeRoom(_limit);
     freeSparePages(_limit - _size);
 }
 
@@ -54,11 +56,12 @@ void PageCache::clear()
 Page* PageCache::create(size_t size)
 {
     _size += KXint64(size);
-    makeRoom();
+    makeRoom(_limit);
     Page* page = takeSparePage(size);
     // Spare pages of other sizes make way for a new one.
     freeSparePages(std::min(_limit - _size, page ? _spareSize : _spareSize - KXint64(size)));
     if (!page) {
+        leaveMemoryToOthers(size);
         page = allocatePage(size, _hasMargins ? cacheLine : 0);
     }
     if (!page) {
@@ -100,7 +103,7 @@ void PageCache::release(Page& page)
         _oldest->older = &page;
         _oldest = &page;
     }
-    makeRoom();
+    makeRoom(_limit);
     freeSparePages(_limit - _size);
 }
 
@@ -155,9 +158,23 @@ void PageCache::freeSparePages(KXint64 bytesToKeep)
     }
 }
 
-void PageCache::makeRoom()
+void PageCache::leaveMemoryToOthers(size_t growth)
 {
-    for (Page* page = _oldest; page && _size > _limit;) {
+    constexpr size_t bytesBetweenLooks = 32 << 20;
+    _growth += growth;
+    if (_growth < bytesBetweenLooks) {
+        return;
+    }
+    _growth = 0;
+    if (!SystemInfo::hasFreeMemory(8 * bytesBetweenLooks)) {
+        makeRoom(_size / 2);
+        freeSparePages(0);
+    }
+}
+
+void PageCache::makeRoom(KXint64 limit)
+{
+    for (Page* page = _oldest; page && _size > limit;) {
         Page* const next = page->newer;
         if (!page->uses && page->chances > 0 && next) {
             --page->chances;

@@ -26,7 +26,8 @@ struct Page
     Page* older = nullptr;
 };
 
-/// All pages of the process in the order of their last use. Over the limit the oldest go.
+/// All pages of the process in the order of their last use. Over the limit the oldest go, and half of all when the
+/// system runs out of memory.
 ///
 /// A page that was only needed on the way of a whole volume is spent: it counts as old once it is released, and such
 /// pages get a quarter of the limit at most, or there is but one. So a large volume passes through a chain of modules
@@ -60,7 +61,8 @@ private:
     void link(Page& page);
     void unlink(Page& page);
     void drop(Page& page);
-    void makeRoom();
+    void makeRoom(KXint64 limit);
+    void leaveMemoryToOthers(size_t growth);
     /// Null when there is none of that size.
     Page* takeSparePage(size_t size);
     void freeSparePages(KXint64 bytesToKeep);
@@ -73,6 +75,7 @@ private:
     Page* _oldest = nullptr;
     std::unordered_map<size_t, std::vector<Page*>> _sparePages; ///< by size; no list is empty
     KXint64 _spareSize = 0;
+    size_t _growth = 0; ///< in new pages, since the last look at the system's memory
 };
 
 /// The computed pages of one image.

@@ -2,6 +2,7 @@
 #include "kxErrorOutput.h"
 #include "KXHandles.h"
 #include "kxHost.h"
+#include "kxSystemInfo.h"
 #include "kxValueCast.h"
 
 #include <cstring>
@@ -19,6 +20,15 @@
 #include <set>
 #include <stdexcept>
 #include <thread>
+
+namespace {
+uint64_t freeMemory = UINT64_MAX;
+} // namespace
+
+uint64_t kx::SystemInfo::getFreeMemory()
+{
+    return freeMemory;
+}
 
 namespace {
 
@@ -749,6 +759,20 @@ TEST(KXImages, memoryStaysAtTheLimit)
     // Pages larger than the limit are computed all the same.
     KXCacheSetMaxSizeKB(1);
     EXPECT_EQ(voxel(c.field("output0"), 5, 5, 5), formula({5, 5, 5, 0, 0, 0}));
+}
+
+TEST(KXImages, theCacheLeavesMemoryToOthers)
+{
+    CacheLimit limit(1000000);
+    KXCacheClear();
+    KXModuleHandle source("TestFormula");
+    source.set("extent", "1024 1024 100 1 1 1");
+    freeMemory = 100 << 20;
+    for (int z = 0; z < 100; ++z) {
+        tile<short>(source.field("output0"), {0, 0, z, 0, 0, 0}, {1024, 1024, 1, 1, 1, 1}, 2);
+    }
+    EXPECT_LE(KXCacheGetCurrentSizeKB(), 64 << 10);
+    freeMemory = UINT64_MAX;
 }
 
 TEST(KXImages, threadsDoNotMultiplyLargeInputsBeyondTheLimit)

@@ -2,7 +2,9 @@
 #include "kxTraceBuffer.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <fstream>
+#include <malloc.h>
 #include <sched.h>
 #include <set>
 #include <string>
@@ -39,6 +41,18 @@ const ProcessorCounts& processorCounts()
     static const ProcessorCounts counts = countProcessors();
     return counts;
 }
+
+// In bytes. The largest number when the system doesn't say.
+uint64_t readMemory(const std::string& name)
+{
+    std::ifstream file("/proc/meminfo");
+    for (std::string line; std::getline(file, line);) {
+        if (line.compare(0, name.size(), name) == 0) {
+            return uint64_t(std::strtoull(&line[name.size()], nullptr, 10)) << 10;
+        }
+    }
+    return UINT64_MAX;
+}
 } // namespace
 
 namespace kx {
@@ -53,5 +67,25 @@ int SystemInfo::getNumVirtualProcessors()
 {
     KX_TRACE("SystemInfo::getNumVirtualProcessors( )");
     return processorCounts().numVirtual;
+}
+
+uint64_t SystemInfo::getFreeMemory()
+{
+    return readMemory("MemAvailable:");
+}
+
+bool SystemInfo::hasFreeMemory(uint64_t bytes)
+{
+    const uint64_t needed = bytes + std::min<uint64_t>(bytes / 4, 256 << 20);
+    if (getFreeMemory() >= needed) {
+        return true;
+    }
+    malloc_trim(0);
+    return getFreeMemory() >= needed;
+}
+
+bool SystemInfo::hasFreeMemoryOrSwap(uint64_t bytes)
+{
+    return hasFreeMemory(bytes - std::min(bytes, readMemory("SwapFree:")));
 }
 } // namespace kx

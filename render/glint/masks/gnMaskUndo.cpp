@@ -1,6 +1,7 @@
 #include "gnMaskUndo.h"
 
 #include "gnAllocate.h"
+#include "kxSystemInfo.h"
 
 #include <algorithm>
 #include <chrono>
@@ -76,12 +77,16 @@ void gnMaskUndo::takeSnapshotIfDue()
         snapshot = std::move(*dispensable);
         _snapshots.erase(dispensable);
     }
+    // An undo takes longer without it.
+    if (snapshot.words.empty() && !kx::SystemInfo::hasFreeMemory(getSize() * getTypeSize())) {
+        return;
+    }
     try {
         snapshot.words.assign(getMaskData(), getMaskData() + getSize());
         snapshot.undoIndex = _applied - 1;
         _snapshots.push_back(std::move(snapshot));
     } catch (const std::bad_alloc&) {
-        // An undo takes longer without it.
+        // As above.
     }
 }
 

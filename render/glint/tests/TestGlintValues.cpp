@@ -1,12 +1,14 @@
 #include "gn.h"
 #include "gnBBox.h"
 #include "gnColor4f.h"
+#include "gnLargeArray.h"
 #include "gnMatrices.h"
 #include "gnTriangle2d.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
+#include <sys/sysinfo.h>
 
 namespace {
 
@@ -65,6 +67,14 @@ TEST(GlintValues, BoxesGrowAndOverlap)
     EXPECT_FALSE(ten.checkOverlap({0, 10, 0, 10, 11, 20}));
     EXPECT_FALSE(ten.checkOverlap(gnBBox()));
     EXPECT_FALSE(ten.isInside(5, 11, 5));
+}
+
+TEST(GlintValues, AnArrayThatOthersLeaveNoMemoryForIsRefused)
+{
+    struct sysinfo memory;
+    ASSERT_EQ(sysinfo(&memory), 0);
+    const size_t most = size_t(memory.totalram + memory.totalswap) * memory.mem_unit;
+    EXPECT_THROW(gnLargeArray<char>().resize(most / 8 * 7), std::bad_alloc);
 }
 
 TEST(GlintMatrices, InversesUndoAndSingularMatricesAreRefused)

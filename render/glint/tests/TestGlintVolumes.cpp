@@ -2,6 +2,7 @@
 #include "gnFSVR.h"
 #include "gnMaskUndo.h"
 #include "gnView.h"
+#include "kxSystemInfo.h"
 
 #include <dlfcn.h>
 
@@ -14,6 +15,8 @@ namespace {
 /// While it is above 0, OpenGL runs out of memory at every 40th texture, and this falls by one.
 int memoryFailures = 0;
 bool isOutOfMemory = false;
+int newTextures = 0;
+uint64_t freeMemory = UINT64_MAX;
 
 template <class Function> Function* findReal(Function*, const char* name)
 {
@@ -27,6 +30,7 @@ extern "C" __attribute__((visibility("default"))) void glTexImage2D(
     const void* texels)
 {
     static const auto real = findReal(&glTexImage2D, "glTexImage2D");
+    ++newTextures;
     static int count = 0;
     if (memoryFailures > 0 && ++count % 40 == 0) {
         --memoryFailures;
@@ -40,6 +44,11 @@ extern "C" __attribute__((visibility("default"))) GLenum glGetError()
 {
     static const auto real = findReal(&glGetError, "glGetError");
     return std::exchange(isOutOfMemory, false) ? GL_OUT_OF_MEMORY : real();
+}
+
+uint64_t kx::SystemInfo::getFreeMemory()
+{
+    return freeMemory;
 }
 
 namespace {
@@ -225,6 +234,43 @@ TEST_F(GlintVolumes, WithoutTextureMemoryTheReducedVolumeShows)
         EXPECT_EQ(errors.find(complaint) != std::string::npos, failures == 2);
         EXPECT_EQ(errors.find(complaint), errors.rfind(complaint));
     }
+    // Textures in the system's memory never fail.
+    scene.renderer.updateData();
+    freeMemory = 4 << 20;
+    EXPECT_EQ(scene.draw(picture).maxDifference(reduced), 0);
+    freeMemory = 1 << 30;
+    EXPECT_EQ(scene.draw(picture).maxDifference(full), 0);
+    // Just enough for one axis, whose textures serve the next frames, and other tables with less.
+    scene.renderer.updateData();
+    freeMemory = 8 << 20;
+    EXPECT_EQ(scene.draw(picture).maxDifference(full), 0);
+    newTextures = 0;
+    EXPECT_EQ(scene.draw(picture).maxDifference(full), 0);
+    freeMemory = 4 << 20;
+    scene.table.setElement(1, 0xff0000ff);
+    EXPECT_EQ(scene.draw(picture).maxDifference(full), 0);
+    EXPECT_EQ(newTextures, 0);
+    // A cut loads only what it touches, and that once. Shading takes more than the textures had.
+    gnMask mask(256, 256, 40);
+    scene.params().setMaskVolume(&mask);
+    freeMemory = 8 << 20;
+    scene.draw(picture);
+    const int all = std::exchange(newTextures, 0);
+    placeBall(mask, 40, 40, 20, 5);
+    mask.draw(GN_MASK_SPHERE, 1, GN_MASK_SET, 1);
+    scene.draw(picture);
+    EXPECT_LT(std::exchange(newTextures, 0), all / 2);
+    scene.draw(picture);
+    EXPECT_EQ(newTextures, 0);
+    scene.renderer.updateData();
+    scene.draw(picture);
+    newTextures = 0;
+    scene.draw(picture);
+    EXPECT_EQ(newTextures, 0);
+    freeMemory = 4 << 20;
+    scene.params().setShading(1);
+    EXPECT_EQ(scene.draw(picture).maxDifference(scene.draw(picture, {1, 1, 1}, 1)), 0);
+    freeMemory = UINT64_MAX;
 }
 
 TEST_F(GlintVolumes, TheMaximumEquationShowsTheMaximumOfEachRay)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <sys/mman.h>
+#include "GlintExport.h"
 
 #include <cstddef>
 #include <cstdlib>
@@ -8,6 +8,10 @@
 #include <new>
 #include <utility>
 #include <vector>
+
+/// Null when the system has no room for another such array.
+GLINT_EXPORT void* gnAllocateLargePages(size_t bytes);
+GLINT_EXPORT void gnFreeLargePages(void* memory, size_t bytes);
 
 /// For arrays of millions of items. Their memory comes from the system in large pages, as touching small ones takes
 /// longer than filling them, and goes back there at once.
@@ -24,21 +28,15 @@ public:
 
     Item* allocate(size_t count)
     {
-        void* memory = nullptr;
-        if (const size_t bytes = bytesInLargePages(count)) {
-            memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-            memory = memory == MAP_FAILED ? nullptr : memory;
-            madvise(memory, bytes, MADV_HUGEPAGE);
-        } else {
-            memory = std::calloc(count, sizeof(Item));
-        }
+        const size_t bytes = bytesInLargePages(count);
+        void* const memory = bytes ? gnAllocateLargePages(bytes) : std::calloc(count, sizeof(Item));
         return memory ? static_cast<Item*>(memory) : throw std::bad_alloc();
     }
 
     void deallocate(Item* items, size_t count)
     {
         const size_t bytes = bytesInLargePages(count);
-        bytes ? void(munmap(items, bytes)) : std::free(items);
+        bytes ? gnFreeLargePages(items, bytes) : std::free(items);
     }
 
     template <typename Made> void construct(Made*) noexcept {}

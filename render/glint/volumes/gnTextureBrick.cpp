@@ -387,6 +387,13 @@ bool gnTextureBrick::isPrepared(short direction) const
            (textures && textures->isComplete() && !_params.isReloadTextureOn() && !_params.isUpdateTextureLutOn());
 }
 
+bool gnTextureBrick::hasMemory(short direction) const
+{
+    const Stack& stack = _stacks[gnView::sliceAxisOf(direction)];
+    return isPrepared(direction) ||
+           (!_params.isReloadTextureOn() && stack.textures && stack.textures->isComplete() && !stack.voxels.empty());
+}
+
 bool gnTextureBrick::prepare(short direction)
 {
     const auto isElsewhere = [](const Stack& stack) { return stack.textures && !stack.textures->isInCurrentContext(); };

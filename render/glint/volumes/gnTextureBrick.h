@@ -78,6 +78,8 @@ public:
     /// Makes the textures that draw() needs, unless they are there. False when OpenGL has no memory left for them.
     bool prepare(short direction);
     bool isPrepared(short direction) const;
+    /// Whether prepare() takes none: another table goes into the textures that are there.
+    bool hasMemory(short direction) const;
     static constexpr const char* outOfMemory =
         "gnTextureBrick::draw(): Textures not valid (maybe not enough memory). Cannot draw.\n";
     /// Draws with the caller's blending; `direction` is one of gnView's, 1 to 6. A `scale` below 1 draws less of the

@@ -5,8 +5,10 @@
 #include "gnMask.h"
 #include "gnTextureNames.h"
 #include "gnView.h"
+#include "kxSystemInfo.h"
 
 #include <algorithm>
+#include <malloc.h>
 #include <numeric>
 #include <optional>
 
@@ -18,6 +20,7 @@ constexpr unsigned smallestBrick = 32;
 /// One texel on either side.
 constexpr unsigned brickBorder = 2;
 constexpr int preloadMillisecondsPerFrame = 150;
+constexpr std::uint64_t mostSparedBytes = 256 << 20;
 
 BrickSize brickSizeOf(GN_TBR_MACHINES machine, bool halfTexels)
 {
@@ -184,7 +187,7 @@ void gnTextureVolume::removeTextures()
         brick.removeTextures();
     }
     const gnMask* mask = _params.getMaskVolume();
-    _maskStamp = mask ? mask->getMaskCompareCounter() : -1;
+    _maskStamp = mask ? mask->getMaskCompareCounter() + 1 : -1;
     _params.markAll(1, 1, 1);
 }
 
@@ -251,6 +254,7 @@ short gnTextureVolume::draw()
     if (_data && _bricks.empty()) {
         createBrickArray();
     }
+    _isOutOfMemory = _isOutOfMemory && kx::SystemInfo::getFreeMemory() <= _enoughBytes;
     if (_bricks.empty() || _isOutOfMemory) {
         return 0;
     }
@@ -268,26 +272,53 @@ short gnTextureVolume::checkForBreak()
     return stop;
 }
 
+/// Textures may lie in the system's memory, which would rather end the program than refuse them. A small volume needs
+/// little of it.
+std::uint64_t gnTextureVolume::getSparedBytes() const
+{
+    return std::min(std::uint64_t(4) * _extents[0] * _extents[1] * _extents[2], mostSparedBytes);
+}
+
 /// Returns 1 after a break.
 short gnTextureVolume::prepareBricks(const std::vector<gnTextureBrick*>& bricks, short direction)
 {
-    for (bool isSecondAttempt : {false, true}) {
+    if (_soleDirection != direction) {
+        _soleDirection = 0;
+    }
+    for (;;) {
+        // The second attempt may go on in later frames.
+        const bool isSecondAttempt = _soleDirection != 0;
+        const std::uint64_t spared = getSparedBytes() / (isSecondAttempt ? 2 : 1);
         short stop = 0;
+        bool hasTextures = true;
         const auto failed = std::find_if(bricks.begin(), bricks.end(), [&](gnTextureBrick* brick) {
+            const bool hasMemory = brick->hasMemory(direction);
             stop = !brick->isPrepared(direction) && checkForBreak();
-            return stop || !brick->prepare(direction);
+            hasTextures = stop || brick->prepare(direction);
+            return stop || !hasTextures || !(hasMemory || kx::SystemInfo::hasFreeMemory(spared));
         });
-        if (stop || failed == bricks.end()) {
+        if (stop) {
             return stop;
         }
-        // The textures of the other axes give way first.
+        if (failed == bricks.end()) {
+            _enoughBytes = 0;
+            return 0;
+        }
         if (isSecondAttempt) {
             giveUp();
-        } else {
-            removeTextures();
+            // About what an axis takes, and more than was not enough. What OpenGL has is not known.
+            const std::uint64_t bytesPerVoxel = _params.isShadingOn() ? 8 : 6;
+            const std::uint64_t needed = bytesPerVoxel * _extents[0] * _extents[1] * _extents[2];
+            const std::uint64_t tooFew = std::max({needed, _enoughBytes, kx::SystemInfo::getFreeMemory()});
+            _enoughBytes = hasTextures ? tooFew + getSparedBytes() : UINT64_MAX;
+            return 0;
         }
+        // The textures of the other axes give way first.
+        removeTextures();
+        // This frame loads them anew, and the next need not.
+        _params.markAll(0, 0, 0);
+        _soleDirection = direction;
     }
-    return 0;
 }
 
 void gnTextureVolume::giveUp()
@@ -295,6 +326,7 @@ void gnTextureVolume::giveUp()
     std::fputs(gnTextureBrick::outOfMemory, stderr);
     _isOutOfMemory = true;
     removeTextures();
+    malloc_trim(0);
 }
 
 short gnTextureVolume::drawBricks()
@@ -319,7 +351,11 @@ short gnTextureVolume::drawBricks()
     if (prepareBricks(bricks, direction)) {
         return 1;
     }
-    int budget = preloadMillisecondsPerFrame;
+    int budget = 0;
+    if (kx::SystemInfo::getFreeMemory() > 2 * getSparedBytes()) {
+        budget = preloadMillisecondsPerFrame;
+        _soleDirection = 0;
+    }
     for (gnTextureBrick* brick : bricks) {
         if (_isOutOfMemory) {
             return 0;
@@ -332,6 +368,7 @@ short gnTextureVolume::drawBricks()
     // Some drivers notice only now.
     if (isLoading && gnIsMemoryExhausted()) {
         giveUp();
+        _enoughBytes = UINT64_MAX;
     }
     return 0;
 }

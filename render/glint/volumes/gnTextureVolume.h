@@ -56,7 +56,8 @@ public:
     /// for what was drawn into the mask.
     void clearOverlappedTextureBricks(const gnBBox& box);
 
-    /// Returns 1 after a break. Draws nothing, now and later, once OpenGL had no memory for the textures.
+    /// Returns 1 after a break. Draws nothing, now and later, once OpenGL had no memory for the textures, and nothing
+    /// until the system has enough again if that was short.
     short draw();
     bool isOutOfMemory() const { return _isOutOfMemory; }
 
@@ -67,6 +68,7 @@ private:
     void followMask();
     std::vector<gnTextureBrick*> getBricksBackToFront(const gnView& view);
     short checkForBreak();
+    std::uint64_t getSparedBytes() const;
     short prepareBricks(const std::vector<gnTextureBrick*>& bricks, short direction);
     void giveUp();
     short drawBricks();
@@ -75,7 +77,9 @@ private:
     Triple _extents;
     Triple _brickSize;
     bool _isOutOfMemory = false;
-    int _maskStamp = -1; ///< the first of the mask's boxes that the bricks do not show yet
+    std::uint64_t _enoughBytes = 0; ///< of the system's memory for another attempt
+    short _soleDirection = 0;       ///< the one for which all other textures have given way
+    int _maskStamp = -1;            ///< the first of the mask's boxes that the bricks do not show yet
     gnCallbacks<Callback, 9> _callbacks;
     gnNotCopied<std::vector<gnTextureBrick>> _bricks; ///< x runs fastest
 };

@@ -1,6 +1,7 @@
 #include "SoGlintScene.h"
 
 #include "gnBreakChecker.h"
+#include "kxSystemInfo.h"
 #include "SoCrossHair.h"
 #include "SoGlintAxis.h"
 #include "SoGlintIntensityProfile.h"
@@ -27,6 +28,15 @@
 
 #include <thread>
 #include <utility>
+
+namespace {
+uint64_t freeMemory = UINT64_MAX;
+} // namespace
+
+bool kx::SystemInfo::hasFreeMemoryOrSwap(uint64_t bytes)
+{
+    return bytes <= freeMemory;
+}
 
 namespace {
 
@@ -237,6 +247,22 @@ TEST_F(SoGlintShapes, MaskCutsAPlacedFigureAndTakesItBack)
         mask->undo.touch();
         EXPECT_EQ(messages.size(), 1u) << bad;
     }
+}
+
+TEST_F(SoGlintShapes, OnlyTheFirstFigureOfAMaskNeedsMemory)
+{
+    auto* const mask = add<SoGlintMask>("autoDraw FALSE size 32 32 32");
+    const auto drawWith = [&](uint64_t bytes) {
+        freeMemory = bytes;
+        mask->draw.touch();
+        freeMemory = UINT64_MAX;
+        return mask->numUndos.getValue();
+    };
+    EXPECT_EQ(drawWith(1000), 0u);
+    EXPECT_EQ(messages.size(), 1u);
+    EXPECT_EQ(drawWith(1 << 16), 1u);
+    mask->undo.touch();
+    EXPECT_EQ(drawWith(1000), 1u);
 }
 
 TEST_F(SoGlintShapes, MasksAndPartsCutSurfacesBetweenVoxels)

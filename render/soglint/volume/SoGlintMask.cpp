@@ -1,5 +1,6 @@
 #include "SoGlintMask.h"
 
+#include "kxSystemInfo.h"
 #include "SoGlintMaskElement.h"
 
 #include <Inventor/actions/SoCallbackAction.h>
@@ -240,6 +241,11 @@ void SoGlintMask::_drawFigure(const SbMatrix& toMask)
             return;
         }
         _volume->setTransform(toMask[0], toMask.inverse()[0]);
+    }
+    // The words take no memory before the first figure.
+    if (_lines.empty() && !kx::SystemInfo::hasFreeMemoryOrSwap(_volume->getSize() * _volume->getTypeSize())) {
+        SoDebugError::post("SoGlintMask::_drawFigure:", "Out of memory. No figure is drawn.");
+        return;
     }
     _lines.resize(_countDrawings());
     _volume->draw();

@@ -2,6 +2,7 @@
 
 #include "gnLookUpCore.h"
 #include "gnOutputs.h"
+#include "kxSystemInfo.h"
 #include "kxValueCast.h"
 #include "SoGlintMask.h"
 #include "SoGlintMaskElement.h"
@@ -201,7 +202,7 @@ bool SoGlintVolumeWrapper::readVoxels()
     const size_t bytes = getImageBlockSize(getSizeX(), getSizeY(), getSizeZ());
     if (!isAddressable || bytes > _capacity) {
         _voxels.reset();
-        _voxels.reset(isAddressable ? std::malloc(bytes) : nullptr);
+        _voxels.reset(isAddressable && kx::SystemInfo::hasFreeMemoryOrSwap(bytes) ? std::malloc(bytes) : nullptr);
         _capacity = _voxels ? bytes : 0;
     }
     if (!_voxels) {
