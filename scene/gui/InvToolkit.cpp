@@ -13,12 +13,25 @@
 
 #include <Inventor/errors/SoDebugError.h>
 #include <Inventor/Qt/SoQt.h>
+#include <Inventor/sensors/SoOneShotSensor.h>
+#include <Inventor/sensors/SoSensorManager.h>
+#include <Inventor/SoDB.h>
 
 namespace {
 
 SoViewerNode* viewerNodeOf(void* handle)
 {
     return static_cast<SoViewerNode*>(handle);
+}
+
+/// The scene graph keeps quiet about sensors that one of priority 0 has scheduled, and viewers would wait for them.
+void announceWaitingSensors()
+{
+    if (SoDB::getSensorManager()->isDelaySensorPending()) {
+        SoOneShotSensor announcement;
+        announcement.schedule();
+        announcement.unschedule();
+    }
 }
 
 } // namespace
@@ -47,6 +60,10 @@ int InvRunMainLoop()
     QObject::connect(
         QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &whileRunning,
         InvRunClockOnDemand);
+    // Scripts that run the events in between never block.
+    for (const auto signal : {&QAbstractEventDispatcher::aboutToBlock, &QAbstractEventDispatcher::awake}) {
+        QObject::connect(QAbstractEventDispatcher::instance(), signal, &whileRunning, announceWaitingSensors);
+    }
     return QApplication::exec();
 }
 

@@ -175,8 +175,7 @@ void bxPicking::readValue(bxPickVoxel& record, const bxInt3& texel) const
     if (_table) {
         const int shift = hasTwoBytes ? bxGetColorTableShift(_volume.getValueMask(), *_table) : 0;
         const int column = std::min(int(record.value >> shift), _table->getWidth() - 1);
-        const uint32_t entry =
-            _table->getPackedUInt32DataPtr()[getRow(record, _table->getHeight()) * _table->getWidth() + column];
+        const uint32_t entry = _table->getPackedUInt32DataPtr()[getRow(record) * _table->getWidth() + column];
         record.color = hasColors ? (voxel & 0xffffff) | (entry & 0xff000000) : entry;
     }
     modulate(record);
@@ -187,7 +186,7 @@ float bxPicking::getMaskShare(const bxPickVoxel& record) const
     return _maskProperties.binary ? record.insideMask : record.maskValue / 255.f;
 }
 
-int bxPicking::getRow(const bxPickVoxel& record, int numRows) const
+int bxPicking::getRow(const bxPickVoxel& record) const
 {
     int tag = record.tag;
     if (_mask && _maskProperties.mask && _maskProperties.tagMode == _maskProperties.SetAsTagValue) {
@@ -195,7 +194,8 @@ int bxPicking::getRow(const bxPickVoxel& record, int numRows) const
         const float added = share * _maskProperties.insideTagValue + (1 - share) * _maskProperties.outsideTagValue;
         tag = std::clamp(int(std::lround(tag + added)), 0, 255);
     }
-    return _renderer.getRenderSettings().scaleTagDataToLutHeight ? numRows * tag / 256 : std::min(tag, numRows - 1);
+    return _renderer.getRenderSettings().scaleTagDataToLutHeight ? _table->getNumRows() * tag / 256
+                                                                 : std::min(tag, _table->getHeight() - 1);
 }
 
 void bxPicking::modulate(bxPickVoxel& record) const

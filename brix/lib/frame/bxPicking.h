@@ -25,7 +25,7 @@ private:
     /// From 0 outside to 1 inside.
     float getMaskShare(const bxPickVoxel& record) const;
     /// The mask's effect on the table's row and on the colour.
-    int getRow(const bxPickVoxel& record, int numRows) const;
+    int getRow(const bxPickVoxel& record) const;
     void modulate(bxPickVoxel& record) const;
 
     const bxVastcubeRenderer& _renderer;

@@ -142,8 +142,10 @@ void bxShaderFeatures::describeClassification()
     describeLookUp(_text, volume.getNumBytesPerChannel(), volume.getValueMask(), table);
 
     const bool scales = _settings.scaleTagDataToLutHeight;
-    _text.set("rowScale", scales ? 1 : 255.f / table.getHeight())
-        .set("rowOffset", scales ? 0 : 0.5f / table.getHeight());
+    const float height = float(table.getHeight());
+    _text.set("rowScale", (scales ? table.getNumRows() : 255) / height).set("rowOffset", scales ? 0 : 0.5f / height);
+    // The rows that only fill the table up are not for scaled tags.
+    _text.set("lastRow", scales ? (table.getNumRows() - 0.5f) / height : 1);
 }
 
 void bxShaderFeatures::describeLighting(int effects)

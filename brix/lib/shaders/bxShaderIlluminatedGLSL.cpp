@@ -105,7 +105,8 @@ void bxShaderIlluminatedGLSL::appendFetchCode(
     text.set("hasTable", !settings.associatedLutName.empty()).set("table", settings.associatedLutName);
     text.set("combineBlend", settings.combineMode == CombineBlend)
         .set("combineAdd", settings.combineMode == CombineAdd);
-    text.set("combineMax", settings.combineMode == CombineMax);
+    text.set("combineMax", settings.combineMode == CombineMax)
+        .set("blending", _features->getTextValues().get("blending"));
     if (!settings.associatedLutName.empty()) {
         const bxRGBAColorTable& table =
             *_mode.getRenderer().findColorTableProvider(settings.associatedLutName)->colorTable();

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
-bxRGBAColorTable::bxRGBAColorTable(int width, int height, int depth, const float* entries)
+bxRGBAColorTable::bxRGBAColorTable(int width, int height, int depth, const float* entries) : _numRows(height)
 {
     if (!bxImage::setup(
             4, Float, std::max(256, 1 << bxCeilLog2(width)), 1 << bxCeilLog2(height), 1 << bxCeilLog2(depth))) {
@@ -48,6 +48,7 @@ const uint32_t* bxRGBAColorTable::getPackedUInt32DataPtr()
 bxColorTablePointer bxRGBAColorTable::resizeToWidth(int width) const
 {
     const bxColorTablePointer table = new bxRGBAColorTable(width, getHeight(), getDepth(), nullptr);
+    table->_numRows = _numRows;
     const double stride = double(getWidth() - 1) / std::max(1, (1 << bxCeilLog2(width)) - 1);
     for (int row = 0; row < getHeight() * getDepth(); ++row) {
         const int y = row % getHeight(), z = row / getHeight();

@@ -20,6 +20,8 @@ public:
     /// Whether it has one row, in which no greater value has less of a colour or of opacity.
     bool isRising() const;
     size_t getNumEntries() const { return getNumPixels(); }
+    /// Those that it was made from; the height is the next power of two.
+    int getNumRows() const { return _numRows; }
 
     float* getDataPtr() { return static_cast<float*>(bxImage::getDataPtr()); }
     const float* getDataPtr() const { return static_cast<const float*>(bxImage::getDataPtr()); }
@@ -32,6 +34,7 @@ public:
     bxPointer<bxRGBAColorTable> resizeToWidth(int width) const;
 
 private:
+    int _numRows;
     std::vector<uint32_t> _packed;
 };
 

@@ -60,7 +60,7 @@ void bxRGBAColorTableTextureProvider::setRGBALut(int width, int height, int dept
         std::cerr << "BRIX: a lut without entries is ignored" << std::endl;
         return;
     }
-    if (_table && _table->getSize() == bxInt3(width, height, depth) &&
+    if (_table && _table->getSize() == bxInt3(width, height, depth) && _table->getNumRows() == height &&
         std::memcmp(_table->getDataPtr(), entries, _table->getNumBytes()) == 0) {
         return;
     }

@@ -562,11 +562,12 @@ TEST(SoBrix, ASceneFileKeepsPictureSubVolumeAndTimePoint)
     Scene scene = nodeScene();
     scene.volume = Grid(scene.volume.size, 1023, [](const Vec& p, int, int t) { return t * phantom(p, false); }, 1, 2);
     ColoredStage stage("", scene);
-    stage.set("volume", "subVolumeEndX 33 currentTimePoint 1");
+    stage.set("volume", "subVolumeEndX 33 currentTimePoint 7");
     stage.scene.settings.subVolume[3] = 33;
     stage.scene.settings.currentTimePoint = 1;
     const Picture reference = castReferenceRays(stage.scene);
     EXPECT_LE(shareOfDifferences(stage.draw(), reference), 0.01);
+    EXPECT_EQ(stage.field<SoSFUInt32>("volume", "currentTimePoint").getValue(), 1);
 
     stage.read(writeScene(stage.root));
     stage.setTable("table", tablePoints);

@@ -21,6 +21,7 @@
 #include "SoViewerProxy.h"
 #include "YTStatus.h"
 
+#include <algorithm>
 #include <Inventor/actions/SoGetBoundingBoxAction.h>
 #include <Inventor/actions/SoGLRenderAction.h>
 #include <Inventor/actions/SoRayPickAction.h>
@@ -184,6 +185,7 @@ void SoBrixVolRenBase::render(SoGLRenderAction* action)
     SoState* const state = action->getState();
     const brixQuiet quiet(*this);
     if (_renderer.hasValidVolume()) {
+        brixSetIfOther(currentTimePoint, std::min(currentTimePoint.getValue(), maxTimePoint.getValue()));
         const uint32_t count = SoRenderCountElement::get(state);
         const bool isSamePass = std::exchange(_lastRenderCount, count) == count && count != 0;
         SoBrixIncrementalUpdater& updater = *SoBrixIncrementalUpdaterElement::get(state);

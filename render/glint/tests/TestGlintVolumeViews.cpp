@@ -122,7 +122,7 @@ GlintImage compositeSlices(const GlintVolumeScene& scene, int axis)
         double sum[3] = {};
         for (int i = 0; i < scene.size[axis]; ++i) {
             const int slice = ends[0][axis] < ends[1][axis] ? i : scene.size[axis] - 1 - i;
-            const double t = (slice - ends[0][axis]) / (ends[1][axis] - ends[0][axis]);
+            const double t = (slice + 0.5 - ends[0][axis]) / (ends[1][axis] - ends[0][axis]);
             double point[3];
             bool hit = t >= 0 && t <= 1;
             for (int k = 0; k < 3; ++k) {

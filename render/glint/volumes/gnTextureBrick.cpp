@@ -489,7 +489,7 @@ std::vector<double> gnTextureBrick::getSlicePositions(short direction, const gnB
     std::vector<double> positions;
     for (int voxel = drawn.getMin(axis); voxel < drawn.getMax(axis); ++voxel) {
         for (std::int64_t i = 0; i < perVoxel; ++i) {
-            positions.push_back(voxel + double(i) / double(perVoxel));
+            positions.push_back(voxel + (double(i) + 0.5) / double(perVoxel));
         }
     }
 

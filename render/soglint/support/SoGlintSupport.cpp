@@ -41,9 +41,10 @@ void unpackColor(uint32_t packed, float* red, float* green, float* blue, float* 
 
 void switchOffSceneEffects()
 {
+    // While colours set the material, Mesa's glPopAttrib doesn't bring that back after unlit drawing.
     for (GLenum effect :
          {GL_TEXTURE_2D, GL_TEXTURE_3D, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_GEN_S, GL_TEXTURE_GEN_T, GL_CULL_FACE,
-          GL_POLYGON_STIPPLE}) {
+          GL_POLYGON_STIPPLE, GL_COLOR_MATERIAL}) {
         glDisable(effect);
     }
     glShadeModel(GL_SMOOTH);

@@ -71,5 +71,6 @@ bool isPickedAsShape(SoState* state, const char* location);
 /// Red lies in the lowest byte. Null targets are skipped.
 void unpackColor(uint32_t packed, float* red, float* green, float* blue, float* alpha);
 
-/// Switches off what a scene has set for its ordinary shapes: textures, culling, stippling and flat shading.
+/// Switches off what a scene has set for its ordinary shapes: textures, culling, stippling, flat shading and colours
+/// that set the material.
 void switchOffSceneEffects();

@@ -558,6 +558,17 @@ TEST_F(SoGlintShapes, ProfileAxesAndCrossHairFollowTheirFields)
     EXPECT_EQ(boxOf(cross).getMax(), SbVec3f(3, 3, 3));
 }
 
+TEST_F(SoGlintShapes, AxesLeaveOtherShapesTheirColour)
+{
+    add<SoGlintAxis>("axis3Color 0 0 1");
+    add<SoCube>("width 20 height 20");
+    add<SoCrossHair>(); // ends each frame without light
+    render();
+    const GlintPixel side = draw().at(8, 5);
+    EXPECT_GT(side.r, 200);
+    EXPECT_EQ(side.r, side.b);
+}
+
 TEST_F(SoGlintShapes, FilesAndCopiesHoldFieldsAndNoChildren)
 {
     add<SoCrossHair>("position 5 6 7");

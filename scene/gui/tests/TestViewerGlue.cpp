@@ -16,9 +16,14 @@
 
 #include <Inventor/actions/SoGLRenderAction.h>
 #include <Inventor/actions/SoHandleEventAction.h>
+#include <Inventor/fields/SoSFFloat.h>
 #include <Inventor/fields/SoSFTime.h>
+#include <Inventor/nodes/SoCube.h>
+#include <Inventor/nodes/SoSeparator.h>
 #include <Inventor/Qt/SoQtRenderArea.h>
 #include <Inventor/SbImage.h>
+#include <Inventor/sensors/SoFieldSensor.h>
+#include <Inventor/sensors/SoNodeSensor.h>
 #include <Inventor/SoDB.h>
 
 #include <random>
@@ -39,6 +44,7 @@ private slots:
     void texturesAreReadFromTheBottomUp();
     void damagedTexturesAreRefused();
     void theClockTicksOnlyForThoseWhoFollowIt();
+    void changesThroughOutputsReachAnIdleProgram();
 
 private:
     QTemporaryDir _folder;
@@ -277,6 +283,39 @@ void TestViewerGlue::theClockTicksOnlyForThoseWhoFollowIt()
     QVERIFY(created > stopped);
     QTRY_VERIFY((runLoop(), clock->getValue() > created));
     InvNodeUnref(engine);
+}
+
+void TestViewerGlue::changesThroughOutputsReachAnIdleProgram()
+{
+    auto* const scene = new SoSeparator;
+    scene->ref();
+    auto* const shown = new SoCube;
+    scene->addChild(shown);
+    SoSFFloat input;
+    SoFieldSensor output([](void* cube, SoSensor*) { static_cast<SoCube*>(cube)->width = 3; }, shown);
+    output.setPriority(0);
+    output.attach(&input);
+    int pictures = 0;
+    const auto draw = [](void* count, SoSensor*) {
+        ++*static_cast<int*>(count);
+        QCoreApplication::quit();
+    };
+    SoNodeSensor viewer(draw, &pictures);
+    viewer.attach(scene);
+
+    QTimer::singleShot(100, qApp, [&input] { input = 1; });
+    QTimer patience;
+    connect(&patience, &QTimer::timeout, [] { QCoreApplication::exit(1); });
+    patience.start(5000);
+    QCOMPARE(InvRunMainLoop(), 0);
+
+    // A script that runs the events itself needn't end first. The timers of the first picture are over by then.
+    QTimer::singleShot(200, qApp, [&] {
+        input = 2;
+        QTRY_COMPARE(pictures, 2);
+    });
+    InvRunMainLoop();
+    scene->unref();
 }
 
 QTEST_MAIN(TestViewerGlue)

@@ -6,7 +6,7 @@ uniform float brixLastBlack;
 
 @place classification
 @if tableHasRows
-    brixIndex.y = brixTagValue * float(${rowScale}) + float(${rowOffset});
+    brixIndex.y = min(brixTagValue * float(${rowScale}) + float(${rowOffset}), float(${lastRow}));
 @end
     brixIndex.x = brixIndex.x * float(${indexScale}) + float(${indexOffset});
 @if findsGreatestPlace

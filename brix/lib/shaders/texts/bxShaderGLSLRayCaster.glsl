@@ -1,8 +1,9 @@
 @ Runs on the far faces of a box and takes its samples where the slices of that box would lie, nearest first.
 
 @place vertexBody
-    // The far faces must survive the far plane; the ray is cut below.
-    gl_Position.z = 0.;
+    // The far faces must survive the far plane, which the small factor moves away; the ray is cut below. At the near
+    // plane they end, since beside the eye they would reach infinity.
+    gl_Position.z = 1e-4 * (gl_Position.z + gl_Position.w) - gl_Position.w;
 
 @place declarations
 // The box, in voxels

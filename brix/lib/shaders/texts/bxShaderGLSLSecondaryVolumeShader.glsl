@@ -23,6 +23,9 @@ uniform sampler3D ${name};
     brixResult.rgb += ${name}PrevAlpha * min(${name}Color.rgb, 1.);
     brixResult.a += ${name}PrevAlpha;
 @end
+@if blending
+    ${name}Color.rgb *= ${name}Color.a;
+@end
 @if combineAdd
     brixResult += ${name}Color;
 @end

@@ -332,11 +332,12 @@ void RayCaster::combineOthers(Color& result, const Vec& place) const
             color = Color{sample(0), sample(1), sample(2), 0} * (1 / 255.0);
             color[3] = _tables[i + 1].lookUp((color[0] + color[1] + color[2]) * 255 / 3)[3];
         }
-        const double behind = (1 - result[3]) * color[3];
+        const double opacity = result[3];
+        const bool isWeighted = _settings.blendMode == Settings::Blend || _scene.others[i].combineMode == CombineBlend;
         for (int channel = 0; channel < 4; ++channel) {
-            const double blended = result[channel] + behind * (channel < 3 ? color[channel] : 1);
+            const double share = color[channel] * (channel < 3 && isWeighted ? color[3] : 1);
             const double byMode[] = {
-                blended, result[channel] + color[channel], std::max(result[channel], color[channel])};
+                result[channel] + (1 - opacity) * share, result[channel] + share, std::max(result[channel], share)};
             result[channel] = byMode[_scene.others[i].combineMode];
         }
     }

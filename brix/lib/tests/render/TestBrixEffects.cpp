@@ -203,7 +203,7 @@ void addCombined(Scene& scene, bxCombineMode mode)
 {
     OtherVolume& other = addOther(scene, scene.volume.size, 255);
     other.combineMode = mode;
-    other.table = Table(256, 1, [](double v, int) { return Color{0, 0.2 * v, 0.1 * v, 0.2 * v}; });
+    other.table = Table(256, 1, [](double v, int) { return Color{0, 1, 0.5, 0.2 * v}; });
 }
 
 void addTransformed(Scene& scene, const Vec& origin, double spacing, std::array<int, 3> size)
@@ -224,8 +224,8 @@ void addColored(Scene& scene, bool isTransformed)
 void addScaledTags(Scene& scene)
 {
     addTags(scene);
-    scene.table.height = 4;
-    scene.table.entries.resize(4 * 4 * scene.table.width);
+    scene.table.height = 5;
+    scene.table.entries.resize(4 * 5 * scene.table.width);
     scene.settings.scaleTagDataToLutHeight = true;
 }
 
@@ -369,6 +369,7 @@ const Effect effects[] = {
     {"Secondary", solid, [](Scene& s) { addOther(s, s.volume.size, 4095); }, Bricks},
     {"SecondaryAdded", solid, [](Scene& s) { addCombined(s, CombineAdd); }, GLSL},
     {"SecondaryMaximum", solid, [](Scene& s) { addCombined(s, CombineMax); }, GLSL},
+    {"SecondaryMaximumInMIP", bright, [](Scene& s) { addCombined(s, CombineMax); }, GLSL},
     {"SecondaryOfAnotherLayout", solid, [](Scene& s) { addOther(s, {80, 70, 50}, 255, {-9, 6, -4}); }, Bricks},
     {"SecondaryOfOtherVoxels", solid,
      [](Scene& s) { addOther(s, {37, 33, 30}, 4095, {-10.5, 3.2, -8}).grid.spacing = 2.1; }, Bricks},

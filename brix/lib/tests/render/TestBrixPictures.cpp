@@ -84,6 +84,8 @@ const View views[] = {
     {"Pad3", [](Scene& s) { look(s, 2.5, 0.7, 3); }},
     {"Perspective", [](Scene& s) { usePerspective(s, 90.3, 55); }},
     {"EyeInside", [](Scene& s) { usePerspective(s, 9.3, 4); }},
+    {"EyeInTheFaceOfABrick",
+     [](Scene& s) { look(s, 0, -1.57, 1), usePerspective(s, 1e-6, 2.5e-7), s.camera.target = {35, 14, 20.5}; }},
     {"CutByNearAndFarPlane", [](Scene& s) { s.camera.nearPlane = 192.3, s.camera.farPlane = 210.7; }},
     {"AlongMinusZ", [](Scene& s) { lookAlongAxis(s, 0, 0, 1); }},
     {"AlongZ", [](Scene& s) { lookAlongAxis(s, M_PI, 0, 3); }},
