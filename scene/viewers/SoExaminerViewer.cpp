@@ -195,6 +195,7 @@ void SoExaminerViewer::showScene(SoQtRenderArea* area, SoNode* scene)
 void SoExaminerViewer::viewAll(SoQtRenderArea* area)
 {
     examinerOf(area)->viewAll();
+    examinerOf(area)->saveHomePosition();
 }
 
 SoCamera* SoExaminerViewer::getCamera(SoQtRenderArea* area) const

@@ -9,6 +9,7 @@
 #include <Inventor/actions/SoGetBoundingBoxAction.h>
 #include <Inventor/actions/SoSearchAction.h>
 #include <Inventor/lists/SoFieldList.h>
+#include <Inventor/nodekits/SoBaseKit.h>
 #include <Inventor/nodes/SoCallback.h>
 #include <Inventor/nodes/SoCamera.h>
 #include <Inventor/Qt/SoQtRenderArea.h>
@@ -46,7 +47,8 @@ class SoQtViewerNode::Viewer : public QObject, public SoViewerNode::OwnedObject
 {
 public:
     Viewer(SoQtViewerNode& node, QWidget* parent, SoNode* scene)
-        : _node(node), _sensor(nodeChangedCB, this), _structureSensor(structureChangedCB, this), _root(new SoSeparator)
+        : _node(node), _sensor(nodeChangedCB, this), _structureSensor(structureChangedCB, this),
+          _firstFrameSensor(firstFrameCB, this), _root(new SoSeparator)
     {
         Announcement announcement;
         _area.reset(node.makeArea(parent, announcement));
@@ -72,6 +74,7 @@ public:
         _sensor.setPriority(0);
         _structureSensor.setPriority(_aheadOfSoQt);
         _sensor.attach(_root);
+        _firstFrameSensor.setPriority(SoSceneManager::getDefaultRedrawPriority() - 1);
         _area->getGLWidget()->installEventFilter(this);
         // The area's own show would open the panel's window.
         _area->getWidget()->show();
@@ -89,12 +92,25 @@ public:
 
     SoQtRenderArea* area() const { return _area.get(); }
 
+    /// Of the whole scene, or taken over from another viewer.
+    bool hasView() const { return _hasView; }
+    void keepView()
+    {
+        _hasView = true;
+        _firstFrameSensor.unschedule();
+    }
+
     bool eventFilter(QObject* watched, QEvent* event) override
     {
         if (event->type() == QEvent::Resize) {
             // A busy X server may report an old size late, and a picture would show only that part of the view.
             auto* const view = static_cast<QWidget*>(watched);
             view->resize(view->parentWidget()->size());
+        }
+        if (!_hasView && (event->type() == QEvent::Show || event->type() == QEvent::Paint)) {
+            // A picture of the panel may be taken before the first frame.
+            _hasView = event->type() == QEvent::Paint;
+            _firstFrameSensor.schedule();
         }
         if (!isPanelEvent(event->type())) {
             return false;
@@ -107,12 +123,13 @@ private:
 
     static void nodeChangedCB(void* self, SoSensor*) { static_cast<Viewer*>(self)->nodeChanged(); }
     static void structureChangedCB(void* self, SoSensor*) { static_cast<Viewer*>(self)->followScene(); }
+    static void firstFrameCB(void* self, SoSensor*) { static_cast<Viewer*>(self)->prepareFirstFrame(); }
 
     void nodeChanged()
     {
         if (_sensor.getTriggerNode() == &_node && _sensor.getTriggerField()) {
             _node.applyField(_area.get(), _sensor.getTriggerField());
-        } else if (_isEmpty || _sensor.getTriggerOperationType() != SoNotRec::UNSPECIFIED) {
+        } else if (_viewed.isEmpty() || _sensor.getTriggerOperationType() != SoNotRec::UNSPECIFIED) {
             // A shape may come about by a field alone, as when an image arrives.
             _structureSensor.schedule();
         }
@@ -126,7 +143,7 @@ private:
         search.setInterest(SoSearchAction::ALL);
         search.apply(_root);
         _viewpoints = search.getPaths();
-        _isEmpty = isEmpty();
+        _viewed = bounds();
         _node.showScene(_area.get(), _root);
     }
 
@@ -135,12 +152,41 @@ private:
     {
         if (findCamera(_root) != _sceneCamera || hasViewpointLeft()) {
             showScene();
-        } else if (_isEmpty && !isEmpty()) {
-            _isEmpty = false;
-            if (!_sceneCamera) {
-                _node.viewAll(_area.get());
-            }
+        } else if (_viewed.isEmpty()) {
+            viewWholeScene();
         }
+    }
+
+    void viewWholeScene()
+    {
+        const SbBox3f all = bounds();
+        if (all.isEmpty() || all == _viewed) {
+            return;
+        }
+        _viewed = all;
+        if (!_sceneCamera) {
+            _node.viewAll(_area.get());
+        }
+    }
+
+    /// Since the viewer was made, shapes that waited for an image have come, and texts know the size of the view.
+    void prepareFirstFrame()
+    {
+        if (_viewpoints.getLength() == 0 && !isSceneCamera(_node.getCamera(_area.get()))) {
+            viewWholeScene();
+        }
+    }
+
+    /// SoQt looks through a camera in a kit, too.
+    bool isSceneCamera(SoCamera* camera) const
+    {
+        SoSearchAction search;
+        search.setNode(camera);
+        const SbBool areKitsOpen = SoBaseKit::isSearchingChildren();
+        SoBaseKit::setSearchingChildren(TRUE);
+        search.apply(_root);
+        SoBaseKit::setSearchingChildren(areKitsOpen);
+        return search.getPath();
     }
 
     /// SoQt would go on to look through it, and take the node above for it.
@@ -155,21 +201,23 @@ private:
         return false;
     }
 
-    bool isEmpty() const
+    SbBox3f bounds() const
     {
         SoGetBoundingBoxAction box(_area->getViewportRegion());
         box.apply(_root);
-        return box.getBoundingBox().isEmpty();
+        return box.getBoundingBox();
     }
 
     SoQtViewerNode& _node;
     SoNodeSensor _sensor;
     SoOneShotSensor _structureSensor; ///< Fires once for many changes, before the next frame.
+    SoOneShotSensor _firstFrameSensor;
     SoSeparator* _root;
     std::unique_ptr<SoQtRenderArea> _area;
     SoCamera* _sceneCamera = nullptr;
+    bool _hasView = false;
     SoPathList _viewpoints; ///< Cameras of VRML scenes. A path ends above a node that leaves.
-    bool _isEmpty = true;
+    SbBox3f _viewed;        ///< The bounds of what the viewer has looked at as a whole.
 };
 
 SO_NODE_ABSTRACT_SOURCE(SoQtViewerNode);
@@ -216,6 +264,7 @@ void* SoQtViewerNode::createViewer(void* parent, SoNode* scene)
         SoCamera* camera = getCamera(viewer()->area());
         if (_cameraToTakeOver && camera && camera->getTypeId() == _cameraToTakeOver->getTypeId()) {
             camera->copyFieldValues(_cameraToTakeOver);
+            viewer()->keepView();
         }
     }
     return _viewer;
@@ -236,7 +285,7 @@ void SoQtViewerNode::syncFromViewerNode(SoViewerNode* other)
     }
     auto* otherNode = static_cast<SoQtViewerNode*>(other);
     SoCamera* camera = otherNode->getCamera(otherNode->viewer()->area());
-    if (!camera) {
+    if (!camera || !otherNode->viewer()->hasView()) {
         return;
     }
     if (_cameraToTakeOver) {

@@ -28,12 +28,14 @@
 #include <Inventor/nodes/SoCallback.h>
 #include <Inventor/nodes/SoCamera.h>
 #include <Inventor/nodes/SoCone.h>
+#include <Inventor/nodes/SoCube.h>
 #include <Inventor/nodes/SoEventCallback.h>
 #include <Inventor/nodes/SoNode.h>
 #include <Inventor/nodes/SoSeparator.h>
 #include <Inventor/nodes/SoTranslation.h>
 #include <Inventor/Qt/SoQtRenderArea.h>
 #include <Inventor/Qt/viewers/SoQtFullViewer.h>
+#include <Inventor/sensors/SoOneShotSensor.h>
 
 /// A window with a viewer for the nodes of a scene text, as panels have them.
 class ViewerWindow
@@ -148,6 +150,7 @@ private slots:
     void plainAreaShowsSceneWithoutCamera();
     void fieldsSetTheViewer();
     void sceneMayComeLater();
+    void firstFrameShowsAllOfTheScene();
     void drawingMayChangeBesideARecordedScene();
     void oddScenesAreDrawn();
     void aDragMayLoseItsRelease();
@@ -283,6 +286,30 @@ void TestViewers::sceneMayComeLater()
     QTRY_COMPARE(viewer.middle(), QColor(Qt::black));
     InvGroupRemoveChildAtIndex(InvGroupGetChildAtIndex(viewer.node, 0), 0);
     QTRY_VERIFY(viewer.middle().red() > 100);
+}
+
+void TestViewers::firstFrameShowsAllOfTheScene()
+{
+    // As the slice of an image does, a shape gets its size after the viewer was made.
+    SoOneShotSensor widener(
+        [](void*, SoSensor*) { static_cast<SoCube*>(SoNode::getByName("late"))->width = 20; }, nullptr);
+    widener.schedule();
+    const ViewerWindow viewer("SoExaminerViewer", "DEF late Cube {}");
+    const auto isWhole = [&] {
+        const QImage image = viewer.picture();
+        const int middle = image.height() / 2;
+        return image.pixelColor(2, middle) == QColor(Qt::black) &&
+               image.pixelColor(image.width() / 2, middle).red() > 100;
+    };
+    QTRY_VERIFY(isWhole());
+    static_cast<SoQtViewer*>(static_cast<SoQtRenderArea*>(viewer.viewer))->resetToHomePosition();
+    QTRY_VERIFY(isWhole());
+
+    widener.schedule();
+    const ViewerWindow viewerOfKit(
+        "SoExaminerViewer", "Group { CameraKit { camera PerspectiveCamera { position 0 0 9 } } DEF late Cube {} }");
+    viewerOfKit.settle();
+    QVERIFY(viewerOfKit.camera()->position.getValue() == SbVec3f(0, 0, 9));
 }
 
 void TestViewers::drawingMayChangeBesideARecordedScene()
