@@ -9,6 +9,8 @@ ORVANetworkView::ORVANetworkView(QWidget* parent)
     : QWidget(parent), _glView(new ORVAGLNetworkView(this)), _verticalBar(new QScrollBar(Qt::Vertical, this)),
       _horizontalBar(new QScrollBar(Qt::Horizontal, this))
 {
+    // Else glView() gives scripts a pointer that they can't call.
+    qRegisterMetaType<ORVAGLNetworkView*>();
     auto* const layout = new QGridLayout(this);
     layout->setSpacing(0);
     layout->setContentsMargins(0, 0, 0, 0);

@@ -68,6 +68,16 @@ private slots:
         QCOMPARE(_environment.reported("Unknown tag"), unknown);
     }
 
+    void panelsNameTheirOwnColours()
+    {
+        const std::unique_ptr<ORVAODLParser> parser(orvaPrefs->createODLParser());
+        QVERIFY(parser->parseORVAODLString(
+            "MacroModule M { Window { Colors { mine = #102030 } Label x { style { colors { fg = mine } } } } }"));
+        _environment.reported({});
+        QVERIFY(orvaPrefs->validator()->validate(parser->getTree()->getChild(0), false, true));
+        QCOMPARE(_environment.reported(complaint), 0);
+    }
+
     void documentationHasNoDeadLink()
     {
         const QString folder = _environment.home() + "/pages";

@@ -314,6 +314,9 @@ bool ORVATreeValidator::validate(ORVATree* node, ORVATreeValidatorGroupEntry* gr
     node->setUserData(group);
     if (_withStyles && node->getName() == QLatin1String("DefineStyle")) {
         ORVAStyle::addStyle(node, QStringLiteral("Panel"), QString());
+    } else if (_withStyles && node->getName() == QLatin1String("Colors")) {
+        // The styles behind it name them.
+        orvaPrefs->addColorsToMap(node);
     }
     if (group->isPrototype()) {
         if (ORVATreeValidatorGroupEntry* parent = prototypeParent(node)) {

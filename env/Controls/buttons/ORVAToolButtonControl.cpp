@@ -71,8 +71,12 @@ void ORVAToolButtonControl::setupTypicalTags()
 
 void ORVAToolButtonControl::setTitle(const QString& title)
 {
+    static const QString* const tooltipTag = ORVATree::constString("tooltip");
+
     _button->setText(title);
-    _button->setToolTip(title);
+    if (!constFindLocal(tooltipTag)) {
+        _button->setToolTip(title);
+    }
     _button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
     keepTitleVisible();
 }

@@ -10,7 +10,6 @@ void ORVAFrameControl::handleFrameTags()
     static const QString* const shadowTag = ORVATree::constString("frameShadow");
     static const QString* const lineWidthTag = ORVATree::constString("frameLineWidth");
     static const QString* const midLineWidthTag = ORVATree::constString("frameMidLineWidth");
-    static const QString* const marginTag = ORVATree::constString("frameMargin");
 
     if (ORVATree* shape = constFindLocal(shapeTag)) {
         _frame->setFrameShape(ORVAEnumResolve::shape(shape, QFrame::NoFrame));
@@ -24,10 +23,26 @@ void ORVAFrameControl::handleFrameTags()
     if (ORVATree* width = constFindLocal(midLineWidthTag)) {
         _frame->setMidLineWidth(width->scaledIntValue(_scaleFactor));
     }
-    if (ORVATree* margin = constFindLocal(marginTag)) {
+    setupFrameMargin();
+}
+
+void ORVAFrameControl::setupFrameMargin()
+{
+    static const QString* const marginTag = ORVATree::constString("frameMargin");
+
+    ORVATree* const margin = constFindLocal(marginTag);
+    if (margin && _frame) {
         const int size = margin->scaledIntValue(_scaleFactor);
+        _frame->ensurePolished();
         _frame->setContentsMargins(size, size, size, size);
     }
+}
+
+void ORVAFrameControl::postLayoutCall()
+{
+    // Each new style made the frame, not yet laid out, drop margins that it had no room for.
+    setupFrameMargin();
+    ORVASimpleWidgetControl::postLayoutCall();
 }
 
 #include "moc_ORVAFrameControl.cpp"

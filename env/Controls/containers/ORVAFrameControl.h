@@ -12,7 +12,11 @@ class ORVACONTROLS_EXPORT ORVAFrameControl : public ORVASimpleWidgetControl
 public:
     /// Called at the end of setup(), once _frame is there.
     virtual void handleFrameTags();
+    void postLayoutCall() override;
 
 protected:
     QFrame* _frame = nullptr;
+
+private:
+    void setupFrameMargin();
 };

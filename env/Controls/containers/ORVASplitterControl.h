@@ -13,6 +13,9 @@ public:
     ORVASplitter(Qt::Orientation orientation, QWidget* parent);
     void setBackgroundBrush(const QBrush& brush) { _brush = brush; }
     void setShadow(QFrame::Shadow shadow) { _shadow = shadow; }
+    /// With the frame and its margin, which the base class leaves out.
+    QSize sizeHint() const override { return QSplitter::sizeHint().grownBy(contentsMargins()); }
+    QSize minimumSizeHint() const override { return QSplitter::minimumSizeHint().grownBy(contentsMargins()); }
 
 protected:
     QSplitterHandle* createHandle() override;

@@ -11,12 +11,17 @@ void ORVALabel::setTrimMode(ORVAWidgetControl::_trim mode)
     setFullText(_fullText);
 }
 
+bool ORVALabel::isTrimmed() const
+{
+    return _trimMode != ORVAWidgetControl::TrimNone && pixmap(Qt::ReturnByValue).isNull();
+}
+
 void ORVALabel::setFullText(const QString& text)
 {
     _fullText = text;
     // Before the first layout the width means nothing.
     const bool hasWidth = testAttribute(Qt::WA_Resized) || isVisible();
-    if (!hasWidth || _trimMode == ORVAWidgetControl::TrimNone) {
+    if (!hasWidth || !isTrimmed()) {
         setText(text);
     }
     if (hasWidth) {
@@ -38,7 +43,7 @@ void ORVALabel::makeRoom()
 
 void ORVALabel::adaptText()
 {
-    if (_trimMode != ORVAWidgetControl::TrimNone) {
+    if (isTrimmed()) {
         setText(ORVAWidgetControl::trimString(_fullText, this, _trimMode));
     } else if (!wordWrap() && width() < minimumSizeHint().width()) {
         setWordWrap(true);
@@ -63,10 +68,11 @@ void ORVALabel::resizeEvent(QResizeEvent* event)
 QSize ORVALabel::sizeHint() const
 {
     QSize size = QLabel::sizeHint();
-    if (_trimMode != ORVAWidgetControl::TrimNone) {
+    if (isTrimmed()) {
         // Not from the base class's width, which follows the minimum width: containers would raise that again and
         // again.
-        size.setWidth(textWidth(_fullText + QLatin1Char('X')) + 2 * (margin() + frameWidth()) + qMax(0, indent()));
+        const int around = width() - contentsRect().width();
+        size.setWidth(textWidth(_fullText + QLatin1Char('X')) + around + 2 * margin() + qMax(0, indent()));
     }
     return size;
 }
@@ -74,10 +80,16 @@ QSize ORVALabel::sizeHint() const
 QSize ORVALabel::minimumSizeHint() const
 {
     QSize size = QLabel::minimumSizeHint();
-    if (_trimMode != ORVAWidgetControl::TrimNone) {
+    if (isTrimmed()) {
         size.setWidth(qMin(size.width(), textWidth(QStringLiteral("X...X"))));
     }
     return size;
+}
+
+int ORVALabel::heightForWidth(int width) const
+{
+    // Layouts ask for the width of the cell, which a narrow label does not fill.
+    return QLabel::heightForWidth(qMin(width, maximumWidth()));
 }
 
 #include "moc_ORVALabel.cpp"

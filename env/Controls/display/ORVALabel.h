@@ -19,11 +19,14 @@ public:
     /// That of the whole text, so a shortened label grows when there is room.
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
+    int heightForWidth(int width) const override;
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    /// A picture in place of the text is not.
+    bool isTrimmed() const;
     void adaptText();
     void makeRoom();
     int textWidth(const QString& text) const { return fontMetrics().horizontalAdvance(text); }

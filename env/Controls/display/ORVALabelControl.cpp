@@ -46,7 +46,6 @@ void ORVALabelControl::setup(QWidget* parent)
     const QString rotation = rotate ? rotate->getValue().toLower() : QString();
     if (rotation == QLatin1String("left") || rotation == QLatin1String("right")) {
         auto* rotated = new ORVARotatedLabel(parent);
-        rotated->setWordWrap(true);
         rotated->setRotation(
             rotation == QLatin1String("left") ? ORVARotatedLabel::BottomToTop : ORVARotatedLabel::TopToBottom);
         rotated->setText(text);
@@ -128,6 +127,10 @@ void ORVALabelControl::postLayoutCall()
         } else if (found->widget()) {
             _label->setBuddy(found->widget());
         }
+    }
+    // A text that is wider than the label may become breaks into lines. The window has to know before it gets its size.
+    if (qMax(_label->minimumWidth(), _label->maximumWidth()) < _label->minimumSizeHint().width()) {
+        _label->setWordWrap(true);
     }
     ORVAFrameControl::postLayoutCall();
 }

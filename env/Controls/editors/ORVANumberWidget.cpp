@@ -258,6 +258,14 @@ void ORVANumberWidget::setFocus()
     _lineEdit->setFocus(Qt::OtherFocusReason);
 }
 
+void ORVANumberWidget::changeEvent(QEvent* event)
+{
+    QFrame::changeEvent(event);
+    if (event->type() == QEvent::FontChange) {
+        _lineEdit->setMinimumSize(_lineEdit->minimumSizeHint());
+    }
+}
+
 void ORVANumberWidget::resizeEvent(QResizeEvent* event)
 {
     QFrame::resizeEvent(event);

@@ -100,6 +100,8 @@ void TestContainers::childrenArePlaced_data()
         << with("Table { name = x expandX = no expandY = no Row { Empty { name = a SIZE colspan = 2 } "
                 "Empty { name = b SIZE } } Row { Empty { SIZE } Empty { SIZE } Empty { name = c SIZE } } }")
         << QRect(40, 0, 20, 10) << QRect(40, 10, 20, 10);
+    QTest::newRow("wide frame") << with("Vertical { name = x frameMargin = 40 " + children + " }")
+                                << QRect(40, 50, 20, 10) << QRect(40, 60, 20, 10);
     QTest::newRow("scaled") << with("Vertical { name = x scale = 1 spacing = 10 " + children + " }")
                             << QRect(0, 24, 24, 12) << QRect(0, 48, 24, 12);
 }
@@ -255,8 +257,9 @@ void TestContainers::viewsScroll()
 
 void TestContainers::splittersAreDragged()
 {
-    QVERIFY(_panel->open(QStringLiteral(
-        "Splitter { name = x color = red Vertical { name = a Label A {} } Vertical { name = b Label B {} } }")));
+    QVERIFY(_panel->open(QStringLiteral("Splitter { name = x color = red frameMargin = 20 Vertical { name = a Label A "
+                                        "{} } Vertical { name = b Label B {} } }")));
+    QVERIFY(widget("a")->height() >= widget("a")->minimumSizeHint().height());
     auto* const splitter = qobject_cast<QSplitter*>(widget("x"));
     splitter->window()->resize(400, 100);
     QCoreApplication::processEvents();

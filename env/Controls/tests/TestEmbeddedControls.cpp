@@ -85,9 +85,10 @@ void TestEmbeddedControls::materialsAreEdited()
 void TestEmbeddedControls::networkViewFollowsAReload()
 {
     ORVAModule* const macro = _environment->network().createModule("Inner");
-    ORVAWindowControl* const window =
-        _environment->show("NetworkView { name = x module = \"parent:" + macro->name() + "\" }");
-    QVERIFY(window);
+    ORVAWindowControl* const window = _environment->show(
+        "NetworkView { name = x module = \"parent:" + macro->name() +
+        "\" initCommand = \"js:arguments[0].widget().glView().addModuleAtCenter('SoCube')\" }");
+    QVERIFY(window && macro->hasModule("SoCube"));
     auto* const control = qobject_cast<ORVANetworkViewControl*>(window->control("x"));
     auto* const view = FieldPanel::part<ORVAGLNetworkView>(control);
     for (int round = 0; round < 2; ++round) {

@@ -80,6 +80,8 @@ private slots:
     void fieldValuesHaveNoMarkup();
     void longTextsFitTheirWidth();
     void grownLabelsHaveRoomAtOnce();
+    void turnedLabelsHaveRoomForTheirText();
+    void narrowLabelsHaveRoomForTheirLines();
     void listsFollowTheirSource_data();
     void listsFollowTheirSource();
     void enumShowsWhatTheFieldHolds();
@@ -130,7 +132,8 @@ void TestFieldControls::commonTagsHoldForAll()
     const QString fields =
         tag == QLatin1String("IntervalSlider") ? QStringLiteral("lowerField = level upperField = upper") : QString();
     QVERIFY(_panel->open(QStringLiteral(R"(
-        Horizontal { %1 { name = x %2 tooltip = Tip whatsThis = Why mw = 211 mh = 47 dependsOn = on visibleOn = !held } }
+        Horizontal { %1 { name = x %2 title = T tooltip = Tip whatsThis = Why mw = 211 mh = 47 dependsOn = on
+                          visibleOn = !held } }
         Horizontal { %1 { name = y %2 scale = 3 enabled = no visible = no } })")
                              .arg(tag, fields)));
     QWidget* const widget = _panel->control("x")->widget();
@@ -260,7 +263,8 @@ void TestFieldControls::longTextsFitTheirWidth()
 {
     const QString words = QStringLiteral("one two three four five six seven eight nine ten eleven twelve");
     _panel->open(QStringLiteral(R"(
-        Label { name = x titleField = text trim = right } LineEdit text { name = y trim = left } LineEdit { name = z })"));
+        Label { name = x titleField = text trim = right } LineEdit text { name = y trim = left } LineEdit { name = z }
+        Horizontal { Label whole { name = framed trim = right frameMargin = 20 } Empty { expandX = yes } })"));
     _panel->field("text")->setStringValue(words);
     auto* label = FieldPanel::part<QLabel>(_panel->control("x"));
     auto* edit = FieldPanel::part<QLineEdit>(_panel->control("y"));
@@ -276,8 +280,14 @@ void TestFieldControls::longTextsFitTheirWidth()
         QCOMPARE(edit->text() == words, fits);
         QVERIFY(fits || edit->text().endsWith(QLatin1String("twelve")));
     }
+    QCOMPARE(FieldPanel::part<QLabel>(_panel->control("framed"))->text(), QStringLiteral("whole"));
     edit->setFocus();
     QCOMPARE(edit->text(), words);
+
+    label->setPixmap(QPixmap(5, 5));
+    _panel->window()->resize(300, 200);
+    QCoreApplication::processEvents();
+    QCOMPARE(label->text(), QString());
 }
 
 /// Before the next computation, which may keep the window from being painted for long.
@@ -293,6 +303,23 @@ void TestFieldControls::grownLabelsHaveRoomAtOnce()
     _panel->field("text")->setStringValue(QStringLiteral("several words ").repeated(8));
     QVERIFY(label->height() > height);
     QVERIFY(label->height() >= label->heightForWidth(label->width()));
+}
+
+void TestFieldControls::turnedLabelsHaveRoomForTheirText()
+{
+    _panel->open(
+        QStringLiteral("Label \"Distance to the next slice\" { name = x rotate = left textWrap = wordbreak }"));
+    const auto* const label = FieldPanel::part<QLabel>(_panel->control("x"));
+    QVERIFY(label->height() >= label->fontMetrics().horizontalAdvance(label->text()));
+}
+
+void TestFieldControls::narrowLabelsHaveRoomForTheirLines()
+{
+    _panel->open(
+        QStringLiteral("Label \"Distance to the next slice of the picture\" { name = x fw = 100 } Empty { w = 200 }"));
+    const auto* const label = FieldPanel::part<QLabel>(_panel->control("x"));
+    QCOMPARE(label->width(), 100);
+    QVERIFY(label->height() > 2 * label->fontMetrics().height());
 }
 
 void TestFieldControls::listsFollowTheirSource_data()

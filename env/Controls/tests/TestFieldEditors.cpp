@@ -57,6 +57,7 @@ private slots:
     void aWaitingRotationIsAppliedOnClosing();
     void unreadableTextIsTakenBack();
     void numbersAreShownAsTyped();
+    void numbersInLargeLettersAreShownWhole();
     void longNumbersPushNoneOutOfSight();
     void roundedDisplaysAreEditedInFull();
     void stepsArriveOnce_data();
@@ -345,6 +346,16 @@ void TestFieldEditors::numbersAreShownAsTyped()
         QTest::keyClick(edit, Qt::Key_Return);
         QTRY_COMPARE(edit->text(), QLatin1String(typed));
         QVERIFY2(edit->width() > edit->fontMetrics().horizontalAdvance(QLatin1String(typed)), tag);
+    }
+}
+
+void TestFieldEditors::numbersInLargeLettersAreShownWhole()
+{
+    for (const char* tag : {"Field real { name = x }", "NumberEdit real { name = x }"}) {
+        const auto* const edit = FieldPanel::part<QLineEdit>(_panel->open(
+            QStringLiteral("Vertical { style = large { editFont { size = 40 } } %1 }").arg(QLatin1String(tag))));
+        QCOMPARE(edit->font().pointSize(), 40);
+        QVERIFY2(edit->height() >= edit->fontMetrics().height(), tag);
     }
 }
 

@@ -276,6 +276,23 @@ void ORVAWidgetControl::setStyle(ORVAStyle* style)
     _style = style;
     if (_style) {
         applyStyle();
+        applyQtStyle();
+    }
+}
+
+void ORVAWidgetControl::applyQtStyle()
+{
+    QStyle* const qtStyle = _style->qtStyle();
+    if (!_widget || qtStyle == QApplication::style()) {
+        return;
+    }
+    // Qt hands it on to no widget within. A button whose menu opens late has a style of its own.
+    QList<QWidget*> widgets = _widget->findChildren<QWidget*>();
+    widgets.prepend(_widget);
+    for (QWidget* widget : qAsConst(widgets)) {
+        if (!widget->testAttribute(Qt::WA_SetStyle)) {
+            widget->setStyle(qtStyle);
+        }
     }
 }
 
@@ -370,7 +387,17 @@ void ORVAWidgetControl::adjustSize()
         orvaError(metaObject()->className()) << "Cannot adjust the size: the widget is NULL";
         return;
     }
+    settleLayouts();
     _widget->adjustSize();
+}
+
+void ORVAWidgetControl::settleLayouts()
+{
+    // Each layout asks the one around it by a further event, and a call sends only those that wait already.
+    constexpr int mostNested = 50;
+    for (int i = 0; i < mostNested; ++i) {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    }
 }
 
 void ORVAWidgetControl::setEnabled(bool on)

@@ -192,6 +192,8 @@ protected:
     static QString uniqueGroupString();
     void setupScaleFactor();
     void updateMaxSize(bool force);
+    /// What a script has changed would only reach the sizes of the window with the next events.
+    static void settleLayouts();
     static void applyPalette(QWidget* widget, const QPalette& palette);
     /// applyStyle of controls that show a value instead of a title.
     void applyEditStyle();
@@ -248,6 +250,7 @@ protected:
     _trim _trimMode = TrimNone;
 
 private:
+    void applyQtStyle();
     void inheritAlignGroups();
     void setupCommandTags();
     void setupFieldExpression(const char* tag, const char* slot);

@@ -11,7 +11,6 @@
 #include "sceneBridge.h"
 
 #include <QAbstractButton>
-#include <QCoreApplication>
 #include <QFontMetrics>
 
 QString ORVAWidgetControl::trimString(const QString& text, QWidget* widget, _trim mode)
@@ -20,7 +19,7 @@ QString ORVAWidgetControl::trimString(const QString& text, QWidget* widget, _tri
         return text;
     }
     const QFontMetrics metrics(widget->font());
-    const int freeWidth = widget->width() - metrics.horizontalAdvance(QLatin1Char('X'));
+    const int freeWidth = widget->contentsRect().width() - metrics.horizontalAdvance(QLatin1Char('X'));
     if (metrics.horizontalAdvance(text) <= freeWidth) {
         return text;
     }
@@ -172,7 +171,7 @@ bool ORVAWidgetControl::createScreenshot(QWidget* widget, const QString& filenam
     // What a script has changed would reach the scene, the layout and the camera with the next events only. Scripts
     // that hear of it may close the panel.
     InvSensorManagerProcessDelayQueue(1);
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    settleLayouts();
     InvSensorManagerProcessDelayQueue(1);
     if (alive && w > 0) {
         // A label beside it may have taken some room, or left some.

@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QMimeData>
 #include <QSignalSpy>
+#include <QStyle>
 
 namespace {
 
@@ -86,6 +87,7 @@ private slots:
     void commandsSeeTheirControl();
     void newerControlOfANameStaysFound();
     void stylesDefineControlTypes();
+    void stylesBringTheirQtStyle();
     void staticTagsActAndMakeNoWidget();
     void pluginsBringControls();
     void controlsArePictured();
@@ -302,6 +304,22 @@ void TestPanels::stylesDefineControlTypes()
     QVERIFY(!window->control(QStringLiteral("y")));
 }
 
+void TestPanels::stylesBringTheirQtStyle()
+{
+    ORVAWindowControl* window = _environment->show(
+        QStringLiteral("Vertical { Field size { name = outside } "
+                       "Box { style = own { qtStyle = Fusion } Field size { name = inside } } }"),
+        QStringLiteral("Interface { Parameters { Field size { type = Integer } } }"));
+    QVERIFY(window);
+    for (const auto& [name, style] : {std::pair("outside", "windows"), std::pair("inside", "fusion")}) {
+        const QList<QWidget*> parts = window->control(QLatin1String(name))->widget()->findChildren<QWidget*>();
+        QVERIFY(!parts.isEmpty());
+        for (const QWidget* part : parts) {
+            QCOMPARE(part->style()->objectName(), QLatin1String(style));
+        }
+    }
+}
+
 void TestPanels::staticTagsActAndMakeNoWidget()
 {
     ORVATreePtr panel = new ORVATree(QStringLiteral("Vertical"));
@@ -363,6 +381,11 @@ void TestPanels::controlsArePictured()
     QCOMPARE(QImage(file + QStringLiteral(".thumb.png")).size(), QSize(64, 64));
     QVERIFY(control->createGlobalScreenshot().endsWith(QStringLiteral("_1.png")));
     QCOMPARE(announced.size(), 2);
+
+    // A script has just changed what lies within other controls.
+    control->setMinHeight(300);
+    QVERIFY(control->createScreenshot(control->widget()->window(), file));
+    QVERIFY(QImage(file).height() >= 300);
 
     // Nothing is announced that does not exist.
     _environment->takeMessages();

@@ -47,6 +47,7 @@ private slots:
     void windowsComeBackWhereTheyStood();
     void windowsOutsideTheScreenAreNotFollowed();
     void largeWindowsOpenWithinTheScreen();
+    void windowsFitTheirContentAtOnce();
     void flagsChooseTheForm_data();
     void flagsChooseTheForm();
     void titlesFollowTheModule();
@@ -206,6 +207,20 @@ void TestWindows::largeWindowsOpenWithinTheScreen()
     QVERIFY(scroller);
     QTRY_VERIFY(scroller->verticalScrollBar()->maximum() > 1000);
     QCOMPARE(scroller->horizontalScrollBar()->maximum(), 0);
+}
+
+void TestWindows::windowsFitTheirContentAtOnce()
+{
+    ORVAWindowControl* window = show(
+        QStringLiteral("Box Outer { Vertical { Vertical { Empty { name = x h = 200 } Label rest {} } } }"),
+        ORVAModule::ParameterWindowFlags);
+    for (const char* fit : {"updateFrame", "resizeToMin", "resizeToHint", "adjustSize"}) {
+        window->control(QStringLiteral("x"))->setVisible(true);
+        QTRY_VERIFY(window->height() > 200);
+        window->control(QStringLiteral("x"))->setVisible(false);
+        QMetaObject::invokeMethod(window, fit);
+        QVERIFY2(window->height() < 200, fit);
+    }
 }
 
 void TestWindows::flagsChooseTheForm_data()

@@ -539,6 +539,7 @@ void ORVAWindowControl::setHeight(int height)
 void ORVAWindowControl::resizeToMin()
 {
     if (_widget) {
+        settleLayouts();
         _widget->resize(_widget->minimumSize());
     }
 }
@@ -546,6 +547,7 @@ void ORVAWindowControl::resizeToMin()
 void ORVAWindowControl::resizeToHint()
 {
     if (_widget) {
+        settleLayouts();
         _widget->resize(_widget->sizeHint());
     }
 }
@@ -628,7 +630,7 @@ void ORVAWindowControl::moveTo(ORVAWidgetControl* w, int align, int xdistance, i
     if (!reference || !_widget) {
         return;
     }
-    _widget->adjustSize();
+    adjustSize();
     const QRect area = reference->isWindow() ? reference->frameGeometry()
                                              : QRect(reference->mapToGlobal(QPoint(0, 0)), reference->size());
     const QSize frame = _widget->frameGeometry().size();

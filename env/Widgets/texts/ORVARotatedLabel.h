@@ -17,6 +17,8 @@ public:
     using QLabel::setAlignment;
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
+    /// The text is one line, also where word wrap is on.
+    bool hasHeightForWidth() const override { return false; }
 
 public slots:
     void setRotation(Rotation rotation);
