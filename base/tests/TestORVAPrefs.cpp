@@ -1,4 +1,5 @@
 #include "kxApplicationProperties.h"
+#include "ORVACoreServices.h"
 #include "PreferencesEnvironment.h"
 #include "TestFolders.h"
 
@@ -171,20 +172,30 @@ private slots:
 
     void filesOpenWhereTheyBelong()
     {
+        class Editor : public ORVAIDEServiceDefault
+        {
+            QWidget* mainWindow() override { return &_window; }
+            QWidget _window;
+        };
         _environment->start();
+        ORVACoreServices::installIDEService(new Editor);
         QSignalSpy networks(orvaPrefs, &ORVAPrefs::requestLoadNetworkDocument);
         const QString network = _environment->write("a net.orva", "");
         QVERIFY(orvaPrefs->openFileAtPath(network));
         QVERIFY(orvaPrefs->openFileAtPath(QUrl::fromLocalFile(network).toString()));
         QCOMPARE(networks.count(), 2);
         QCOMPARE(networks.last().first().toString(), network);
+        // An application has nothing to load it.
+        ORVACoreServices::installIDEService(nullptr);
 
-        orvaPrefs->setVariable("ImageViewer_Ext", "png,jpg");
+        orvaPrefs->setVariable("ImageViewer_Ext", "png,jpg,orva");
         orvaPrefs->setVariable("ImageViewer_Cmd", notingProgram());
         orvaPrefs->setVariable("ImageViewer_Args", "+%l x%f");
         const QString image = _environment->write("scan 12:30 %l $(id).png", "");
         QVERIFY(orvaPrefs->runCommandOnFile("open", image, 7));
         QTRY_COMPARE(notedArguments(), QString("+7\nx%1\n").arg(image));
+        QVERIFY(orvaPrefs->openFileAtPath(network));
+        QTRY_COMPARE(notedArguments(), QString("+0\nx%1\n").arg(network));
 
         QVERIFY(!orvaPrefs->openFileAtPath(_environment->home() + "/gone.png"));
         QCOMPARE(_environment->reported("File does not exist: "), 1);

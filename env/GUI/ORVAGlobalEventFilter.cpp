@@ -451,6 +451,10 @@ void ORVAGlobalEventFilter::sendDelayedEvents()
         }
     }
     _sendingDelayedEvents = false;
+    if (!_delayedTimers.empty()) {
+        // What these timers ran has computed, too. The loop must not fall asleep over the next ones.
+        QAbstractEventDispatcher::instance()->wakeUp();
+    }
 }
 
 void ORVAGlobalEventFilter::hold(QObject* receiver, QEvent* copy)

@@ -143,8 +143,12 @@ QStringList ORVAQSA::introspection(const QString& name, ObjectType type)
         return _interpreter->names(name, QStringLiteral("function"));
     case VariableNames:
         return _interpreter->names(name, QStringLiteral("variable"));
-    case AllNames:
-        return membersOf(name);
+    case AllNames: {
+        // The engine lists some of them again.
+        QStringList names = membersOf(name);
+        names.removeDuplicates();
+        return names;
+    }
     case CallSignatures:
         return callSignatures(name);
     }
@@ -190,7 +194,6 @@ QStringList ORVAQSA::membersOf(const QString& name)
             result += QString::fromLatin1(meta->enumerator(i).key(key));
         }
     }
-    result.removeDuplicates();
     result.sort();
     return result;
 }

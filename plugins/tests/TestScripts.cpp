@@ -693,7 +693,7 @@ void TestScripts::completionKnowsNames()
     const QStringList names = module->scriptContext()->introspection(
         language, name, static_cast<ORVAAbstractScriptContext::ObjectType>(kind));
     for (const QString& expected : qAsConst(some)) {
-        QVERIFY2(names.contains(expected), qPrintable(expected + " not in " + names.join(QLatin1Char('|'))));
+        QVERIFY2(names.count(expected) == 1, qPrintable(expected + " not once in " + names.join(QLatin1Char('|'))));
     }
     QCOMPARE(names.isEmpty(), some.isEmpty());
     QCOMPARE(NetworkEnvironment::takeMessages(), QString());

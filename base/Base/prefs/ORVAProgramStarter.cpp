@@ -212,7 +212,11 @@ bool ORVAProgramStarter::runCommandOnFile(
         return false;
     }
 
-    if ((scheme.isEmpty() || scheme == QLatin1String("file")) && target.endsWith(QLatin1String(".orva"))) {
+    ORVAIDEService* const ide = ORVACoreServices::IDE();
+    // An application has no editors of its own, neither for networks nor for texts.
+    const bool hasEditors = ide->mainWindow();
+    if (hasEditors && (scheme.isEmpty() || scheme == QLatin1String("file")) &&
+        target.endsWith(QLatin1String(".orva"))) {
         const QString local = scheme.isEmpty() ? target : QUrl(target).toLocalFile();
         emit _prefs.requestLoadNetworkDocument(QFileInfo(local).absoluteFilePath());
         return true;
@@ -223,9 +227,10 @@ bool ORVAProgramStarter::runCommandOnFile(
         if (!QFileInfo::exists(target)) {
             ORVAFile::extractFile(target, QString(), ORVAFile::OverwriteNever);
         }
-        if (!forceExternal && isTextSource(target) && _prefs.variableIsTrue(QStringLiteral("UseInternalTextEditor"))) {
+        if (!forceExternal && hasEditors && isTextSource(target) &&
+            _prefs.variableIsTrue(QStringLiteral("UseInternalTextEditor"))) {
             const QString place = line == -1 ? target : target + QLatin1Char('$') + QString::number(line);
-            ORVACoreServices::IDE()->openInTextEditor(place, module);
+            ide->openInTextEditor(place, module);
             return true;
         }
     }

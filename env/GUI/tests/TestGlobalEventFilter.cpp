@@ -339,8 +339,10 @@ void TestGlobalEventFilter::controlClickLeadsToTheDefinition()
     class Editor : public ORVAIDEServiceDefault
     {
     public:
+        QWidget* mainWindow() override { return &window; }
         void openInTextEditor(const QString& file, ORVAModule*) override { opened = file; }
         void showPopupMenu(ORVATree* element, ORVAModule*) override { menu = element->getValue(); }
+        QWidget window;
         QString opened;
         QString menu;
     };

@@ -54,6 +54,8 @@ def run(arguments, directory):
     if "linger" in arguments:
         import threading, time
         threading.Thread(target=lambda: time.sleep(1) or say("last words")).start()
+    if "open" in arguments:
+        ORVA.openFile(directory + "/other.prefs")
     if "exit" in arguments:
         ORVA.exit(7)
 
@@ -94,6 +96,7 @@ private slots:
     void aSecondInstanceHandsItsNetworkToTheFirst();
     void theTitleBarEndsTheEditorInOrder();
     void anApplicationShowsItsErrors();
+    void anApplicationOpensTextsElsewhere();
 
 private:
     void write(const QString& name, const QByteArray& text) const;
@@ -318,6 +321,13 @@ void TestProgram::anApplicationShowsItsErrors()
     closeWindow("Watched");
     QVERIFY(running.waitForFinished());
     QVERIFY(running.exitCode() == 0 && running.readAll().contains("ZeroDivisionError"));
+}
+
+void TestProgram::anApplicationOpensTextsElsewhere()
+{
+    write("editor.prefs", "Settings { TextEditor_Cmd = touch TextEditor_Ext = prefs TextEditor_Args = %f.opened }");
+    run("-prefs editor.prefs -runappbatch Probe open");
+    QTRY_VERIFY(QFile::exists(_home.filePath("other.prefs.opened")));
 }
 
 QTEST_GUILESS_MAIN(TestProgram)

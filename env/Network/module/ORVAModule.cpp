@@ -354,6 +354,21 @@ void ORVAModule::reload()
     emit moduleReloaded();
 }
 
+void ORVAModule::setFrameTopLeft(int x, int y)
+{
+    _frame.moveTopLeft(QPoint(x, y));
+    if (_owner) {
+        _owner->redraw();
+    }
+}
+
+void ORVAModule::setFrameCenter(int x, int y)
+{
+    QRect moved = _frame;
+    moved.moveCenter(QPoint(x, y));
+    setFrameTopLeft(moved.x(), moved.y());
+}
+
 // --- names -----------------------------------------------------------------------------------------------------------
 
 void ORVAModule::setName(const QString& name)

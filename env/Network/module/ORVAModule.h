@@ -324,9 +324,10 @@ public slots:
     QString fullName() override;
 
     QRect frame() const { return _frame; }
+    /// Whoever lays many modules out asks the network for the redraw; the other two do so themselves.
     void setFrame(const QRect& frame) { _frame = frame; }
-    void setFrameTopLeft(int x, int y) { _frame.moveTopLeft(QPoint(x, y)); }
-    void setFrameCenter(int x, int y) { _frame.moveCenter(QPoint(x, y)); }
+    void setFrameTopLeft(int x, int y);
+    void setFrameCenter(int x, int y);
     bool isSelected() const override;
     /// Sets the flag only; ORVANetwork::emitSelectionChanged tells the views.
     void setSelected(bool flag) { _selected = flag; }

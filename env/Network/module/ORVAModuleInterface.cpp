@@ -87,6 +87,11 @@ void markPasswordFields(ORVAModule* module, const ORVATree* tree)
 
 void ORVAModule::setupInterfaceFields()
 {
+    // The titles of Enum items are translated as the fields get them.
+    const ORVATree* hasTranslation = _tree->findLocal(QStringLiteral("hasTranslation"));
+    if (hasTranslation && hasTranslation->boolValue()) {
+        orvaPrefs->installTranslator(_type, localPath());
+    }
     removeFieldSynchronizers();
     ORVAFieldList oldInputs;
     ORVAFieldList oldOutputs;
@@ -159,7 +164,8 @@ void ORVAModule::setupInterfaceFields(
         return;
     }
     for (ORVATree* entry : tree->children()) {
-        if (entry->getName() == QLatin1String("Field")) {
+        const ORVATree* removed = entry->constFindLocal(fieldTags().removed);
+        if (entry->getName() == QLatin1String("Field") && !(removed && removed->boolValue())) {
             setupInterfaceField(target, oldFields, section, entry);
         }
     }
@@ -522,10 +528,6 @@ void ORVAModule::setupFieldSettings(ORVATree*)
 {
     _fileWatch.reset();
     setupInstanceNameValidatorAndUniqueName();
-    const ORVATree* hasTranslation = _tree->findLocal(QStringLiteral("hasTranslation"));
-    if (hasTranslation && hasTranslation->boolValue()) {
-        orvaPrefs->installTranslator(_type, localPath());
-    }
     if (ORVATree* commands = _tree->findLocal(QStringLiteral("Commands"))) {
         setupScripts(commands);
     }

@@ -23,6 +23,23 @@ QString cStringLiteral(QString text)
     return QLatin1Char('"') + text + QLatin1Char('"');
 }
 
+/// What a script's literal stands for at run time, when its translation is looked up.
+QString textOfLiteral(const QString& literal)
+{
+    QString text;
+    for (int i = 0; i < literal.length(); ++i) {
+        if (literal.at(i) != QLatin1Char('\\') || i + 1 == literal.length()) {
+            text += literal.at(i);
+            continue;
+        }
+        const QChar escaped = literal.at(++i);
+        text += escaped == QLatin1Char('n')   ? QLatin1Char('\n')
+                : escaped == QLatin1Char('t') ? QLatin1Char('\t')
+                                              : escaped;
+    }
+    return text;
+}
+
 /// The panel or window that a "Panel" control shows; the value of the tag in any letter case.
 QString valueOf(const ORVATree* control, const QString& tag)
 {
@@ -69,8 +86,8 @@ void ORVAModule::collectODLTranslationStrings(QStringList& list, const QString& 
     _panelsInCollection.insert(panel);
 
     static const QRegularExpression calls[] = {
-        QRegularExpression(QStringLiteral("ctx.translate\\s*\\(\\s*\"([^)]+)\"\\s*\\)")),
-        QRegularExpression(QStringLiteral("ctx.translate\\s*\\(\\s*'([^)]+)'\\s*\\)"))};
+        QRegularExpression(QStringLiteral("ctx.translate\\s*\\(\\s*\"((?:[^\"\\\\]|\\\\.)+)\"\\s*\\)")),
+        QRegularExpression(QStringLiteral("ctx.translate\\s*\\(\\s*'((?:[^'\\\\]|\\\\.)+)'\\s*\\)"))};
     for (const QString& file : scriptingSourceFiles()) {
         if (!file.endsWith(QLatin1String(".js")) && !file.endsWith(QLatin1String(".py"))) {
             continue;
@@ -78,7 +95,7 @@ void ORVAModule::collectODLTranslationStrings(QStringList& list, const QString& 
         const QString script = ORVAFile::readScriptAsString(file);
         for (const QRegularExpression& call : calls) {
             for (auto match = call.globalMatch(script); match.hasNext();) {
-                list.append(_type + QLatin1Char(':') + match.next().captured(1));
+                list.append(_type + QLatin1Char(':') + textOfLiteral(match.next().captured(1)));
             }
         }
     }

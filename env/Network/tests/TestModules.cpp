@@ -85,6 +85,7 @@ private slots:
     void scriptMayReloadTheMacroAroundIt();
     void delayedListenerRunsOnceForABurst();
     void textsAreCollectedForTranslation();
+    void translatedItemsHaveTheirTitles();
     void windowsAreFoundByName();
     void filesBesideTheDefinition();
     void dependenciesOfModulesThatDeployEachOther();
@@ -342,6 +343,13 @@ void TestModules::fieldsFollowTheirDescription()
     stored->addTree(QStringLiteral("GONE"), QStringLiteral("1"));
     NetworkEnvironment::takeMessages();
     described->setFieldValues(stored);
+    defineMacro(
+        QStringLiteral("Shrunk"),
+        QStringLiteral("scriptOnly = yes\nInterface { Parameters { Field gone { type = int removed = yes } "
+                       "Field back { type = int removed = no } } Inputs { Field past { removed = yes } } }"));
+    ORVAModule* shrunk = network.createModule(QStringLiteral("Shrunk"));
+    shrunk->setFieldValues(stored);
+    QCOMPARE(shrunk->parameters() + shrunk->inputs(), QStringList({"instanceName", "back"}));
     QCOMPARE(NetworkEnvironment::takeMessages(), QString());
     stored->addTree(QStringLiteral("never"), QStringLiteral("1"));
     described->setFieldValues(stored);
@@ -535,7 +543,9 @@ Commands {
 void TestModules::textsAreCollectedForTranslation()
 {
     _environment->write(
-        QStringLiteral("words.js"), QString::fromUtf8("ctx.translate(\"Gr\u00f6\u00dfe\"); ctx.translate( 'a\\b' )"));
+        QStringLiteral("words.js"),
+        QString::fromUtf8(
+            "ctx.translate(\"Gr\u00f6\u00dfe\"); ctx.translate( 'a\\\\b' ); ctx.translate(\"Size\\n(mm)\")"));
     defineMacro(
         QStringLiteral("Polyglot"), QStringLiteral(R"(scriptOnly = yes
 Commands { source = "%1" }
@@ -547,10 +557,32 @@ Window A { Field upperLimit { } Button go { title = x } Panel { module = "parent
     for (const QString& line :
          {QString::fromUtf8("QT_TRANSLATE_NOOP(\"Polyglot\",\"Gr\u00f6\u00dfe\")\n"),
           QStringLiteral("QT_TRANSLATE_NOOP(\"Polyglot\",\"a\\\\b\")\n"),
+          QStringLiteral("QT_TRANSLATE_NOOP(\"Polyglot\",\"Size\\n(mm)\")\n"),
           QStringLiteral("QT_TRANSLATE_NOOP(\"Polyglot\",\"Upper Limit\")\n")}) {
         QVERIFY2(written.contains(line), qPrintable(written));
     }
     NetworkEnvironment::takeMessages();
+}
+
+void TestModules::translatedItemsHaveTheirTitles()
+{
+    // What lrelease makes of "Slow" in the context German, translated as "Langsam".
+    QFile translation(_environment->path(QStringLiteral("German_de.qm")));
+    QVERIFY(translation.open(QIODevice::WriteOnly));
+    translation.write(QByteArray::fromBase64(
+        "PLhkGMrvnJXNIRy/YKG93acAAAACZGVCAAAACAAFo2cAAAAAaQAAAC0DAAAADgBMAGEAbgBnAHMAYQBtCAAAAAAG"
+        "AAAABFNsb3cHAAAABkdlcm1hbgGIAAAAAgEB"));
+    translation.close();
+    orvaPrefs->setVariable(QStringLiteral("Locale"), QStringLiteral("de"));
+    defineMacro(QStringLiteral("German"), QStringLiteral(R"(scriptOnly = yes
+hasTranslation = yes
+Interface { Parameters { Field mode { type = enum items { item slow { title = Slow } item fast { } } } } })"));
+    ORVANetwork network;
+    ORVAModule* const german = network.createModule(QStringLiteral("German"));
+    auto* const mode = qobject_cast<ORVAEnumField*>(german->field(QStringLiteral("mode")));
+    QCOMPARE(mode->titleForItem(QStringLiteral("slow")), QStringLiteral("Langsam"));
+    german->reload();
+    QCOMPARE(mode->titleForItem(QStringLiteral("slow")), QStringLiteral("Langsam"));
 }
 
 void TestModules::delayedListenerRunsOnceForABurst()

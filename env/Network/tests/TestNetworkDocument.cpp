@@ -821,6 +821,8 @@ void TestNetworkDocument::redrawsOnceForABurst()
     QTRY_COMPARE(redraws.size(), 1);
     QTest::qWait(250);
     QCOMPARE(redraws.size(), 1);
+    network.modules()[0]->setFrameCenter(5, 5);
+    QTRY_COMPARE(redraws.size(), 2);
 }
 
 QTEST_MAIN(TestNetworkDocument)
