@@ -139,6 +139,7 @@ struct ORVAHTMLExport::Private
     QString relativePath(const QString& file) const;
     QStringList fileItems(const QString& file) const;
     QString documentationPage(const ORVATree* module) const;
+    QString modulePage(const QString& name) const;
     QString seeAlsoLinks(const QString& value) const;
     QString authorLinks(const ORVATree* module) const;
     std::optional<QStringList> bannerValue(const QString& placeholder, const ORVATree* module) const;
@@ -394,14 +395,24 @@ QString ORVAHTMLExport::Private::documentationPage(const ORVATree* module) const
     return ORVAFile::exists(file) ? relativePath(file) + page.mid(file.size()) : noDocumentation;
 }
 
-// Modules without a page are named without a link.
+// Empty for a module without a page.
+QString ORVAHTMLExport::Private::modulePage(const QString& name) const
+{
+    const QString page = name + frameEnding;
+    if (modules.contains(name)) {
+        return exportAll || target.exists(page) ? encoded(page) : QString();
+    }
+    // Users' modules have relatives among those that come with the program.
+    const QString delivered = ORVAReference::directory() + QLatin1Char('/') + page;
+    return QFileInfo::exists(delivered) ? relativePath(delivered) : QString();
+}
+
 QString ORVAHTMLExport::Private::seeAlsoLinks(const QString& value) const
 {
     QString result;
     for (const QString& name : words(value)) {
-        const QString page = name + frameEnding;
-        const bool exists = modules.contains(name) && (exportAll || target.exists(page));
-        result += QLatin1Char(' ') + (exists ? link(encoded(page), name) : name.toHtmlEscaped() + QLatin1Char(' '));
+        const QString page = modulePage(name);
+        result += QLatin1Char(' ') + (page.isEmpty() ? name.toHtmlEscaped() + QLatin1Char(' ') : link(page, name));
     }
     return result;
 }

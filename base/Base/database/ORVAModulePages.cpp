@@ -60,7 +60,7 @@ Book userBook(const ORVATree* module)
     return book;
 }
 
-/// One module by name, or with an empty name all of the book with their index pages.
+/// One module by name, or with an empty name all that are shown of the book, with their index pages.
 bool writePages(const Book& book, const QString& only)
 {
     auto* database = ORVAModuleDatabase::self();
@@ -75,7 +75,7 @@ bool writePages(const Book& book, const QString& only)
     QObject::connect(
         &exporter, &ORVAHTMLExport::progress, orvaPrefs,
         qOverload<const QString&, float>(&ORVAPrefs::showSplashMessage));
-    const auto& modules = database->getAllModules(true);
+    const auto& modules = database->getAllModules(only.isEmpty());
     ORVATree* const globalTree = orvaPrefs->globalTree();
     const bool ok = exporter.exportToHTML(
         &modules, globalTree, globalTree, only, QStringLiteral("OrvaneHelpOfflineStyles"), book.pages,
@@ -119,15 +119,21 @@ QString ORVAModulePages::write(const QString& moduleName, bool delivered)
         return page;
     }
 
-    // One module's page leads to the index pages, and these to all others.
-    const QString only =
-        module && ORVAReference::isCurrent(book.pages, book.definitions) ? module->getValue() : QString();
-    const bool ok = writePages(book, only);
-    if (only.isEmpty() && delivered) {
-        ORVAReference::writeLanguageAndClasses();
+    // Old networks hold modules that their groups hide, and that the whole book leaves out.
+    const bool isHidden = module && !ORVAModuleDatabase::self()->findModuleEntry(moduleName)->isVisibleToUser();
+    const bool isCurrent = module && ORVAReference::isCurrent(book.pages, book.definitions);
+    if (!isCurrent) {
+        // One module's page leads to the index pages, and these to all others.
+        const bool ok = writePages(book, QString());
+        if (delivered) {
+            ORVAReference::writeLanguageAndClasses();
+        }
+        if (ok) {
+            ORVAReference::markCurrent(book.pages, book.definitions);
+        }
     }
-    if (only.isEmpty() && ok) {
-        ORVAReference::markCurrent(book.pages, book.definitions);
+    if (isCurrent || isHidden) {
+        writePages(book, module->getValue());
     }
     return page;
 }

@@ -192,6 +192,7 @@ private slots:
         QCOMPARE(rowsOf(_usersPages + "/OuterFields.html"), expected);
         QVERIFY(ORVADiagnosis::self()->messages().filter("Outer runs").isEmpty());
         QVERIFY(rowsOf(_usersPages + "/SoftFields.html").contains("sigma|Double|1|"));
+        QVERIFY(pageText(_usersPages + "/SoftBanner.html").contains("/ImageSmoothFrame.html\""));
         QVERIFY(pageText(_usersPages + "/WrittenFrame.html").contains("/html/Written.html\""));
 
         const QFileInfoList pages = QDir(_usersPages).entryInfoList({"*.html"});
@@ -204,6 +205,19 @@ private slots:
         ORVAModuleDatabase::self()->parseFileAndUpdateModules(path("my modules/More.def"), false, false);
         orvaPrefs->showHtmlHelpForModule("Outer");
         QVERIFY(pageText(_usersPages + "/index.html").contains("LaterFrame.html"));
+    }
+
+    void hiddenModulesHaveTheirPage()
+    {
+        write("my modules/Old.def", "MacroModule Old { scriptOnly = yes  group = deprecated }");
+        ORVAModuleDatabase::self()->parseFileAndUpdateModules(path("my modules/Old.def"), false, false);
+        // The first time with all pages, the second time alone.
+        for (int i = 0; i < 2; ++i) {
+            orvaPrefs->showHtmlHelpForModule("Old");
+            QVERIFY(isAlive(_opened));
+            QVERIFY(QFile::remove(_opened.toLocalFile()));
+        }
+        QVERIFY(!pageText(_usersPages + "/index.html").contains("OldFrame.html"));
     }
 
     void noLinkIsDead()

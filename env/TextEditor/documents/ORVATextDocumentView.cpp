@@ -220,10 +220,11 @@ void ORVATextDocumentView::askToReload()
         return;
     }
     if (const std::optional<QString> text = readFile(_currentFile)) {
-        const int line = editor()->textCursor().blockNumber() + 1;
+        const int line = editor()->textCursor().blockNumber();
         _view->setEditorText(*text);
         setCurrentFile(_currentFile);
-        gotoLine(line);
+        // The focus stays, perhaps in another document.
+        editor()->setCursorPosition(editor()->document()->findBlockByNumber(line).position());
     }
 }
 

@@ -6,7 +6,9 @@
 #include "ORVAPlainText.h"
 #include "ORVATextDocumentViewGUI.h"
 #include "ORVATextEditorPreferences.h"
+#include "ORVAUtils.h"
 
+#include <QDragEnterEvent>
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QScopedValueRollback>
@@ -149,6 +151,15 @@ void ORVATextEditBase::insertIndentedLine(bool betweenBraces)
     if (betweenBraces) {
         setTextCursor(QTextCursor(textCursor().block().previous()));
         indentInLastStep();
+    }
+}
+
+void ORVATextEditBase::dragEnterEvent(QDragEnterEvent* event)
+{
+    if (ORVAUtils::getLocalFilesFromUrls(event->mimeData()->urls()).isEmpty()) {
+        ORVAPlainTextEdit::dragEnterEvent(event);
+    } else {
+        event->ignore();
     }
 }
 

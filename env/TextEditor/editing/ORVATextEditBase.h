@@ -62,6 +62,8 @@ protected:
     };
 
     void keyPressEvent(QKeyEvent* event) override;
+    /// Leaves files to the editor's window, which opens them.
+    void dragEnterEvent(QDragEnterEvent* event) override;
     void insertFromMimeData(const QMimeData* source) override;
 
     virtual const ORVATextEditorLanguageBasePrefs& languagePrefs() const;

@@ -185,6 +185,8 @@ QStringList pathCandidates(
         addStartingWith(result, prefix, ORVAQSATokenizer::keywordList());
     }
     addStartingWith(result, prefix, builtins, "([+])");
+    // Engines list some of the keywords, too.
+    result.removeDuplicates();
     return result;
 }
 

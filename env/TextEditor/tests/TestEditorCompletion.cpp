@@ -5,6 +5,7 @@
 #include "ORVAPrefs.h"
 #include "ORVAQSATokenizer.h"
 #include "ORVAScriptConsole.h"
+#include "ORVAScriptContext.h"
 #include "ORVAWindowControl.h"
 
 #include <QClipboard>
@@ -153,6 +154,9 @@ void TestEditorCompletion::completing_data()
     QTest::newRow("import.py") << "^^"
                                << "import tomll\t"
                                << "import tomllib^^";
+    QTest::newRow("own import.py") << "^^"
+                                   << "from ste\t"
+                                   << "from stelmar^^";
     QTest::newRow("signature.py") << "^^"
                                   << "measure(|\t"
                                   << "measure(^^";
@@ -222,6 +226,9 @@ void TestEditorCompletion::offering_data()
     QTest::newRow("keyword.js") << "^^"
                                 << "inst"
                                 << "instanceof";
+    QTest::newRow("engine.js") << "^^"
+                               << "i"
+                               << "Infinity";
 }
 
 void TestEditorCompletion::offering()
@@ -230,10 +237,13 @@ void TestEditorCompletion::offering()
     QFETCH(QString, keys);
     QFETCH(QString, some);
     ORVATextEditBase* const edit = open(QTest::currentDataTag(), text.toUtf8());
-    editor().activeDocumentView()->view()->setAssociatedModule(_network->createModule("Probe"));
+    ORVAModule* const module = _network->createModule("Probe");
+    module->scriptContext()->evaluate("js", "0", "", 0); // so that the engine lists its names
+    editor().activeDocumentView()->view()->setAssociatedModule(module);
     type(edit, keys.toLatin1());
-    const QStringList rows = offers(edit);
+    QStringList rows = offers(edit);
     QVERIFY2(some.isEmpty() ? rows.isEmpty() : rows.contains(some, Qt::CaseInsensitive), qPrintable(rows.join('|')));
+    QVERIFY2(rows.removeDuplicates() == 0, qPrintable(rows.join('|')));
 }
 
 void TestEditorCompletion::theBuiltinsAreThoseOfTheEngine()

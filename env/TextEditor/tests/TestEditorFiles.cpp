@@ -172,6 +172,16 @@ void TestEditorFiles::namesAndLines()
     QCOMPARE(shown(editor().activeEdit()), "^^whole\nname");
     editor().open(path("missing.PY"));
     QVERIFY(document().type() == ORVATextDocumentView::Python && !document().isWindowModified());
+
+    // Dropped on the text of another file.
+    QMimeData files;
+    files.setUrls({QUrl::fromLocalFile(write("dropped.js", "own text"))});
+    QWidget* const text = editor().activeEdit()->viewport();
+    QDragEnterEvent enter({5, 5}, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QDropEvent drop({5, 5}, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(text, &enter);
+    QCoreApplication::sendEvent(text, &drop);
+    QCOMPARE(shown(editor().activeEdit()), "^^own text");
 }
 
 void TestEditorFiles::aFailedSaveLosesNothing_data()
@@ -267,10 +277,13 @@ void TestEditorFiles::changesOnDiskAreAskedAbout()
     QCOMPARE(shown(edit), "my ^^first");
 
     QDir::home().rmdir("shared.txt");
+    const ORVATextDocumentView& shared = document();
+    const ORVATextEditBase* const inFront = open("other.txt", "");
     write("shared.txt", "the third");
     check();
     QCOMPARE(edit->toPlainText(), "the third");
-    QVERIFY(answers.asked.size() == 5 && !document().isWindowModified());
+    QVERIFY(answers.asked.size() == 5 && !shared.isWindowModified());
+    QCOMPARE(editor().activeEdit(), inFront);
 }
 
 void TestEditorFiles::theProgramAsksBeforeItEnds()
