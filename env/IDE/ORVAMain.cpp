@@ -11,6 +11,7 @@
 #include "ORVADiagnosis.h"
 #include "ORVADiagnosisConsole.h"
 #include "ORVADicomHierarchyManager.h"
+#include "ORVAException.h"
 #include "ORVAFieldFactory.h"
 #include "ORVAFieldMonitor.h"
 #include "ORVAFile.h"
@@ -717,6 +718,7 @@ void ORVAMain::commonCleanup()
     ORVAFieldMonitor::cleanup();
     ORVAUtils::cleanup();
     Tagwood_Utils::setLoggingHandler(nullptr);
+    ORVAUncaughtExceptionsList::self().printUncaughtExceptions();
     ORVADiagnosis::cleanup();
     ORVAModuleDatabase::cleanup();
     ORVAPrefs::cleanup();

@@ -43,12 +43,17 @@ const char* findSetupFault(const Attributes& attributes, const bxOctreeCreationS
     return bxVolumeData::findLayoutFault(getSpatialSize(attributes), settings.nodeSize, settings.padSize);
 }
 
-/// Of the bricks of a volume that is built in memory, if none of them is uniform.
-uint64_t countBytesOfNodes(const Attributes& attributes, const bxOctreeCreationSettings& settings)
+/// Of the bricks that are in memory at the same time, if none of them is uniform. With a file these are two rows of
+/// leaves.
+uint64_t countBytesOfNodes(const Attributes& attributes, const bxOctreeCreationSettings& settings, bool hasFile)
 {
     const bxInt3 width = settings.nodeSize + settings.padSize;
     const uint64_t nodeBytes = uint64_t(width.x) * width.y * width.z *
                                (attributes.size[Attributes::C] > 1 ? 4 : attributes.numBytesPerChannel);
+    if (hasFile) {
+        const bxInt3 numLeaves = (getSpatialSize(attributes) - 1) / settings.nodeSize + 1;
+        return nodeBytes * numLeaves.x * numLeaves.y * std::min(numLeaves.z, 2);
+    }
     return nodeBytes * bxVolumeData::countValidNodes(getSpatialSize(attributes), settings.nodeSize) *
            attributes.size[Attributes::T] * attributes.size[Attributes::U];
 }
@@ -196,11 +201,13 @@ bool bxVolumeDataFactory::setup(
         _fault = "an image of " + std::to_string(numColors) + " channels can't become a volume";
         return false;
     }
-    if (const char* fault = findSetupFault(attributes, _settings, !fileName.empty())) {
+    const bool hasFile = !fileName.empty();
+    if (const char* fault = findSetupFault(attributes, _settings, hasFile)) {
         return fail(fault);
     }
-    const uint64_t needed = fileName.empty() ? countBytesOfNodes(attributes, _settings) : 0;
-    if (!kx::SystemInfo::hasFreeMemory(needed)) {
+    const uint64_t needed = countBytesOfNodes(attributes, _settings, hasFile);
+    // The rows of a file don't stay, so the swap space will do.
+    if (!(hasFile ? kx::SystemInfo::hasFreeMemoryOrSwap(needed) : kx::SystemInfo::hasFreeMemory(needed))) {
         const auto megabytes = [](uint64_t bytes) { return std::to_string(bytes >> 20) + " MB"; };
         const std::string free = megabytes(kx::SystemInfo::getFreeMemory());
         return fail(("it needs " + megabytes(needed) + " of memory and some to spare; " + free + " are free").c_str());

@@ -188,6 +188,20 @@ TEST_F(Failures, SettingsAndSourcesThatCannotBeBuilt)
         "BRIX does not support datasets of c==2 color dimension\n");
 }
 
+/// Its bricks are as deep as they are wide, and a row of them is complete only after its last slice.
+TEST_F(Failures, APictureWhoseBricksNoMemoryCanHold)
+{
+    struct Picture : FormulaLoader
+    {
+        Picture() : FormulaLoader({100000, 100000, 1}, Voxels::Bytes) {}
+        bool loadBox(int, int, int, int, int, int, int, int, void*) override { return false; }
+    } picture;
+    for (const std::string& file : {std::string(), name}) {
+        const std::string message = expectFailure([&] { return buildVolume(picture, 250, 5, file); });
+        EXPECT_NE(message.find("of memory"), std::string::npos) << message;
+    }
+}
+
 TEST_F(Failures, SlicesThatAreFedOutOfOrderOrNotAll)
 {
     loader = {{9, 5, 14}, Voxels::Words, 2, 3};

@@ -63,8 +63,9 @@ void Dump::write(boost::shared_ptr<IOParameter> parameters, boost::shared_ptr<Me
     stream << "Transfer Syntax: " << dict()->transferSyntaxText(message->syntax()) << ' ' << toString(message->syntax())
            << std::endl;
     stream << "Specific Character Set: " << message->specificCharacterSet() << std::endl;
-    if (message->tags()) {
-        Write(stream, message->tags(), 0);
+    const Message& constMessage = *message;
+    if (constMessage.tags()) {
+        Write(stream, constMessage.tags(), 0);
     }
     stream.close();
     if (!stream) {
@@ -72,7 +73,7 @@ void Dump::write(boost::shared_ptr<IOParameter> parameters, boost::shared_ptr<Me
     }
 }
 
-void Dump::Write(std::ostream& stream, boost::shared_ptr<Tree> tree, unsigned int level)
+void Dump::Write(std::ostream& stream, boost::shared_ptr<const Tree> tree, unsigned int level)
 {
     const std::string inner = indentstr(level + 1);
     const auto tags = tree->getTags(ALL_TAGS);

@@ -14,7 +14,7 @@ public:
     virtual void write(boost::shared_ptr<IOParameter> parameters, boost::shared_ptr<Message> message);
 
 private:
-    void Write(std::ostream& stream, boost::shared_ptr<Tree> tree, unsigned int level);
+    void Write(std::ostream& stream, boost::shared_ptr<const Tree> tree, unsigned int level);
     static std::string indentstr(unsigned int level);
 };
 } // namespace Tagwood

@@ -18,6 +18,7 @@ namespace {
 
 const TagId firstId(0, 0);
 const TagId lastId(0xffff, 0xffff);
+const TagId characterSetId(0x0008, 0x0005);
 
 struct ConvertedText
 {
@@ -26,6 +27,24 @@ struct ConvertedText
     std::string text;
 };
 
+void convertTexts(Tree& tree, const std::string& from, const std::string& to, std::vector<ConvertedText>& converted);
+
+/// An item may name a character set of its own. Then its texts are of that set, and the name changes with them.
+void convertItem(Tree& item, const std::string& from, const std::string& to, std::vector<ConvertedText>& converted)
+{
+    const boost::shared_ptr<Tag> own = item.getTag_rw(characterSetId);
+    const std::string set = own && own->info().vr() == CS ? own->toString() : std::string();
+    if (set.empty()) {
+        convertTexts(item, from, to, converted);
+        return;
+    }
+    convertTexts(item, set, to, converted);
+    std::string text;
+    if (Tagwood_Unicode::convertCharacterSet(set, to, text)) {
+        converted.push_back({own.get(), 0, to});
+    }
+}
+
 void convertTexts(Tree& tree, const std::string& from, const std::string& to, std::vector<ConvertedText>& converted)
 {
     for (const auto& entry : tree.tags()) {
@@ -33,7 +52,7 @@ void convertTexts(Tree& tree, const std::string& from, const std::string& to, st
         if (tag.isSequence()) {
             for (const boost::shared_ptr<Tree>& item : tag.sequenceItems()) {
                 if (item) {
-                    convertTexts(*item, from, to, converted);
+                    convertItem(*item, from, to, converted);
                 }
             }
         } else if (tag.info().isCodedString()) {

@@ -258,6 +258,39 @@ TEST(Message, ConvertsAllTextsOrNone)
     EXPECT_EQ(message.specificCharacterSet(), "ISO_IR 100");
 }
 
+TEST(Message, ConvertsItemsFromTheirOwnCharacterSets)
+{
+    const TagId characterSet(0x0008, 0x0005);
+    const struct
+    {
+        const char* set;
+        const char* name;
+        const char* convertedSet;
+        const char* convertedName;
+    } items[] = {
+        {"ISO_IR 100", "\xe9", "ISO_IR 192", "\xc3\xa9"},
+        {"ISO_IR 192", "\xc3\xa9", "ISO_IR 192", "\xc3\xa9"},
+        {"ISO_IR 144", "\xb8", "ISO_IR 144", "\xb8"},
+    };
+    const auto tree = boost::make_shared<Tree>();
+    const auto sequence = boost::make_shared<Tag>(TagInfo(TagId(0x0040, 0x0100), "", SQ, Multiplicity(1, 1)));
+    tree->addTag(sequence);
+    for (const auto& one : items) {
+        const auto item = boost::make_shared<Tree>();
+        item->addTag(makeTag(characterSet, CS, one.set));
+        item->addTag(makeTag(patientName, PN, one.name));
+        sequence->addSequenceItem(item);
+    }
+    Message message("ISO_IR 100", EXPLICIT_LITTLE_ENDIAN);
+    message.setTags(tree);
+    message.convertToCharacterSet("ISO_IR 192");
+    for (unsigned i = 0; i < std::size(items); ++i) {
+        const Tree& item = *sequence->sequenceItems()[i];
+        EXPECT_EQ(item.getTag(characterSet, ALL_TAGS)->toString(), items[i].convertedSet);
+        EXPECT_EQ(item.getTag(patientName, ALL_TAGS)->toString(), items[i].convertedName);
+    }
+}
+
 /// Files are its own business, so only the filters count here.
 class Filters : public IOParameter
 {
@@ -310,7 +343,7 @@ TEST(Dump, ShowsAMessage)
     tree->addTag(makeTag(patientName, PN, "Eva"));
     tree->addTag(sequence);
     const auto message = boost::make_shared<Message>("ISO_IR 100", JPEG_2000);
-    message->setTags(tree);
+    message->setTags(boost::shared_ptr<const Tree>(tree)); // as images give them
     const std::string file = scratchFile("dump.txt");
     TextWriter().write(boost::make_shared<Filters>(file), message);
     std::stringstream text;

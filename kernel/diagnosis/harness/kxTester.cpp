@@ -135,9 +135,10 @@ private:
     /// A module may report in a loop, each time another number. A view would take minutes to show it all.
     static constexpr size_t maxSize = 500000;
 
-    /// And without the time in a message of the kernel.
+    /// And without the time in a message of the kernel, and the latest calls that a fatal one lists.
     static std::string withoutImageNumbers(std::string text)
     {
+        text.erase(std::min(text.find("\nCall stack of functions"), text.size()));
         for (size_t at = text.find(':'); at != text.npos && at + 9 < text.size(); at = text.find(':', at + 1)) {
             if (text[at + 3] == ':' && text[at + 6] == ':' && text[at + 9] == ':') {
                 text.erase(at, 9);

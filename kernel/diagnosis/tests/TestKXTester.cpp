@@ -294,7 +294,9 @@ TEST_F(TesterModule, AFloodOfMessagesIsCountedButNotKept)
     run({"Flooding"});
     EXPECT_EQ(tester.value("testErrorInfos"), "20000");
     EXPECT_TRUE(shows("infoView", "10000 times, at first:\n\nWhile performing fieldTouchTests:\n"));
-    EXPECT_LT(tester.value("infoView").size(), 600000u);
+    const std::string messages = tester.value("infoView");
+    EXPECT_LT(messages.size(), 600000u);
+    EXPECT_EQ(messages.find("Desperate"), messages.rfind("Desperate"));
     EXPECT_TRUE(tester.has("infoView", " times, at first:\nAnother message. There are too many"));
 }
 

@@ -145,9 +145,10 @@ void gnGradRen::updateLUT()
     gnGradShader unlit;
     unlit.shadingOn(0);
     gnGradShader& shader = _userShader ? *_userShader : unlit;
-    float matrix[16];
-    getMatrix(matrix);
-    shader.updateLUTLookup(matrix);
+    // Not getMatrix(): a projection would turn the normals.
+    float modelView[16];
+    glGetFloatv(GL_MODELVIEW_MATRIX, modelView);
+    shader.updateLUTLookup(modelView);
 
     std::for_each_n(_tables, _tableCount, [&](const gnLookUpTable9* table) {
         std::array<uint16_t, 4 * gnGradShader::numIntensities> channels;

@@ -53,10 +53,11 @@ struct GradientSearchGrid
     uint16_t gradIdxTab[33][33][33];
 };
 
-gnVector3d directionInView(const float direction[4], const float matrix[4][4])
+/// By the inverse, as voxels need not be cubes.
+gnVector3d normalInView(const float direction[4], const float toVolume[4][4])
 {
     float turned[4];
-    gnMatrices::pMultMat4d(direction, matrix, turned);
+    gnMatrices::matMultP4d(toVolume, direction, turned);
     gnMatrices::normalizeVector3d(turned);
     return {turned[0], turned[1], turned[2]};
 }
@@ -144,12 +145,13 @@ void gnGradShader::updateLUTLookup(const float matrix[16])
     if (!_shading) {
         return;
     }
-    const auto* rows = reinterpret_cast<const float(*)[4]>(matrix);
-    const float alongZ[4] = {0, 0, 1, 0};
-    const gnVector3d halfway = (directionInView(alongZ, rows) += _light) *= 0.5f;
+    float toVolume[4][4];
+    gnMatrices::copy4dMatrix(gnMatrices::gnUnitMatrix, toVolume);
+    gnMatrices::invert4dMatrix(reinterpret_cast<const float(*)[4]>(matrix), toVolume);
+    const gnVector3d halfway = (gnVector3d(0, 0, 1) += _light) *= 0.5f;
     _summand = _ambient;
     for (const auto& direction : gnGradientMap) {
-        const gnVector3d normal = directionInView(direction.data(), rows);
+        const gnVector3d normal = normalInView(direction.data(), toVolume);
         const float highlight = normal.dot(halfway) > 0 ? std::pow(normal.dot(halfway), _shininess * 100) : 0;
         _factors.push_back((gnVector3d(_diffuse) *= normal.dot(_light)) += gnVector3d(_specular) *= highlight);
     }

@@ -264,6 +264,9 @@ void gnMulti::updateLut(short create)
 void gnMulti::checkAndDrawVolume()
 {
     updateLut(1);
+    // Its transparent voxels would hide the next object's.
+    glEnable(GL_ALPHA_TEST);
+    glAlphaFunc(GL_GREATER, 0);
     drawVoxels(*_volumeColoring, GN_GRAD_REN_RENDER_POLY_GRID);
 }
 

@@ -417,7 +417,7 @@ void gnLookUpCore::setPiecewiseLinear(short channel, unsigned count, float* poin
     const int last = int(getNumElems()) - (keepTrace ? 1 + int(traceColorCount) : 1);
     std::size_t next = 1;
     for (int k = 0; k <= last; ++k) {
-        while (k < last && k >= int(curve[next].x)) {
+        while (float(k) >= curve[next].x) {
             ++next;
         }
         const CurvePoint from = curve[next - 1];

@@ -34,6 +34,7 @@ protected:
         picture.ortho(0, 64, 0, 32);
         glEnable(GL_LIGHT0);
         glEnable(GL_LIGHTING);
+        glEnable(GL_DEPTH_TEST);
         glEnable(GL_BLEND);
         glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     }
@@ -130,6 +131,19 @@ TEST_F(GlintObjects, EachHasItsPlaceAndColourInAllFourForms)
         const GlintImage::Bounds bounds = image.litBounds();
         EXPECT_NEAR(bounds.left, 4 * (16 - 12), 5);
         EXPECT_NEAR(bounds.right, 4 * (48 + 12), 5);
+    }
+}
+
+TEST_F(GlintObjects, TheNearerVolumeHidesTheOtherInEitherOrder)
+{
+    const auto near = makeObject(7, red), far = makeObject(3, blue);
+    near->enableVolume(1);
+    far->enableVolume(1);
+    picture.ortho(-32, 0, 0, 32);
+    glRotatef(-90, 0, 1, 0);
+    for (const GlintImage& image : {frameOf({near.get(), far.get()}), frameOf({far.get(), near.get()})}) {
+        EXPECT_GT(image.at(128, 64).r, 150);
+        EXPECT_EQ(image.at(128, 64).b, 0);
     }
 }
 
@@ -291,8 +305,40 @@ TEST(GlintGradients, TablesColourTheirLabelsWithAndWithoutLight)
     EXPECT_NEAR(lit.at(0, 0).r, 255 * (0.2 + 0.1 * facing + 0.5 * facing * facing), 2);
     EXPECT_NEAR(lit.at(1, 0).r, 255 * (0.2 + 0.1 * directionOf(away).z()), 2);
     EXPECT_EQ(lit.at(2, 0), (GlintPixel{51, 51, 51, 191}));
+
+    shader.setLightSourceDir(1, 0, 0);
+    shader.setDiffuseColor(1, 1, 1);
+    const GlintImage orthographic = row.frame();
+    glMatrixMode(GL_PROJECTION);
+    glLoadIdentity();
+    glFrustum(-0.45, 0.35, -0.05, 0.05, 1, 100);
+    glMatrixMode(GL_MODELVIEW);
+    glTranslatef(-4, 0, -10);
+    EXPECT_EQ(row.frame().maxDifference(orthographic), 0);
     row.renderer.renderGradients();
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+}
+
+TEST(GlintGradients, TheLightStandsStillWhereverTheVolumeTurns)
+{
+    // By half a turn; its slices are five voxels thick.
+    const float modelView[16] = {-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, -5, 0, 0, 0, 0, 1};
+    const std::vector<uint16_t> white(4 * gnGradShader::numIntensities, 511);
+    std::vector<uint32_t> words(gnGradShader::numDirections * gnGradShader::numIntensities);
+    gnGradShader shader;
+    shader.setAmbientColor(0, 0, 0);
+    shader.setShininess(0.01f);
+    for (const bool isHighlight : {false, true}) {
+        shader.setDiffuseColor(!isHighlight, 0, 0);
+        shader.setSpecularColor(isHighlight, 0, 0);
+        shader.setLightSourceDir(!isHighlight, 0, isHighlight);
+        shader.updateLUTLookup(modelView);
+        shader.shadeLut(words.data(), white.data());
+        const int index = gnGradShader::getGradientIndex(isHighlight ? 0 : -1, 0, -1);
+        const gnVector3d across = directionOf(index);
+        const gnVector3d normal = gnVector3d(-across.x(), across.y(), -across.z() / 5).norm();
+        EXPECT_NEAR(words[512 * index + 511] >> 24, 255 * (isHighlight ? normal.z() : normal.x()), 2) << isHighlight;
+    }
 }
 
 TEST(GlintGradients, ModesLabelsAndMasksChooseThePoints)

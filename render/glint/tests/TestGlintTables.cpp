@@ -138,6 +138,10 @@ TEST(GlintTables, ACurveRunsThroughItsPointsAndSparesTheTraceColours)
         EXPECT_NEAR(floatsAt(table, index)[1], green, 1e-4) << index;
     }
     EXPECT_EQ(table.getElement(242), trace_rgba_index_table[2]);
+
+    float step[] = {0.499f, 0.5f, 0.501f, 1};
+    errorsOf([&] { table.setPiecewiseLinear(1, 2, step, 0); });
+    EXPECT_NEAR(floatsAt(table, 127)[1], 127 / 255.488, 1e-4);
 }
 
 TEST(GlintTables, TraceColoursTakeTheTopSixteenth)

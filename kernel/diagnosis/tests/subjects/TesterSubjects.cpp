@@ -73,9 +73,13 @@ void complainAndCrash()
     std::raise(SIGKILL);
 }
 
-/// The same again and again, then each time something else.
+/// Twice with a list of the latest calls, then the same again and again, then each time something else.
 void complainAtLength()
 {
+    for (int i = 0; i < 2; ++i) {
+        KXErrorOutput.printAndNotify(KX_FATAL, "KX", "Function=", "complain", "Desperate", "", __FILE__, __LINE__);
+        const Engine callForTheNextList;
+    }
     for (int i = 0; i < 5000; ++i) {
         complain();
     }
