@@ -350,7 +350,21 @@ bool ORVANetworkWindow::saveAs()
     } else {
         dialog.selectFile(_network->filename().isEmpty() ? documentName() : file.fileName());
     }
-    return dialog.exec() == QDialog::Accepted && alive && _network && saveTo(dialog.selectedFiles().constFirst());
+    while (dialog.exec() == QDialog::Accepted && alive && _network) {
+        QString name = dialog.selectedFiles().constFirst();
+        if (name.endsWith(QLatin1String(".orva"), Qt::CaseInsensitive)) {
+            return saveTo(name);
+        }
+        // The dialog takes what follows a dot for an ending, also in a date, and adds none to the name of a folder
+        // where the program was started. Only with its ending is the network found again.
+        name += QStringLiteral(".orva");
+        if (!QFileInfo::exists(name)) {
+            return saveTo(name);
+        }
+        // Now the dialog asks whether to replace that file.
+        dialog.selectFile(name);
+    }
+    return false;
 }
 
 // --- closing ---------------------------------------------------------------------------------------------------------

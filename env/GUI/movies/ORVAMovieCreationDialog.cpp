@@ -186,6 +186,11 @@ bool ORVAMovieCreationDialog::mayWriteMovie()
 
 void ORVAMovieCreationDialog::accept()
 {
+    // What follows a dot may be a date.
+    const QString file = _fileName->text();
+    if (shouldCreateMovie() && !file.isEmpty() && !file.endsWith(QLatin1String(".avi"), Qt::CaseInsensitive)) {
+        _fileName->setText(file + QLatin1String(".avi"));
+    }
     if (!mayWriteMovie()) {
         return;
     }

@@ -252,7 +252,8 @@ void TestMovies::anotherMovieIsReplacedOnlyWhenItMay()
     QVERIFY(write());
     for (const bool isReplaced : {false, true}) {
         int questions = 0;
-        handle(record(3), file, [&](QWidget* dialog) {
+        // The dialog adds the ending.
+        handle(record(3), file.chopped(4), [&](QWidget* dialog) {
             if (auto* const question = qobject_cast<QMessageBox*>(dialog)) {
                 ++questions;
                 question->button(isReplaced ? QMessageBox::Yes : QMessageBox::No)->click();

@@ -3,6 +3,7 @@
 #include "ORVACoreServices.h"
 #include "ORVAMacroModule.h"
 #include "ORVAMessage.h"
+#include "ORVAPanelManager.h"
 #include "ORVAPrefs.h"
 #include "ORVAScreenFit.h"
 #include "ORVAWidgetControlContextInfo.h"
@@ -119,7 +120,12 @@ void ORVAModuleWindowControllerImpl::reshowClosedWindows()
             continue;
         }
         const QPointer<QWidget> active = QApplication::activeWindow();
-        ORVAWindowControl* window = showWindowForTree(info->name(), tree, info->windowFlags(), nullptr);
+        bool newlyBuilt = false;
+        ORVAWindowControl* window = createWindowForTree(info->name(), tree, newlyBuilt, info->windowFlags(), nullptr);
+        const QPointer<QWidget> widget = window ? window->widget() : nullptr;
+        ORVAPanelManager::setLeavesKeys(widget, !info->wasActive());
+        showWindow(window, newlyBuilt);
+        ORVAPanelManager::setLeavesKeys(widget, false);
         if (info->wasActive() && window) {
             // Not at once: the next document that opens may hide the panel before the window manager has shown it. Qt
             // would activate it all the same, and send it all keys.
@@ -143,8 +149,14 @@ ORVAModuleWindowControllerImpl::showWindowForTree(const QString& name, ORVATree*
     }
     bool newlyBuilt = false;
     ORVAWindowControl* window = createWindowForTree(name, tree, newlyBuilt, windowFlags, parent);
+    showWindow(window, newlyBuilt);
+    return window;
+}
+
+void ORVAModuleWindowControllerImpl::showWindow(ORVAWindowControl* window, bool newlyBuilt)
+{
     if (!window) {
-        return nullptr;
+        return;
     }
     if (newlyBuilt) {
         window->show();
@@ -158,7 +170,6 @@ ORVAModuleWindowControllerImpl::showWindowForTree(const QString& name, ORVATree*
         window->raise();
         window->widget()->activateWindow();
     }
-    return window;
 }
 
 ORVAWindowControl* ORVAModuleWindowControllerImpl::createWindowForTree(

@@ -50,6 +50,7 @@ public:
 private:
     ORVAWidgetControlDict* dictionary(int windowId);
     ORVAWindowInfo* windowInfo(const QString& name);
+    static void showWindow(ORVAWindowControl* window, bool newlyBuilt);
 
     std::vector<std::shared_ptr<ORVAWindowInfo>> _infos;
     int _currentWindowID = 0;

@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QPointer>
+#include <QWindow>
 
 ORVAPanelManager* ORVAPanelManager::_self = nullptr;
 
@@ -89,13 +90,30 @@ void ORVAPanelManager::setupFromPrefs()
     }
 }
 
+void ORVAPanelManager::setLeavesKeys(QWidget* panel, bool leaves)
+{
+    if (!panel) {
+        return;
+    }
+    // An independent panel without the keys would come up behind the main window.
+    leaves = leaves && panel->parentWidget();
+    panel->setAttribute(Qt::WA_ShowWithoutActivating, leaves);
+    // Qt reads the attribute only when it makes the window.
+    if (QWindow* window = panel->windowHandle()) {
+        window->setProperty("_q_showWithoutActivating", leaves);
+    }
+}
+
 template <class Decision> void ORVAPanelManager::showOrHide(Decision decision)
 {
     const QPointer<QWidget> active = QApplication::activeWindow();
     forEachPanel([&decision](ORVAWindowControl* panel) {
         const Show show = decision(panel);
         if (show == Show::Yes && !panel->isVisible()) {
+            const QPointer<QWidget> widget = panel->widget();
+            setLeavesKeys(widget, true);
             panel->showNormal();
+            setLeavesKeys(widget, false);
         } else if (show == Show::No && panel->isVisible()) {
             panel->widget()->hide();
         }

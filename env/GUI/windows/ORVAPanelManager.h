@@ -7,6 +7,7 @@
 
 class ORVANetwork;
 class ORVAWindowControl;
+class QWidget;
 
 /// The open module panels of the process, and the form in which new ones open. Panels add and remove themselves.
 class ORVAGUICORE_EXPORT ORVAPanelManager : public QObject
@@ -25,6 +26,8 @@ public:
     void applyWindowMode(int mode);
     /// In the panels of the network's own modules.
     void applyTyped(const ORVANetwork* network);
+    /// Window managers give the keys to a window when they show it, which may be after another one was activated.
+    static void setLeavesKeys(QWidget* panel, bool leaves);
 
 signals:
     void panelAdded(ORVAWindowControl* panel);

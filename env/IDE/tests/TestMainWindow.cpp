@@ -229,13 +229,15 @@ void TestMainWindow::modulesAreFoundAddedSavedAndOpenedAgain()
 
     saveUnder("first", "saveNetwork");
     QCOMPARE(document().windowTitle(), "first.orva");
+    saveUnder("first of 29.12", "saveNetworkAs");
+    QCOMPARE(document().windowTitle(), "first of 29.12.orva");
     editor().action("closeNetwork")->trigger();
     QVERIFY(editor().networkWindows().isEmpty());
 
     QVERIFY(editor().openNetworkFile(editor().recentFiles().value(0)));
     QCOMPARE(document().network()->modules().size(), 3);
     QVERIFY(!document().hasChanged());
-    QVERIFY(QFile::link(path("first.orva"), path("alias.orva")));
+    QVERIFY(QFile::link(path("first of 29.12.orva"), path("alias.orva")));
     QVERIFY(editor().openNetworkFile(path("alias.orva")));
     QCOMPARE(editor().networkWindows().size(), 1);
 }
