@@ -81,6 +81,16 @@ bool isBareText(const char* text)
     return first != '"' && first != '[';
 }
 
+/// The names of fonts have blanks, and people write them without quotes.
+bool readBareName(SoField* field, const char* text)
+{
+    if (!field->isOfType(SoSFName::getClassTypeId()) || isBlank(text) || !isBareText(text)) {
+        return false;
+    }
+    static_cast<SoSFName*>(field)->setValue(text);
+    return true;
+}
+
 /// The scene graph writes a quote within a text as \" and a backslash as it is. One at the end therefore looks like a
 /// quote, and is known by what follows it.
 bool splitTexts(const std::string& list, bool mayEndInBackslash, std::vector<std::string>& texts)
@@ -190,7 +200,8 @@ int setFieldText(SoField* field, const char* text)
         return field->set(text);
     }
     const std::unique_ptr<SoField> value = fieldLike(field);
-    if (!readWhole(value.get(), text) || !canTake(field, *value)) {
+    const bool isRead = readWhole(value.get(), text) || readBareName(value.get(), text);
+    if (!isRead || !canTake(field, *value)) {
         reportRefused(field, text);
         // Whoever shows the refused text looks at the value again.
         field->touch();

@@ -398,6 +398,14 @@ void ORVAField::updateValue()
     } else if (has(WrapsInventor)) {
         getValueFromInventor();
     }
+    mark(SetQuietly, false);
+}
+
+void ORVAField::updateBeforeWriting()
+{
+    if (has(WriteThrough) && has(NotifyEnabled) && !has(SetQuietly)) {
+        updateValue();
+    }
 }
 
 void ORVAField::getValueFromKX()
@@ -607,11 +615,15 @@ void ORVAField::wrappedFieldChanged()
 
 void ORVAField::touch()
 {
-    notify();
+    if (has(NotifyEnabled)) {
+        updateBeforeWriting();
+        notify();
+    }
 }
 
 void ORVAField::notify()
 {
+    mark(SetQuietly, !has(NotifyEnabled));
     if (!has(NotifyEnabled)) {
         return;
     }

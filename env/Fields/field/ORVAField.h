@@ -206,6 +206,7 @@ protected:
         Secret = 1u << 23,
         PersistentOnRequest = 1u << 24,
         OnlySource = 1u << 25,
+        SetQuietly = 1u << 26, ///< The next touch still has to bring the value to the wrapped field.
     };
     bool has(Flag flag) const { return _flags & flag; }
     void mark(Flag flag, bool on) { _flags = on ? _flags | flag : _flags & ~quint32(flag); }
@@ -235,6 +236,9 @@ protected:
     void emitValueChanged();
     /// Brings the value in from the wrapped field.
     void updateValue();
+    /// For writing back a value that isn't new: the wrapped field may have changed since it was read, and must not go
+    /// back. A value that was set while notification was off stays.
+    void updateBeforeWriting();
 
     virtual void getValueFromInventor();
     virtual void updateInventorField();

@@ -248,6 +248,31 @@ void TestFields::synchronizedFields()
     outer.setValue(2);
     QCOMPARE(inner->value(), 2.0);
     QCOMPARE(seen.calls, 2);
+
+    const FieldObserver limit(inner.get(), [&outer](ORVAField* field) {
+        auto* const number = static_cast<ORVADoubleField*>(field);
+        if (number->value() > 10) {
+            number->setValue(10);
+        } else if (number->value() == 9) {
+            outer.setValue(8);
+        }
+    });
+    outer.setValue(20);
+    QCOMPARE(inner->value(), 10.0);
+    QCOMPARE(outer.value(), 10.0);
+    outer.setValue(9);
+    QCOMPARE(inner->value(), 8.0);
+    QCOMPARE(outer.value(), 8.0);
+    inner->setMaxValue(5);
+    outer.setValue(7);
+    QCOMPARE(outer.value(), 5.0);
+    const FieldObserver otherLimit(&outer, [&outer](ORVAField*) {
+        if (outer.value() < 3) {
+            outer.setValue(3);
+        }
+    });
+    inner->setValue(2);
+    QCOMPARE(inner->value(), 2.0);
     inner.reset();
     outer.setValue(3);
 }

@@ -124,6 +124,10 @@ void TestKernelFields::everyKind()
         void* const kernelField = KXModuleGetIndexedField(module.get(), i);
         const std::string before = module.valueOf(kernelField);
         const auto field = wrap(kernelField);
+        if (qobject_cast<ORVAEnumField*>(field.get())) {
+            // No item of its own, which changes nothing, also before anybody has read the value.
+            field->setStringValue("Plaid");
+        }
         const QString text = field->stringValue();
         if (field->needsToBeStored() && !qobject_cast<ORVAFloatField*>(field.get())) {
             QCOMPARE(text.simplified(), QString::fromUtf8(before.c_str()).simplified());

@@ -203,6 +203,18 @@ void TestSceneFields::changesTravelBothWaysOnce()
     radius->disconnect();
     static_cast<SoSFFloat*>(cone.field("height"))->setValue(8);
     QCOMPARE(radius->stringValue(), QString("7"));
+
+    cone.set("bottomRadius", "9");
+    radius->enableNotify(false);
+    radius->touch();
+    radius->enableNotify(true);
+    radius->touch();
+    QCOMPARE(radius->stringValue(), QString("9"));
+    radius->enableNotify(false);
+    radius->setStringValue("3");
+    radius->enableNotify(true);
+    radius->touch();
+    QCOMPARE(radius->stringValue(), QString("3"));
 }
 
 void TestSceneFields::observerMayCorrectOrDelete()

@@ -74,6 +74,7 @@ void ORVAEnumField::updateEnumEntry(const QString& name, bool* deprecated, bool*
     } else {
         (orvaWarning(metaObject()->className()).escaped(fullName()) << ": ").escaped(name)
             << " is not a valid enum item";
+        updateBeforeWriting();
     }
 }
 
@@ -144,6 +145,7 @@ void ORVAEnumField::setIntValue(int value, bool warn)
         _current = *found;
     } else {
         orvaWarning(metaObject()->className()).escaped(fullName()) << ": unkown int value " << value;
+        updateBeforeWriting();
     }
     notify();
 }

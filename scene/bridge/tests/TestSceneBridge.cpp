@@ -223,6 +223,7 @@ TEST_F(SceneBridge, ARefusedTextLeavesTheValue)
         {"SoText2", "string", "\"a\"", "\"b\" c", nullptr},
         {"SoText2", "string", "\"a\"", "Patient left side", "\"Patient left side\""},
         {"SoText2", "string", "\"a\"", "#1", "\"#1\""},
+        {"SoFont", "name", "Arial", "DejaVu Sans", "\"DejaVu Sans\""},
     };
     for (const auto& row : cases) {
         void* field = InvNodeGetField(make(row.type), row.field);
