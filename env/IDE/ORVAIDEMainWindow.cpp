@@ -616,6 +616,15 @@ bool ORVAIDEMainWindow::closeChangedNetworksInside(const ORVAMacroModule* module
     return true;
 }
 
+void ORVAIDEMainWindow::changeEvent(QEvent* event)
+{
+    QMainWindow::changeEvent(event);
+    if (event->type() == QEvent::WindowStateChange && isMinimized()) {
+        // Qt gave the window an earlier title back.
+        updateActions();
+    }
+}
+
 void ORVAIDEMainWindow::closeEvent(QCloseEvent* event)
 {
     if (!closeAllDocuments()) {

@@ -119,6 +119,7 @@ public slots:
     void showStatus(const QString& text, int milliseconds = 0);
 
 protected:
+    void changeEvent(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;

@@ -48,6 +48,7 @@ private slots:
     void windowsOutsideTheScreenAreNotFollowed();
     void largeWindowsOpenWithinTheScreen();
     void windowsFitTheirContentAtOnce();
+    void scriptsMaySizeTheirWindowBeforeItIsShown();
     void flagsChooseTheForm_data();
     void flagsChooseTheForm();
     void titlesFollowTheModule();
@@ -207,6 +208,13 @@ void TestWindows::largeWindowsOpenWithinTheScreen()
     QVERIFY(scroller);
     QTRY_VERIFY(scroller->verticalScrollBar()->maximum() > 1000);
     QCOMPARE(scroller->horizontalScrollBar()->maximum(), 0);
+
+    // Some content grows only once it is shown. Then the title bar still has to come above it.
+    window = show(QStringLiteral("Empty { name = x w = 300 h = 100 }"), ORVAModule::ParameterWindowFlags);
+    window->control(QStringLiteral("x"))->setMinHeight(5000);
+    QTRY_VERIFY(window->height() >= 5000);
+    window->fitIntoScreen();
+    QVERIFY(window->width() >= 300 && screen.adjusted(0, 20, 0, 0).contains(window->geometry()));
 }
 
 void TestWindows::windowsFitTheirContentAtOnce()
@@ -221,6 +229,31 @@ void TestWindows::windowsFitTheirContentAtOnce()
         QMetaObject::invokeMethod(window, fit);
         QVERIFY2(window->height() < 200, fit);
     }
+}
+
+void TestWindows::scriptsMaySizeTheirWindowBeforeItIsShown()
+{
+    for (const char* command : {"initCommand", "wakeupCommand"}) {
+        ORVAWindowControl* window = show(
+            QStringLiteral("%1 = \"js: ctx.window().resize(512, 345)\" Label { titleField = text }")
+                .arg(QLatin1String(command)),
+            ORVAModule::ParameterWindowFlags,
+            QStringLiteral("Interface { Parameters { Field text { type = String } } }"));
+        QCOMPARE(window->geometry().size(), QSize(512, 345));
+        // With another content the old size doesn't count.
+        ORVAModule* module = window->module();
+        window->close();
+        module->field(QStringLiteral("text"))->setStringValue(QStringLiteral("wider"));
+        window = module->showWindow(QStringLiteral("Tool"), ORVAModule::ParameterWindowFlags);
+        QCOMPARE(window->geometry().size(), QSize(512, 345));
+    }
+
+    // A size that is too small for the content doesn't put the window beside the middle.
+    const ORVAWindowControl* const window = show(
+        QStringLiteral("initCommand = \"js: ctx.window().resize(0, 0)\" Empty { w = 300 h = 200 }"),
+        ORVAModule::ParameterWindowFlags);
+    const QPoint middle = QGuiApplication::primaryScreen()->geometry().center();
+    QVERIFY((window->geometry().center() - middle).manhattanLength() < 10);
 }
 
 void TestWindows::flagsChooseTheForm_data()

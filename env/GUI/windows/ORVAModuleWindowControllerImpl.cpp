@@ -11,7 +11,22 @@
 
 #include <algorithm>
 #include <QApplication>
+#include <QScreen>
 #include <QTimer>
+
+namespace {
+
+/// A window opens on the screen where it stood, for a smaller one would cut it, or else where the user works.
+const QScreen* screenFor(const ORVAWindowInfo* earlier, const QWidget* owner)
+{
+    if (const QScreen* screen = earlier ? orvaScreenAt(earlier->geometry()) : nullptr) {
+        return screen;
+    }
+    const QWidget* const current = QApplication::activeWindow() ? QApplication::activeWindow() : owner;
+    return current ? orvaScreenOf(current->window()) : QGuiApplication::primaryScreen();
+}
+
+} // namespace
 
 ORVAModuleWindowControllerImpl::ORVAModuleWindowControllerImpl(ORVAModule* module) : _module(module) {}
 
@@ -221,9 +236,19 @@ ORVAWindowControl* ORVAModuleWindowControllerImpl::createWindowForTree(
             .escaped(name);
         return nullptr;
     }
-    widget->adjustSize();
-    // That stops at two thirds of the screen.
-    widget->resize(widget->sizeHint().boundedTo(orvaLargestWindow(widget->screen())));
+    // A script may have moved it to another screen already.
+    if (!widget->testAttribute(Qt::WA_Moved)) {
+        const bool returns = windowFlags & ORVAModule::WindowRestoresGeometry;
+        widget->move(screenFor(returns ? windowInfo(name) : nullptr, owner)->geometry().topLeft());
+    }
+    if (!window->hasOwnSize()) {
+        widget->adjustSize();
+        // That stops at two thirds of the screen.
+        widget->resize(widget->sizeHint().boundedTo(orvaLargestWindow(orvaScreenOf(widget))));
+    } else {
+        // Qt would only do this when it is shown, and leave it beside the middle.
+        widget->resize(widget->size().expandedTo(widget->minimumSizeHint()));
+    }
     window->center();
     window->fitIntoScreen();
 

@@ -523,17 +523,18 @@ void ORVAWindowControl::resize(const QSize& size)
 
 void ORVAWindowControl::resize(int w, int h)
 {
+    _hasOwnSize = true;
     resize(QSize(w, h));
 }
 
 void ORVAWindowControl::setWidth(int width)
 {
-    resize(width, geometry().height());
+    resize(QSize(width, geometry().height()));
 }
 
 void ORVAWindowControl::setHeight(int height)
 {
-    resize(geometry().width(), height);
+    resize(QSize(geometry().width(), height));
 }
 
 void ORVAWindowControl::resizeToMin()
@@ -585,7 +586,7 @@ void ORVAWindowControl::updateFrame()
 
 QRect ORVAWindowControl::screenGeometry() const
 {
-    return _widget ? _widget->screen()->geometry() : QRect();
+    return _widget ? orvaScreenOf(_widget)->geometry() : QRect();
 }
 
 void ORVAWindowControl::center()
@@ -604,7 +605,8 @@ void ORVAWindowControl::fitIntoScreen()
     if (!_widget || !_content || _widget->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen)) {
         return;
     }
-    const QSize largest = orvaLargestWindow(_widget->screen());
+    const QScreen* const screen = orvaScreenOf(_widget);
+    const QSize largest = orvaLargestWindow(screen);
     const QSize smallest = _widget->minimumSizeHint();
     if (!_scroller && smallest.boundedTo(largest) != smallest) {
         auto* const scroller = new ContentScroller(_widget);
@@ -617,11 +619,13 @@ void ORVAWindowControl::fitIntoScreen()
             scroller->setWidget(_content);
         }
         _scroller = scroller;
+        // Else Qt shows it with the next events only, and until then the window has no size of its own.
+        scroller->show();
         // The limits follow the new content.
         _widget->layout()->activate();
-        _widget->resize(_widget->sizeHint());
+        _widget->resize(_widget->sizeHint().boundedTo(largest));
     }
-    orvaFitWindow(_widget, _widget->screen());
+    orvaFitWindow(_widget, screen);
 }
 
 void ORVAWindowControl::moveTo(ORVAWidgetControl* w, int align, int xdistance, int ydistance)

@@ -27,6 +27,8 @@ public:
     void applyWindowMode(int mode);
     /// Runs updateField() of the widgets whose property waitsForApply is true: what was typed there may not count yet.
     void applyTyped();
+    /// Whether a script has given it a width and a height, maybe before it is shown.
+    bool hasOwnSize() const { return _hasOwnSize; }
 
 signals:
     void windowClosing(ORVAWindowControl* window);
@@ -107,6 +109,7 @@ private:
     QPointer<QWidget> _parentWidget;
     QRect _savedGeometry;
     bool _isPanel = false;
+    bool _hasOwnSize = false;
     bool _closeAllowed = true;
     bool _mouseMovingEnabled = false;
     bool _mouseMoving = false;

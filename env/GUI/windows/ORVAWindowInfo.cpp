@@ -5,8 +5,6 @@
 #include "ORVAScreenFit.h"
 #include "ORVATree.h"
 
-#include <QGuiApplication>
-#include <QScreen>
 #include <QWidget>
 
 ORVAWindowInfo::~ORVAWindowInfo() = default;
@@ -52,19 +50,15 @@ void ORVAWindowInfo::restoreGeometry()
     if (!_window || !_window->widget() || !_geometry.isValid()) {
         return;
     }
-    const QSize currentHint = _window->widget()->sizeHint();
-    if (currentHint != _sizeHint) {
-        _geometry.setSize(currentHint);
+    if (_window->widget()->sizeHint() != _sizeHint) {
+        _geometry.setSize(_window->geometry().size());
     }
-    const auto screens = QGuiApplication::screens();
-    for (const QScreen* screen : screens) {
-        if (screen->availableGeometry().intersects(_geometry)) {
-            _window->setGeometry(_geometry);
-            orvaFitWindow(_window->widget(), screen);
-            return;
-        }
+    if (const QScreen* screen = orvaScreenAt(_geometry)) {
+        _window->setGeometry(_geometry);
+        orvaFitWindow(_window->widget(), screen);
+    } else {
+        orvaWarning("ORVAWindowInfo") << "stored panel position ignored (outside of the visible screen)";
     }
-    orvaWarning("ORVAWindowInfo") << "stored panel position ignored (outside of the visible screen)";
 }
 
 void ORVAWindowInfo::storeToTree(ORVATree* windows)

@@ -28,6 +28,8 @@ public:
     void readFromTree(ORVATree* window);
 
     const QString& name() const { return _name; }
+    /// Where the window stood when it last closed.
+    const QRect& geometry() const { return _geometry; }
     int windowFlags() const { return _windowFlags; }
     bool wasOpen() const { return _wasOpen; }
     bool wasActive() const { return _wasActive; }
