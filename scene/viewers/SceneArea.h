@@ -15,6 +15,7 @@
 #include <QWidget>
 #include <QWindow>
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -23,8 +24,18 @@
 #include <Inventor/events/SoMouseButtonEvent.h>
 #include <Inventor/lists/SoNodeList.h>
 #include <Inventor/nodekits/SoBaseKit.h>
+#include <Inventor/nodes/SoCamera.h>
 #include <Inventor/Qt/viewers/SoQtViewer.h>
 #include <Inventor/SoSceneManager.h>
+
+/// Puts the camera where it sees the whole scene. In a view higher than wide it opens its angle by itself, and
+/// SoCamera::viewAll() would step back for that once more. A twelfth keeps the near corners of a long scene in sight.
+inline void showWholeScene(SoQtRenderArea* area, SoCamera* camera)
+{
+    const SbVec2s size = area->getViewportRegion().getWindowSize();
+    const short height = short(std::min<int>(size[1], size[0] * 13 / 12));
+    camera->viewAll(area->getSceneGraph(), SbViewportRegion(size[0], height));
+}
 
 /// One of SoQt's render areas as nodes of this system expect it.
 ///

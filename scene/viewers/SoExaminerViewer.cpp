@@ -41,6 +41,8 @@ public:
         }
     }
 
+    void viewAll() override { showWholeScene(this, getCamera()); }
+
 protected:
     void actualRedraw() override
     {

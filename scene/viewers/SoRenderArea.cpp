@@ -45,7 +45,7 @@ void SoRenderArea::showScene(SoQtRenderArea* area, SoNode* scene)
 
 void SoRenderArea::viewAll(SoQtRenderArea* area)
 {
-    getCamera(area)->viewAll(area->getSceneGraph(), area->getViewportRegion());
+    showWholeScene(area, getCamera(area));
 }
 
 SoCamera* SoRenderArea::getCamera(SoQtRenderArea* area) const

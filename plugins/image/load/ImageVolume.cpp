@@ -314,10 +314,22 @@ void ImageVolume::sortSlices()
 {
     const bool havePositions =
         std::all_of(_slices.begin(), _slices.end(), [](const ImageSlice& slice) { return slice.hasPosition; });
+    // Frames of one file may lie in several planes, such as those of a survey. These follow one another. Slices along
+    // the discs of a spine lean by less than 60 degrees, and are one stack.
     const Tvec3 normal = _slices.front().normal();
+    const bool areParallel =
+        !havePositions || std::all_of(_slices.begin(), _slices.end(), [&](const ImageSlice& slice) {
+            const Tvec3 own = slice.normal();
+            return std::abs(normal[0] * own[0] + normal[1] * own[1] + normal[2] * own[2]) > 0.5;
+        });
+    const double farAway = 1e6;
     for (ImageSlice& slice : _slices) {
+        const auto plane = std::find_if(_slices.begin(), _slices.end(), [&](const ImageSlice& other) {
+            return areParallel || slice.isOrientedLike(other);
+        });
+        slice.height = farAway * double(plane - _slices.begin());
         for (size_t i = 0; i < 3 && havePositions; ++i) {
-            slice.height += normal[i] * slice.position[i];
+            slice.height += plane->normal()[i] * slice.position[i];
         }
     }
     // Without places the numbers alone tell of the order.
@@ -340,6 +352,10 @@ void ImageVolume::sortSlices()
     }
     for (std::vector<ImageSlice>& place : places) {
         std::sort(place.begin(), place.end(), isEarlier);
+        for (ImageSlice& slice : place) {
+            // Across planes it means no distance.
+            slice.height = areParallel ? slice.height : 0;
+        }
     }
     if (havePositions && places.front().front().segment > 0) {
         arrangeSegments(withEmptyPlaces(places));

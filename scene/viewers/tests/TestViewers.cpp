@@ -302,7 +302,16 @@ void TestViewers::firstFrameShowsAllOfTheScene()
                image.pixelColor(image.width() / 2, middle).red() > 100;
     };
     QTRY_VERIFY(isWhole());
-    static_cast<SoQtViewer*>(static_cast<SoQtRenderArea*>(viewer.viewer))->resetToHomePosition();
+    auto* const examiner = static_cast<SoQtViewer*>(static_cast<SoQtRenderArea*>(viewer.viewer));
+    examiner->resetToHomePosition();
+    QTRY_VERIFY(isWhole());
+
+    // A narrow view shows it as large as it can.
+    const float distance = viewer.camera()->position.getValue().length();
+    viewer.glWidget()->window()->resize(200, 400);
+    QTRY_VERIFY(examiner->getViewportRegion().getViewportAspectRatio() < 0.6f);
+    examiner->viewAll();
+    QVERIFY(viewer.camera()->position.getValue().length() < 1.1f * distance);
     QTRY_VERIFY(isWhole());
 
     widener.schedule();

@@ -648,6 +648,37 @@ TEST_F(KXImageLoad, framesOfOneFileFindTheirPlaces)
         "2 x 1 x 4 unsigned int16, 2 time points; each time point is a segment: Liver, 2");
     EXPECT_EQ(voxels(), (Values{1, 2, 0, 0, 0, 12, 0, 13}));
 
+    // A film of three planes that cross. None of them is a time point of another.
+    EXPECT_EQ(
+        load(writeDicom(
+            "planes", {1, 2, 3, 11, 12, 13}, {},
+            [](DcmItem& data) {
+                const char* const planes[] = {"1\\0\\0\\0\\1\\0", "1\\0\\0\\0\\0\\-1", "0\\1\\0\\0\\0\\-1"};
+                for (int frame = 0; frame < 6; ++frame) {
+                    const auto put = [&](const DcmTagKey& sequence, const Tags& tags) {
+                        putGroup(data, DCM_PerFrameFunctionalGroupsSequence, frame, sequence, tags);
+                    };
+                    put(DCM_PlaneOrientationSequence, {{DCM_ImageOrientationPatient, planes[frame % 3]}});
+                    put(DCM_PlanePositionSequence, {{DCM_ImagePositionPatient, "0\\0\\0"}});
+                    put(DCM_TemporalPositionSequence, {{DCM_TemporalPositionTimeOffset, frame < 3 ? "0" : "5"}});
+                }
+            })),
+        "2 x 1 x 3 unsigned int16, 2 time points; slices lie beside one another, so positions are up to 2.00 mm off");
+    EXPECT_EQ(voxels(), (Values{1, 2, 3, 11, 12, 13}));
+
+    // Slices along two discs of a spine, from head to foot.
+    load(writeDicom("spine", {4, 3, 2, 1}, {}, [](DcmItem& data) {
+        for (int frame = 0; frame < 4; ++frame) {
+            const auto put = [&](const DcmTagKey& sequence, const Tags& tags) {
+                putGroup(data, DCM_PerFrameFunctionalGroupsSequence, frame, sequence, tags);
+            };
+            put(DCM_PlaneOrientationSequence,
+                {{DCM_ImageOrientationPatient, frame < 2 ? "1\\0\\0\\0\\1\\0" : "1\\0\\0\\0\\0.8\\0.6"}});
+            put(DCM_PlanePositionSequence, {{DCM_ImagePositionPatient, "0\\0\\" + std::to_string(30 - 10 * frame)}});
+        }
+    }));
+    EXPECT_EQ(voxels(), (Values{1, 2, 3, 4}));
+
     load(writeDicom("stack", {1, 2}, {{DCM_ImagePositionPatient, "1\\2\\3"}, {DCM_SliceThickness, "2.5"}}));
     expectMiddleAt({0, 0, 1}, {1, 2, 5.5});
 }
