@@ -13,6 +13,10 @@ bool ORVAIDEServiceDefault::mayReload(ORVAModule*)
 }
 void ORVAIDEServiceDefault::showNetworkWindow(ORVANetwork*) {}
 void ORVAIDEServiceDefault::activateNetworkWindowOf(ORVAModule*) {}
+ORVAModule* ORVAIDEServiceDefault::openModule(const QString&)
+{
+    return nullptr;
+}
 void ORVAIDEServiceDefault::openInTextEditor(const QString&, ORVAModule*) {}
 bool ORVAIDEServiceDefault::showHelpPage(const QString&)
 {

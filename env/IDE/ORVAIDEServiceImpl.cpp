@@ -4,6 +4,7 @@
 #include "ORVAField.h"
 #include "ORVAGlobalEventFilter.h"
 #include "ORVAIDEMainWindow.h"
+#include "ORVAInvalidModule.h"
 #include "ORVAInventorModule.h"
 #include "ORVAMacroModule.h"
 #include "ORVAMain.h"
@@ -197,6 +198,24 @@ void ORVAIDEServiceImpl::activateNetworkWindowOf(ORVAModule* module)
             return;
         }
     }
+}
+
+ORVAModule* ORVAIDEServiceImpl::openModule(const QString& type)
+{
+    if (!window() || !window()->activeNetworkWindow()) {
+        return nullptr;
+    }
+    QList<ORVANetworkWindow*> windows = window()->networkWindows();
+    windows.prepend(window()->activeNetworkWindow());
+    for (const ORVANetworkWindow* one : qAsConst(windows)) {
+        for (ORVAModule* module : one->network()->modules()) {
+            // One without a definition can't be reloaded, and would keep a new definition from being read.
+            if (module->type() == type && !qobject_cast<ORVAInvalidModule*>(module)) {
+                return module;
+            }
+        }
+    }
+    return nullptr;
 }
 
 void ORVAIDEServiceImpl::openInTextEditor(const QString& file, ORVAModule* module)

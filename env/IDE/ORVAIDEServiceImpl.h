@@ -15,6 +15,7 @@ public:
     bool mayReload(ORVAModule* module) override;
     void showNetworkWindow(ORVANetwork* network) override;
     void activateNetworkWindowOf(ORVAModule* module) override;
+    ORVAModule* openModule(const QString& type) override;
     void openInTextEditor(const QString& file, ORVAModule* module) override;
     bool showHelpPage(const QString& address) override;
     QWidget* mainWindow() override;

@@ -18,6 +18,7 @@
 #include "ORVAPrefs.h"
 #include "ORVAQuickSearch.h"
 #include "ORVATextDocumentView.h"
+#include "ORVATextDocumentViewGUI.h"
 #include "ORVATextEditBase.h"
 #include "ORVATextEditor.h"
 #include "ORVAWindowControl.h"
@@ -159,6 +160,7 @@ private slots:
     void translatorsGetAllTextsOfAPanel();
     void helpShowsWithoutABrowser();
     void ownHelpGoesOnFromTheGeneratedPage();
+    void textsReloadTheModuleThatIsShown();
     void examplesStartWithoutComplaint_data();
     void examplesStartWithoutComplaint();
     void theImageExampleShowsColoursAsBrightAsTheyAre();
@@ -802,7 +804,8 @@ MacroModule Translated { scriptOnly = yes
   Interface { Parameters {
     Field on { type = Bool } Field upperLimit { type = Float } Field longText { type = String } Field go { type = Trigger }
     Field side { type = Enum items { item L { title = Links } item R {} } } } }
-  Window "A window" { Vertical {
+  Box "A part" { panelName = part Label "Inside" {} }
+  Window "A window" { Vertical { Panel { panel = part }
     MenuBar { SubMenu "A menu" { MenuItem "An entry" { whatsThis = "About it" } } }
     Label "A label" { tooltip = "A tip" } Label Hidden { title = "A title" } Box "A box" { Field upperLimit {} }
     TabView { TabViewItem "A page" { Button go {} } Vertical "Another page" { CheckBox on {} } Grid { tabTitle = Third } }
@@ -861,6 +864,24 @@ void TestMainWindow::ownHelpGoesOnFromTheGeneratedPage()
     QVERIFY(page);
     QCOMPARE(page->currentFile(), path("html/Dosed.html"));
     QVERIFY(page->editor()->toPlainText().contains("Für Große"));
+    ORVATextEditor::self()->close();
+}
+
+void TestMainWindow::textsReloadTheModuleThatIsShown()
+{
+    const QString definition = write("Shown.def", "MacroModule Shown { scriptOnly = yes }");
+    // A module that still lacks its definition doesn't keep that from being read.
+    editor().openNetworkFile(write("lacking.orva", "network {}\nmodule Shown {}\nconnections {}\n"));
+    // As a click on an error's file does.
+    ORVACoreServices::IDE()->openInTextEditor(definition, nullptr);
+    ORVATextDocumentView* const page = ORVATextEditor::self()->activeDocumentView();
+    page->editor()->setCursorPosition(20);
+    ORVATextEditor::self()->handleCtrlR();
+    editor().newNetwork();
+    ORVAModule* const shown = document().network()->createModule("Shown");
+    QVERIFY(shown);
+    ORVATextEditor::self()->handleCtrlR();
+    QCOMPARE(page->view()->associatedModule(), shown);
     ORVATextEditor::self()->close();
 }
 

@@ -115,7 +115,13 @@ void ORVAModule::collectODLTranslationStrings(QStringList& list, const QString& 
     } else {
         ORVATreePtr window = findWindowTreeWithName(windowName);
         if (!window) {
-            window = _tree->findLocal(QStringLiteral("panelName"), windowName, ORVATree::MatchNameAndValue);
+            const ORVATree* const name =
+                _tree->findDown(QStringLiteral("panelName"), windowName, ORVATree::MatchNameAndValue);
+            if (ORVATree* control = name ? _tree->findParentOfTree(name) : nullptr) {
+                // What a control is called is collected with what it stands in.
+                window = new ORVATree(QStringLiteral("Panel"));
+                window->insertReference(control);
+            }
         }
         if (window) {
             collectODLTranslationStrings(list, window);
@@ -150,7 +156,8 @@ void ORVAModule::collectODLTranslationStrings(QStringList& list, ORVATree* tree)
                 list.append(prefix + ORVAUtils::getAutomaticFieldTitle(entry->getValue(), !hasLowerCaseTitle));
             }
         } else if (tag == QLatin1String("Panel")) {
-            if (ORVAModule* inner = module(valueOf(entry, QStringLiteral("module")))) {
+            const QString name = valueOf(entry, QStringLiteral("module"));
+            if (ORVAModule* inner = name.isEmpty() ? this : module(name)) {
                 const QString panel = valueOf(entry, QStringLiteral("panel"));
                 inner->collectODLTranslationStrings(
                     list, panel.isEmpty() ? valueOf(entry, QStringLiteral("window")) : panel);
@@ -175,6 +182,9 @@ void ORVAModule::writeODLTranslationFile()
             }
         }
     }
+
+    // Each panel has brought those of the module's scripts again.
+    texts.removeDuplicates();
 
     const QString base = localPath() + QLatin1Char('/') + _type;
     const QString sourceFile = base + QLatin1String(".tmp");

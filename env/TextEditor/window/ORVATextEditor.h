@@ -97,7 +97,8 @@ public slots:
     /// The file's name may end in "$" and a line number. A hidden window stays hidden.
     void open(const QString& fileSpec, ORVAModule* module);
     void open(const QString& fileSpec);
-    /// The editor's own module of that type, created when missing; null for an unknown type.
+    /// The module of that type in an open network, or else the editor's own, created when missing; null for an unknown
+    /// type.
     ORVAModule* getAssociatedModule(const QString& type);
     void globalTreeReloaded();
     QString recentFilePath() const { return _recentFiles.value(0); }

@@ -41,6 +41,9 @@ ORVAModule* ORVATextEditor::attachedModule() const
 
 ORVAModule* ORVATextEditor::getAssociatedModule(const QString& type)
 {
+    if (ORVAModule* module = ORVACoreServices::IDE()->openModule(type)) {
+        return module;
+    }
     for (ORVAModule* module : _network->modules()) {
         if (module->type() == type) {
             return module;
