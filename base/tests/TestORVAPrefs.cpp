@@ -67,6 +67,13 @@ private slots:
         QVERIFY(orvaPrefs->isReleaseOptimized());
         QVERIFY(!orvaPrefs->hasUndo());
         QCOMPARE(orvaPrefs->quickSearchMode(), 6);
+
+        // As another running program does.
+        QSettings().setValue("GlobalSettings/Text", "theirs");
+        orvaPrefs->setRegistryFloat("Zoom", 2);
+        orvaPrefs->writeRegistry();
+        QCOMPARE(QSettings().value("GlobalSettings/Text").toString(), QString("theirs"));
+        QCOMPARE(QSettings().value("GlobalSettings/Zoom").toString(), QString("2"));
     }
 
     void filesYieldToWhatTheUserStoredButNotToDefaults()

@@ -341,28 +341,34 @@ bool ORVANetworkWindow::save()
 bool ORVANetworkWindow::saveAs()
 {
     const QPointer<ORVANetworkWindow> alive(this);
-    QFileDialog dialog(window(), tr("Save Network"), directory(), tr("Networks (*.orva)"));
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(QStringLiteral("orva"));
     const QFileInfo file(_network->filename());
-    if (_network->isFragment()) {
-        dialog.selectFile(tr("%1 (recovered)").arg(file.completeBaseName()));
-    } else {
-        dialog.selectFile(_network->filename().isEmpty() ? documentName() : file.fileName());
-    }
-    while (dialog.exec() == QDialog::Accepted && alive && _network) {
-        QString name = dialog.selectedFiles().constFirst();
-        if (name.endsWith(QLatin1String(".orva"), Qt::CaseInsensitive)) {
-            return saveTo(name);
+    QString name = _network->isFragment()           ? tr("%1 (recovered)").arg(file.completeBaseName())
+                   : _network->filename().isEmpty() ? documentName()
+                                                    : file.fileName();
+    while (alive && _network) {
+        // A new one each time, since KDE's comes up without a name when it is shown again.
+        QFileDialog dialog(window(), tr("Save Network"), directory(), tr("Networks (*.orva)"));
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+        dialog.setDefaultSuffix(QStringLiteral("orva"));
+        // The desktop's own dialogs ask about a name before it has its ending.
+        dialog.setOption(QFileDialog::DontConfirmOverwrite);
+        dialog.selectFile(name);
+        if (dialog.exec() != QDialog::Accepted || !alive || !_network) {
+            return false;
         }
+        name = dialog.selectedFiles().constFirst();
         // The dialog takes what follows a dot for an ending, also in a date, and adds none to the name of a folder
         // where the program was started. Only with its ending is the network found again.
-        name += QStringLiteral(".orva");
-        if (!QFileInfo::exists(name)) {
-            return saveTo(name);
+        if (!name.endsWith(QLatin1String(".orva"), Qt::CaseInsensitive)) {
+            name += QStringLiteral(".orva");
         }
-        // Now the dialog asks whether to replace that file.
-        dialog.selectFile(name);
+        const QString question = tr("%1 already exists.\nDo you want to replace it?").arg(QFileInfo(name).fileName());
+        const auto answers = QMessageBox::Yes | QMessageBox::No;
+        if (!QFileInfo(name).isFile() ||
+            QMessageBox::warning(window(), dialog.windowTitle(), question, answers, QMessageBox::No) ==
+                QMessageBox::Yes) {
+            return alive && _network && saveTo(name);
+        }
     }
     return false;
 }

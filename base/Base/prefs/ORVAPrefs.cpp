@@ -344,7 +344,7 @@ void ORVAPrefs::readRegistry()
         const QString name = key.mid(settingsGroup.size());
         // Earlier versions stored these settings' defaults too, which nobody chose.
         if (!name.startsWith(QLatin1String("Network")) || value.toString() != _p->defaults.value(name)) {
-            _p->stored[name] = value.toString();
+            _p->stored[name] = _p->written[name] = value.toString();
         }
     }
     _p->evaluateFlags(*this);
@@ -356,12 +356,17 @@ void ORVAPrefs::writeRegistry()
     QSettings settings;
     emit writeCustomSettings(&settings);
     for (auto entry = _p->stored.cbegin(); entry != _p->stored.cend(); ++entry) {
-        settings.setValue(settingsGroup + entry.key(), entry.value());
+        // What this program didn't change may have been set by another one that runs too.
+        if (!_p->written.contains(entry.key()) || _p->written.value(entry.key()) != entry.value()) {
+            settings.setValue(settingsGroup + entry.key(), entry.value());
+        }
     }
     settings.sync();
     if (settings.status() != QSettings::NoError) {
         orvaError("ORVAPrefs") << "could not write the settings to " << settings.fileName();
+        return;
     }
+    _p->written = _p->stored;
 }
 
 void ORVAPrefs::initializeQSettings()

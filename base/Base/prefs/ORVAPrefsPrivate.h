@@ -28,6 +28,8 @@ struct ORVAPrefs::Private
 
     Variables variables;
     Variables stored;
+    /// As the settings store had them when this program last read or wrote it.
+    Variables written;
     /// For what neither the user stored nor a preference file sets.
     Variables defaults;
     /// Texts handed to the kernel side; each stays until its variable is asked for again.

@@ -204,7 +204,8 @@ void TestMainWindow::saveUnder(const QString& name, const QString& action) const
             typist.stop();
             QApplication::setActiveWindow(dialog);
             dialog->findChild<QLineEdit*>("fileNameEdit")->setText(path(name));
-            static_cast<QDialog*>(dialog)->accept();
+            // The desktop's own dialogs ask nothing about a name without its ending.
+            static_cast<QDialog*>(dialog)->done(QDialog::Accepted);
         }
     });
     typist.start(10);
@@ -232,6 +233,11 @@ void TestMainWindow::modulesAreFoundAddedSavedAndOpenedAgain()
     saveUnder("first", "saveNetwork");
     QCOMPARE(document().windowTitle(), "first.orva");
     saveUnder("first of 29.12", "saveNetworkAs");
+    QCOMPARE(document().windowTitle(), "first of 29.12.orva");
+    const Answer keep("No");
+    const Answer leave("Cancel", &keep);
+    saveUnder("first", "saveNetworkAs");
+    QVERIFY(keep.asked && leave.asked);
     QCOMPARE(document().windowTitle(), "first of 29.12.orva");
     editor().action("closeNetwork")->trigger();
     QVERIFY(editor().networkWindows().isEmpty());

@@ -12,6 +12,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QListWidget>
+#include <QSettings>
 #include <QSpinBox>
 #include <QStackedWidget>
 
@@ -196,6 +197,8 @@ void ORVATextEditorPreferencesDialog::applyPressed()
 {
     ORVATextEditorPreferences::setCurrent(_settings);
     ORVATextEditor::self()->preferencesChanged();
+    QSettings settings;
+    _settings.writeSettings(&settings);
     orvaPrefs->writeRegistry();
 }
 

@@ -347,6 +347,8 @@ void TestEditorFiles::findingGoesRound()
 
 void TestEditorFiles::settingsComeBack()
 {
+    // As another running program does.
+    QSettings().setValue("TextEdit/RecentlyOpenedFiles", "theirs.txt");
     open("a,b.txt", "");
     open("A,b.txt", "");
     findDialog().lineEdit()->setText("needle, kept");
@@ -360,14 +362,18 @@ void TestEditorFiles::settingsComeBack()
     dialog->okPressed();
     QCOMPARE(editor().activeEdit()->font().pointSize(), 17);
 
+    QSettings().setValue("TextEdit/defaultTabSize", 7);
     QVERIFY(editor().close());
     ORVATextEditor::cleanup();
     ORVATextEditorPreferences::setCurrent(ORVATextEditorPreferences::internalDefault());
     ORVATextEditor::init();
     editor().showNormalOrMaximized();
-    QCOMPARE(QSettings().value("TextEdit/RecentlyOpenedFiles").toStringList().value(1), path("a,b.txt"));
+    QCOMPARE(
+        QSettings().value("TextEdit/RecentlyOpenedFiles").toStringList(),
+        QStringList({path("A,b.txt"), path("a,b.txt"), "theirs.txt"}));
     QCOMPARE(editor().recentFilePath(), path("A,b.txt"));
     QCOMPARE(findDialog().lineEdit()->text(), "needle, kept");
+    QCOMPARE(ORVATextEditorPreferences::current().defaultPrefs().tabSize, 7);
     QVERIFY(editor().findChild<QDockWidget*>("Outline")->isHidden());
     const ORVATextEditBase* const edit = open("colours.py", "pass");
     QCOMPARE(edit->font().pointSize(), 17);

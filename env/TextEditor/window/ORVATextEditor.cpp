@@ -380,13 +380,18 @@ void ORVATextEditor::exploreFileDirectory()
 void ORVATextEditor::addRecentlyOpened(const QString& fileName)
 {
     const QString path = QDir::cleanPath(QFileInfo(fileName).absoluteFilePath());
+    QSettings settings;
+    // Another running program may have added some.
+    _recentFiles = settings.value(recentFilesKey).toStringList();
     _recentFiles.removeAll(path);
     _recentFiles = QStringList(path) + _recentFiles.mid(0, maximumRecentFiles - 1);
+    settings.setValue(recentFilesKey, _recentFiles);
     orvaPrefs->writeRegistry();
 }
 
 void ORVATextEditor::setupRecentlyFilesMenu()
 {
+    _recentFiles = QSettings().value(recentFilesKey).toStringList();
     _recentMenu->clear();
     for (const QString& file : qAsConst(_recentFiles)) {
         _recentMenu->addAction(QString(file).replace(QLatin1Char('&'), QLatin1String("&&")))->setData(file);
@@ -401,18 +406,17 @@ void ORVATextEditor::recentlyFilesMenuActivated(QAction* action)
         return;
     }
     _recentFiles.removeAll(file);
+    QSettings().setValue(recentFilesKey, _recentFiles);
     QMessageBox::warning(this, tr("Open File"), tr("Could not open %1. File does not exist.").arg(file));
 }
 
 void ORVATextEditor::writeSettings(QSettings* settings)
 {
-    settings->setValue(recentFilesKey, _recentFiles);
     // A window that was never shown has nothing new to say.
     if (isVisible() || !_geometryWhenClosed.isEmpty()) {
         settings->setValue(windowGeometryKey, isVisible() ? saveGeometry() : _geometryWhenClosed);
         settings->setValue(dockStateKey, saveState());
     }
-    ORVATextEditorPreferences::current().writeSettings(settings);
     settings->beginGroup(findDialogGroup);
     _findDialog->storeToSettings(settings);
     settings->endGroup();

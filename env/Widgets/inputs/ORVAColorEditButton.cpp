@@ -6,6 +6,7 @@
 #include <QDropEvent>
 #include <QMimeData>
 #include <QPainter>
+#include <QPointer>
 
 ORVAColorEditButton::ORVAColorEditButton(QWidget* parent) : QPushButton(parent)
 {
@@ -22,8 +23,10 @@ void ORVAColorEditButton::setColor(const QColor& color)
 
 void ORVAColorEditButton::showColorDialog()
 {
-    const QColor chosen = QColorDialog::getColor(_color.isValid() ? _color : QColor(Qt::white), this);
-    if (chosen.isValid()) {
+    const QPointer<ORVAColorEditButton> alive(this);
+    // The desktop's own dialog would go behind the panel, since beside a viewer this may be a native window.
+    const QColor chosen = QColorDialog::getColor(_color.isValid() ? _color : QColor(Qt::white), window());
+    if (alive && chosen.isValid()) {
         setColor(chosen);
     }
 }

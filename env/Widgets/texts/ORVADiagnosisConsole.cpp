@@ -254,7 +254,9 @@ bool ORVADiagnosisConsole::runCommand(int key)
 
 void ORVADiagnosisConsole::saveText()
 {
-    const QString name = QFileDialog::getSaveFileName(this, tr("Choose a filename to save under"), QDir::currentPath());
+    // The desktop's own dialog would go behind the window of another owner.
+    const QString name =
+        QFileDialog::getSaveFileName(window(), tr("Choose a filename to save under"), QDir::currentPath());
     if (!name.isEmpty()) {
         saveText(name);
     }
@@ -262,7 +264,7 @@ void ORVADiagnosisConsole::saveText()
 
 void ORVADiagnosisConsole::loadText()
 {
-    const QString name = QFileDialog::getOpenFileName(this, tr("Choose a file"), QDir::currentPath());
+    const QString name = QFileDialog::getOpenFileName(window(), tr("Choose a file"), QDir::currentPath());
     if (!name.isEmpty()) {
         loadText(name);
     }
