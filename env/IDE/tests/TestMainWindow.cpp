@@ -163,6 +163,7 @@ private slots:
     void textsReloadTheModuleThatIsShown();
     void examplesStartWithoutComplaint_data();
     void examplesStartWithoutComplaint();
+    void examplesOpenAsTheyWereSaved();
     void theImageExampleShowsColoursAsBrightAsTheyAre();
     void theDicomExampleShowsTheChosenImage();
     void droppedFilesOpenAsChosenOnesDo();
@@ -930,6 +931,29 @@ void TestMainWindow::examplesStartWithoutComplaint()
     example->closeAllWindows();
 }
 
+void TestMainWindow::examplesOpenAsTheyWereSaved()
+{
+    const struct
+    {
+        QString type, passedOn, field, value, shown;
+    } cases[] = {
+        {"SceneExample", "height", "wireframe", "TRUE", "style.style LINES"},
+        {"ImageExample", "filename", "slice", "3", "picture.slice 3"},
+        {"RenderingExample", "filename", "threshold", "1300", "surface.threshold 1300"},
+    };
+    for (const auto& each : cases) {
+        ORVANetwork network;
+        ORVAModule* const first = network.createModule(each.type);
+        ORVAModule* const second = network.createModule(each.type);
+        QVERIFY(second->field(each.passedOn)->connectFrom(first->field(each.passedOn)));
+        second->field(each.field)->setStringValue(each.value);
+        ORVANetwork opened;
+        opened.loadFromTree(network.storeToTree());
+        const QStringList shown = each.shown.split(' ');
+        QCOMPARE(opened.lookupModule(second->name())->field(shown[0])->stringValue(), shown[1]);
+    }
+}
+
 void TestMainWindow::theImageExampleShowsColoursAsBrightAsTheyAre()
 {
     editor().newNetwork();
@@ -942,6 +966,11 @@ void TestMainWindow::theImageExampleShowsColoursAsBrightAsTheyAre()
         setByHand(example->field("filename"), write("colours" + width + ".ppm", picture));
         QTRY_COMPARE(example->field("width")->stringValue(), width);
     }
+    // Another picture of the same name, with the same values.
+    setByHand(example->field("width"), "9");
+    write("colours65535.ppm", "P6 1 2 65535\n" + cases[2].first.right(6) + cases[2].first.right(6));
+    example->field("filename")->touch();
+    QTRY_COMPARE(example->field("width")->stringValue(), "65535");
 
     // Its 16 bits number the colours of a palette, which have 8.
     const QByteArray table("\2\0\0\0\x8\0", 6);

@@ -44,10 +44,12 @@ function setLimits()
 // The middle slice, and the window that the scanner recommends, or else all values.
 function imageLoaded()
 {
-    const image = ctx.module("load").field("output0");
+    const image = ctx.module("load").field("output0"), isNew = isNewSeries();
     if (!image.isValid())
         return;
     setLimits();
+    if (!isNew)
+        return;
     ctx.field("slice").value = Math.floor(image.sizeZ() / 2);
     ctx.field("timePoint").value = 0;
 
@@ -64,4 +66,5 @@ function start()
     const name = ctx.field("filename").value;
     ctx.field("filename").value = name.replace("$(LOCAL)", () => ctx.expandFilename("$(LOCAL)"));
     setLimits();
+    isNewSeries(); // From here on only another one changes what the user has set.
 }

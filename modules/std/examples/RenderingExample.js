@@ -59,7 +59,7 @@ function lookAtAll()
 function imageLoaded()
 {
     followImage();
-    if (image().isValid())
+    if (isNewSeries() && image().isValid())
         ctx.field("threshold").value = stored(400);
 }
 
@@ -83,4 +83,5 @@ function start()
     const name = ctx.field("filename").value;
     ctx.field("filename").value = name.replace("$(LOCAL)", () => ctx.expandFilename("$(LOCAL)"));
     followImage();
+    isNewSeries(); // From here on only another one changes what the user has set.
 }
