@@ -20,6 +20,8 @@
 #include <QMouseEvent>
 #include <QPaintEvent>
 #include <QPlainTextEdit>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QShortcutEvent>
 #include <QTextEdit>
 #include <QThread>
@@ -164,6 +166,26 @@ bool isLetterForButton(const QObject* watched, const QKeyEvent* key)
     const QString text = key->text();
     return qobject_cast<const QMessageBox*>(watched) && !text.isEmpty() && text[0].isLetterOrNumber() &&
            !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier));
+}
+
+/// Who scrolls a panel with the wheel doesn't mean the values that pass below the mouse.
+bool isPassedBy(const QWidget* widget)
+{
+    static const char* const editors[] = {
+        "QComboBox", "QSlider", "QtThumbWheel", "ORVANumberWidget", "ORVAIntervalSlider"};
+    const bool isEditor = std::any_of(
+        std::begin(editors), std::end(editors), [widget](const char* editor) { return widget->inherits(editor); });
+    if (!isEditor || widget->hasFocus() || widget->isAncestorOf(QApplication::focusWidget()) ||
+        widget->property("wheelIsForScript").toBool()) {
+        return false;
+    }
+    for (; !widget->isWindow(); widget = widget->parentWidget()) {
+        const auto* const area = qobject_cast<const QScrollArea*>(widget);
+        if (area && area->verticalScrollBar()->maximum() > 0) {
+            return true;
+        }
+    }
+    return false;
 }
 
 /// An EventFilter of the panel watches the widget that has the keyboard, or one around it.
@@ -499,6 +521,10 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
         return true;
     }
 
+    if (type == QEvent::Wheel && watched->isWidgetType() && isPassedBy(static_cast<QWidget*>(watched))) {
+        event->ignore(); // the next around it gets the event
+        return true;
+    }
     if (type == QEvent::KeyPress && isLetterForButton(watched, static_cast<QKeyEvent*>(event))) {
         return true;
     }

@@ -112,7 +112,10 @@ void ORVAIDEServiceImpl::showMainWindow()
 void ORVAIDEServiceImpl::sendEventToQuickSearch(QEvent* event)
 {
     if (window()) {
-        window()->quickSearch()->setFocus(Qt::OtherFocusReason);
+        // What was left there belongs to another name. Letters typed during a computation all come this way.
+        if (window()->focusWidget() != window()->quickSearch()) {
+            window()->findModule();
+        }
         QCoreApplication::sendEvent(window()->quickSearch(), event);
     }
 }

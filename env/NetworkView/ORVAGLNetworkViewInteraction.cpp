@@ -11,6 +11,7 @@
 #include "ORVAModuleVisualImpl.h"
 #include "ORVANetwork.h"
 #include "ORVAObjectMimeData.h"
+#include "ORVAUndoManager.h"
 
 #include <QContextMenuEvent>
 #include <QCursor>
@@ -322,6 +323,8 @@ void ORVAGLNetworkView::finishConnection()
     clearConnectorHighlights();
     const QPointer<ORVAField> field = source->field();
     ORVAFieldMonitor* const monitor = ORVAFieldMonitor::self();
+    // One step back undoes a drag, however many connections it ended.
+    const auto step = ORVAUndoManager::group(_network->undoManager());
     if (target) {
         if (source->canConnectTo(target)) {
             const QPointer<ORVAField> input = field->isInput() ? field.data() : target->field();

@@ -8,6 +8,7 @@
 
 ORVAComboBox::ORVAComboBox(QWidget* parent) : QComboBox(parent)
 {
+    setFocusPolicy(Qt::StrongFocus); // not by the wheel, which may scroll the panel
     connect(this, &QComboBox::textActivated, this, &ORVAComboBox::choose);
 }
 

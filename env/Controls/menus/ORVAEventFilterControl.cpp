@@ -223,6 +223,10 @@ void ORVAEventFilterControl::addControl(ORVAWidgetControl* control, bool childre
         // The network editor leaves it F5.
         widget->setProperty("keysAreForScript", true);
     }
+    if (_filter.test(QEvent::Wheel)) {
+        // A panel that scrolls leaves it the wheel.
+        widget->setProperty("wheelIsForScript", true);
+    }
     const auto inner = children ? widget->findChildren<QWidget*>() : QList<QWidget*>();
     for (QWidget* child : inner) {
         child->installEventFilter(this);

@@ -117,6 +117,17 @@ void TestEventFilter::scriptsDecideWhatPasses()
     filter->removeControl(_panel->control("x"), true);
     QTest::keyClicks(edit, QStringLiteral("d"));
     QCOMPARE(edit->text(), QStringLiteral("bbcd"));
+
+    // A panel that scrolls leaves a script its wheel.
+    QWidget* const slider =
+        _panel
+            ->open(QStringLiteral("ScrollView { h = 50 Vertical { Slider level { name = x } Empty { h = 500 } } } "
+                                  "EventFilter { control = x filter = Wheel command = \"js:ctx.field('text').value = "
+                                  "'turned'\" }"))
+            ->widget();
+    QWheelEvent turn({3, 4}, slider->mapToGlobal({3, 4}), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(slider, &turn);
+    QCOMPARE(_panel->field("text")->stringValue(), QStringLiteral("turned"));
 }
 
 void TestEventFilter::droppedFilesAreRead()

@@ -337,11 +337,19 @@ void TestWindows::openPanelsChangeTheirForm()
 void TestWindows::panelsShowAndHideWithTheirNetwork()
 {
     ORVAWindowControl* window = show(smallWindow, ORVAModule::ParameterWindowFlags);
+    const QRect place = window->geometry();
     ORVANetwork other;
     ORVAPanelManager::self()->showOpenPanelsForNetwork(&other);
     QVERIFY(!window->isVisible());
+    // As some window managers do with a hidden window.
+    QWindow* const native = window->widget()->windowHandle();
+    QSignalSpy moved(native, &QWindow::yChanged);
+    native->setPosition(place.x(), place.y() - 30);
+    QVERIFY(moved.wait());
+    QCOMPARE(window->geometry(), place);
     ORVAPanelManager::self()->showOpenPanelsForNetwork(&_environment->network());
     QVERIFY(window->isVisible());
+    QCOMPARE(window->geometry(), place);
     _environment->network().setVisibleToUserHint(false);
     ORVAPanelManager::self()->showAllOpenPanelsForVisibleNetworks();
     QVERIFY(!window->isVisible());
@@ -385,6 +393,13 @@ void TestWindows::hiddenPanelsGetNoKeys()
     ORVAPanelManager::self()->showAllOpenPanels();
     ORVAPanelManager::self()->showOpenPanelsForNetwork(&other);
     QVERIFY(!isHiddenPanelActive());
+
+    // Whoever opens the network again doesn't go on in the panel in which it was saved.
+    network.clear();
+    QVERIFY(becomesActive(&front));
+    QVERIFY(network.loadFromFile(file));
+    network.reshowClosedWindows();
+    QVERIFY(!isHiddenPanelActive() && front.isActiveWindow());
 }
 
 void TestWindows::deletedPanelsAreForgotten()

@@ -138,7 +138,8 @@ void ORVAModuleWindowControllerImpl::reshowClosedWindows()
         bool newlyBuilt = false;
         ORVAWindowControl* window = createWindowForTree(info->name(), tree, newlyBuilt, info->windowFlags(), nullptr);
         const QPointer<QWidget> widget = window ? window->widget() : nullptr;
-        ORVAPanelManager::setLeavesKeys(widget, !info->wasActive());
+        // An independent panel that nobody takes the keys from would come up behind the main window without them.
+        ORVAPanelManager::setLeavesKeys(widget, !info->wasActive() && widget && (active || widget->parentWidget()));
         showWindow(window, newlyBuilt);
         ORVAPanelManager::setLeavesKeys(widget, false);
         if (info->wasActive() && window) {

@@ -95,8 +95,6 @@ void ORVAPanelManager::setLeavesKeys(QWidget* panel, bool leaves)
     if (!panel) {
         return;
     }
-    // An independent panel without the keys would come up behind the main window.
-    leaves = leaves && panel->parentWidget();
     panel->setAttribute(Qt::WA_ShowWithoutActivating, leaves);
     // Qt reads the attribute only when it makes the window.
     if (QWindow* window = panel->windowHandle()) {

@@ -232,6 +232,13 @@ bool ORVAWindowControl::eventFilter(QObject*, QEvent* event)
         return false;
     case QEvent::Close:
         return handleClose(event);
+    case QEvent::Move:
+        // Some window managers move a window up by its title bar when it is hidden.
+        if (event->spontaneous() && !_widget->isVisible() &&
+            !(_widget->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))) {
+            _widget->setGeometry(QRect(static_cast<QMoveEvent*>(event)->oldPos(), _widget->size()));
+        }
+        return false;
     default:
         return false;
     }
@@ -623,7 +630,7 @@ void ORVAWindowControl::fitIntoScreen()
         scroller->show();
         // The limits follow the new content.
         _widget->layout()->activate();
-        _widget->resize(_widget->sizeHint().boundedTo(largest));
+        _widget->resize(_widget->size().expandedTo(_widget->sizeHint()).boundedTo(largest));
     }
     orvaFitWindow(_widget, screen);
 }

@@ -55,7 +55,12 @@ void ORVAWindowInfo::restoreGeometry()
     }
     if (const QScreen* screen = orvaScreenAt(_geometry)) {
         _window->setGeometry(_geometry);
-        orvaFitWindow(_window->widget(), screen);
+        QWidget* const widget = _window->widget();
+        orvaFitWindow(widget, screen);
+        if (widget->y() == _geometry.y()) {
+            // One that only moved sideways would come down by its title bar, each time.
+            widget->setGeometry(QRect(widget->pos(), widget->size()));
+        }
     } else {
         orvaWarning("ORVAWindowInfo") << "stored panel position ignored (outside of the visible screen)";
     }
@@ -78,10 +83,8 @@ void ORVAWindowInfo::storeToTree(ORVATree* windows)
 
 void ORVAWindowInfo::readFromTree(ORVATree* window)
 {
+    // Not "wasActive": whoever opens a network types the next module's name, and a panel would take it for a value.
     _name = window->getValue();
-    if (ORVATree* wasActive = window->findLocal(QStringLiteral("wasActive"))) {
-        _wasActive = wasActive->boolValue();
-    }
     if (ORVATree* wasOpen = window->findLocal(QStringLiteral("wasOpen"))) {
         _wasOpen = wasOpen->boolValue();
     }

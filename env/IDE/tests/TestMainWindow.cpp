@@ -27,9 +27,13 @@
 
 #include <QAbstractButton>
 #include <QAction>
+#include <QComboBox>
 #include <QFileDialog>
+#include <QInputDialog>
 #include <QMenu>
 #include <QMessageBox>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QTextBlock>
 #include <QTextBrowser>
@@ -157,6 +161,7 @@ private slots:
     void newModulesCoverNoOthers();
     void aModulesMenuEditsOnlyASelectionThatHoldsIt();
     void aKernelModuleIsTestedFromItsMenu();
+    void scrollingAPanelChangesNoValues();
     void translatorsGetAllTextsOfAPanel();
     void helpShowsWithoutABrowser();
     void ownHelpGoesOnFromTheGeneratedPage();
@@ -230,6 +235,10 @@ void TestMainWindow::modulesAreFoundAddedSavedAndOpenedAgain()
     QCOMPARE(modules.size(), 3);
     QCOMPARE(modules[1]->type(), "SoMaterial");
     QVERIFY(!modules[0]->frame().intersects(modules[1]->frame()));
+    // Letters that waited for a computation all come through the network's view.
+    editor().quickSearch()->setText("left there");
+    QTest::keyClicks(document().view()->glView(), "so");
+    QCOMPARE(editor().quickSearch()->text(), "so");
 
     saveUnder("first", "saveNetwork");
     QCOMPARE(document().windowTitle(), "first.orva");
@@ -767,6 +776,22 @@ void TestMainWindow::aModulesMenuEditsOnlyASelectionThatHoldsIt()
         const std::unique_ptr<QMenu> menu(module->createContextMenu());
         QCOMPARE(menu->actions().contains(editor().action("removeSelection")), module->type() == "SoCube");
     }
+
+    // Questions for a name belong to the window that gets the keys back.
+    editor().activateWindow();
+    QTRY_VERIFY(editor().isActiveWindow());
+    QList<const QWidget*> owners;
+    QTimer user;
+    connect(&user, &QTimer::timeout, [&owners] {
+        if (auto* const question = qobject_cast<QInputDialog*>(QApplication::activeModalWidget())) {
+            owners += question->parentWidget();
+            question->setTextValue("SoCone");
+            question->done(owners.size() == 1 ? QDialog::Accepted : QDialog::Rejected);
+        }
+    });
+    user.start(10);
+    document().network()->lookupModule("SoCube")->editInstanceNameWithRequester();
+    QCOMPARE(owners, QList<const QWidget*>({&editor(), &editor()}));
 }
 
 void TestMainWindow::aKernelModuleIsTestedFromItsMenu()
@@ -802,6 +827,29 @@ void TestMainWindow::aKernelModuleIsTestedFromItsMenu()
     network.createModule("ImageThreshold")->runTester();
     ORVAPrefs::self()->setRegistryBool("ModuleTester/kxTesterCheck", true);
     QVERIFY(answer.text.contains("ImageThreshold: good"));
+}
+
+void TestMainWindow::scrollingAPanelChangesNoValues()
+{
+    editor().addModule("SoBrixVolRen");
+    QWidget* const panel = document().network()->modules()[0]->showAutomaticWindow()->widget();
+    panel->activateWindow();
+    QTRY_VERIFY(panel->isActiveWindow());
+    auto* const choice = panel->findChild<QComboBox*>();
+    const QScrollArea* area = nullptr;
+    for (const QWidget* widget = choice; !area; widget = widget->parentWidget()) {
+        area = qobject_cast<const QScrollArea*>(widget);
+    }
+    QTRY_VERIFY(area->verticalScrollBar()->maximum() > 0);
+    const int chosen = choice->currentIndex();
+    for (const int turn : {-120, 120}) {
+        QWheelEvent event(
+            {1, 1}, choice->mapToGlobal({1, 1}), {}, {0, turn}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        QSpontaneKeyEvent::setSpontaneous(&event); // only the user's gives the keys
+        qApp->notify(choice, &event);
+        QCOMPARE(choice->currentIndex(), chosen);
+        QCOMPARE(area->verticalScrollBar()->value() > 0, turn < 0);
+    }
 }
 
 void TestMainWindow::translatorsGetAllTextsOfAPanel()

@@ -1,12 +1,14 @@
 #include "ORVAInstanceNameValidator.h"
 
 #include "ORVABasics.h"
+#include "ORVACoreServices.h"
 #include "ORVAField.h"
 #include "ORVAMessage.h"
 #include "ORVAModule.h"
 #include "ORVANetwork.h"
 #include "ORVAScriptContext.h"
 
+#include <QApplication>
 #include <QInputDialog>
 
 namespace {
@@ -62,8 +64,11 @@ QVariant ORVAInstanceNameValidator::validate(const QVariant& value, bool* change
                                      ? tr("Name %1 is already used, enter a unique name:")
                                      : tr("Name %1 contains invalid characters (only [a-zA-Z0-9_]+ is allowed)");
         bool ok = false;
-        const QString answer =
-            QInputDialog::getText(nullptr, QStringLiteral("Orvane"), question.arg(name), QLineEdit::Normal, name, &ok);
+        // The owner gets the keys back. No window is active just after another question was answered.
+        QWidget* const active = QApplication::activeWindow();
+        const QString answer = QInputDialog::getText(
+            active ? active : ORVACoreServices::IDE()->mainWindow(), QStringLiteral("Orvane"), question.arg(name),
+            QLineEdit::Normal, name, &ok);
         name = ok && !answer.isEmpty() ? answer : field()->stringValue();
     }
     if (changed) {

@@ -23,6 +23,7 @@
 #include "ScriptWatch.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QInputDialog>
 #include <QScopedValueRollback>
 
@@ -444,9 +445,10 @@ void ORVAModule::setupInstanceNameValidatorAndUniqueName()
 void ORVAModule::editInstanceNameWithRequester()
 {
     bool ok = false;
+    // Without an owner, some window managers hand the keys to a panel afterwards.
     const QString name = QInputDialog::getText(
-        nullptr, QStringLiteral("Orvane"), tr("Enter name for module %1").arg(_type), QLineEdit::Normal, objectName(),
-        &ok);
+        QApplication::activeWindow(), QStringLiteral("Orvane"), tr("Enter name for module %1").arg(_type),
+        QLineEdit::Normal, objectName(), &ok);
     if (ok && !name.isEmpty()) {
         setName(name);
     }

@@ -332,6 +332,7 @@ void TestNetworkView::connectorClicksAndDrags_data()
     QTest::newRow("slip off an input") << "sum.input0" << QPoint(0, 60) << QString() << "sum.input1";
     QTest::newRow("slip off an output") << "image.output0" << QPoint(90, -40) << QString() << QString();
     QTest::newRow("onto another kind") << "image.output0" << QPoint() << "objects.inObject" << both;
+    QTest::newRow("onto an occupied input") << "image.output0" << QPoint() << "sum.input0" << both;
     QTest::newRow("near a free input") << "image.output0" << QPoint(0, 12) << "scale.input0"
                                        << "sum.input0 sum.input1 scale.input0";
 }
@@ -352,6 +353,7 @@ void TestNetworkView::connectorClicksAndDrags()
     const auto position = [this](const QString& name) {
         return at(name.section('.', 0, 0).toLatin1(), name.section('.', 1).toLatin1());
     };
+    _network->undoManager()->clear();
     const QPoint start = position(from);
     drag(start, (to.isEmpty() ? start : position(to)) + way);
 
@@ -362,6 +364,11 @@ void TestNetworkView::connectorClicksAndDrags()
         }
     }
     QCOMPARE(connected.join(' '), remaining);
+
+    // One step back, however many connections the drag has changed.
+    _network->undo();
+    QVERIFY(field("sum.input0")->isConnected() && field("sum.input1")->isConnected());
+    QVERIFY(!field("scale.input0")->isConnected());
 }
 
 void TestNetworkView::shortDragLeavesModulesAlone()
