@@ -36,7 +36,8 @@ public:
     virtual void showNetworkWindow(ORVANetwork* network) = 0;
     /// Restarts the network script of the window that owns this module.
     virtual void activateNetworkWindowOf(ORVAModule* module) = 0;
-    /// The first module of this type in an open network, in the front one if it has any; null without one.
+    /// The first module of this type in an open network or its macros, in the front one if it has any; null without
+    /// one.
     virtual ORVAModule* openModule(const QString& type) = 0;
     /// The file may end in "$" and a line number; the module may be null.
     virtual void openInTextEditor(const QString& file, ORVAModule* module) = 0;

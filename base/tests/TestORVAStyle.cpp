@@ -54,7 +54,7 @@ private slots:
         define(R"(
             DefineStyle plain { colors { } }
             DefineStyle dark { colors { bg = black  fg = white } disabledColors { fg = gray } }
-            DefineStyle titled { derive = dark  colors { tabText = red } })");
+            DefineStyle titled { derive = dark  colors { tabText = red }  boxFont { weight = bold } })");
         const auto styled = [](const char* name) { return ORVAStyle::lookupStyle(name, "Panel", QString()); };
         QWidget outer;
         QWidget inner(&outer);
@@ -63,6 +63,10 @@ private slots:
         for (const QPalette::ColorRole role : {QPalette::Window, QPalette::WindowText, QPalette::Text}) {
             QCOMPARE(inner.palette().color(role), QApplication::palette().color(role));
         }
+
+        outer.setFont(styled("titled")->boxFont(1));
+        inner.setFont(styled("titled")->titleFont(1));
+        QVERIFY(outer.font().bold() && !inner.font().bold());
 
         // Titles look like other texts unless the style says otherwise.
         QCOMPARE(styled("dark")->boxPalette().color(QPalette::Active, QPalette::WindowText), QColor("white"));

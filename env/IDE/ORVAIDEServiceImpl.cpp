@@ -33,6 +33,24 @@ ORVAIDEMainWindow* window()
     return ORVAMain::self() ? ORVAMain::self()->mainWindow() : nullptr;
 }
 
+/// The first module of this type in the network, or else within its macros, whose panels show it too.
+ORVAModule* findModule(ORVANetwork* network, const QString& type)
+{
+    for (ORVAModule* module : network->modules()) {
+        // One without a definition can't be reloaded, and would keep a new definition from being read.
+        if (module->type() == type && !qobject_cast<ORVAInvalidModule*>(module)) {
+            return module;
+        }
+    }
+    for (ORVAModule* macro : network->modules()) {
+        ORVAModule* const inner = macro->network() ? findModule(macro->network(), type) : nullptr;
+        if (inner) {
+            return inner;
+        }
+    }
+    return nullptr;
+}
+
 /// Not a scene node: the kernel module that it carries only holds its image inputs.
 bool isKernelModule(const ORVAModule* module)
 {
@@ -211,11 +229,8 @@ ORVAModule* ORVAIDEServiceImpl::openModule(const QString& type)
     QList<ORVANetworkWindow*> windows = window()->networkWindows();
     windows.prepend(window()->activeNetworkWindow());
     for (const ORVANetworkWindow* one : qAsConst(windows)) {
-        for (ORVAModule* module : one->network()->modules()) {
-            // One without a definition can't be reloaded, and would keep a new definition from being read.
-            if (module->type() == type && !qobject_cast<ORVAInvalidModule*>(module)) {
-                return module;
-            }
+        if (ORVAModule* module = findModule(one->network(), type)) {
+            return module;
         }
     }
     return nullptr;

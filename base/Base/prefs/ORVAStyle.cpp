@@ -276,9 +276,11 @@ void ORVAStyle::copyFrom(const ORVAStyle* base)
         return;
     }
     _defaultPalette = QApplication::palette();
-    // All of it counts: a widget takes the colours that its palette leaves open from the one around it.
+    // All of it counts: a widget takes what its palette and font leave open from the one around it.
     _defaultPalette.resolve(~0u);
-    _titleFont = _editFont = _tabFont = _boxFont = QApplication::font();
+    _titleFont = QApplication::font();
+    _titleFont.resolve(~0u);
+    _editFont = _tabFont = _boxFont = _titleFont;
 }
 
 void ORVAStyle::internalParse(ORVATree* tree)

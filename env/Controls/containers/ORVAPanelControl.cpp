@@ -1,5 +1,6 @@
 #include "ORVAPanelControl.h"
 
+#include "ORVAMacroModule.h"
 #include "ORVAMessage.h"
 #include "ORVAWidgetControlContextInfo.h"
 #include "ORVAWidgetControlFactory.h"
@@ -58,6 +59,42 @@ void ORVAPanelControl::setup(QWidget* parent)
 
 void ORVAPanelControl::setupChildren()
 {
+    _contentContext = *_contextInfo;
+    buildContent();
+}
+
+/// A module that was read anew has another panel, and other modules inside.
+void ORVAPanelControl::rebuildContent()
+{
+    if (!_module || _module->isRemoved()) {
+        return;
+    }
+    if (_panelModule) {
+        _panelModule->deleteWindowID(_panelWindowID);
+    }
+    _panelWindowID = 0;
+    if (_panelModule && _panelModule->isRemoved()) {
+        // A macro around it was read anew, and has made another.
+        _panelModule.clear();
+    }
+    // What is built on the screen would be shown, also where its visibleOn says no.
+    const bool wasHidden = _container->isHidden();
+    _container->hide();
+    if (QWidget* earlier = std::exchange(_content, nullptr)) {
+        _container->layout()->removeWidget(earlier);
+        earlier->hide();
+        // The button that led to this may be in it.
+        earlier->deleteLater();
+    }
+    ORVAStyle::push(_style);
+    buildContent();
+    ORVAStyle::pop();
+    _container->setHidden(wasHidden);
+    _container->updateGeometry();
+}
+
+void ORVAPanelControl::buildContent()
+{
     bool isWindow = false;
     _panelTree = findPanelTree(isWindow);
     if (!_panelTree) {
@@ -84,12 +121,16 @@ ORVATreePtr ORVAPanelControl::findPanelTree(bool& isWindow)
     static const QString* const windowTag = ORVATree::constString("window");
     static const QString* const panelNameTag = ORVATree::constString("panelName");
 
-    _panelModule = _module;
-    if (ORVATree* module = constFindLocal(moduleTag)) {
-        _panelModule = _module->module(module->getValue());
+    // It stays with its module, which may have got another name meanwhile.
+    if (!_panelModule) {
+        ORVATree* const module = constFindLocal(moduleTag);
+        _panelModule = module ? _module->module(module->getValue()) : _module.data();
         if (!_panelModule) {
             (orvaSemanticError(module) << "Module not found: ").escaped(module->getValue());
             return nullptr;
+        }
+        for (ORVAModule* read = _panelModule; read && read != _module; read = read->parent()) {
+            connect(read, &ORVAModule::moduleReloaded, this, &ORVAPanelControl::rebuildContent, Qt::UniqueConnection);
         }
     }
 
@@ -138,7 +179,7 @@ ORVATreePtr ORVAPanelControl::findPanelTree(bool& isWindow)
 
 void ORVAPanelControl::embed(ORVATree* tree, bool isWindow)
 {
-    ORVAWidgetControlContextInfo contextInfo(*_contextInfo);
+    ORVAWidgetControlContextInfo contextInfo(_contentContext);
     _panelWindowID = _panelModule->newWindowID();
     contextInfo.setWindowID(_panelWindowID);
     if (ORVAWidgetControl* window = _module->controlForWindowID(QStringLiteral("_window"), _windowID)) {
@@ -146,10 +187,10 @@ void ORVAPanelControl::embed(ORVATree* tree, bool isWindow)
     }
     _panelModule->registerControl(QStringLiteral("_panel"), this, _panelWindowID);
 
-    QWidget* content = ORVAWidgetControlFactory::createSubPanel(
+    _content = ORVAWidgetControlFactory::createSubPanel(
         this, _container, tree, isWindow ? QStringLiteral("TabView") : QString(), _panelModule, &contextInfo);
-    if (content) {
-        _container->layout()->addWidget(content);
+    if (_content) {
+        _container->layout()->addWidget(_content);
     }
 }
 

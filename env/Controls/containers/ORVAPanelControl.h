@@ -3,6 +3,7 @@
 #include "ORVAAccessibleSizeHint.h"
 #include "ORVAControlsExport.h"
 #include "ORVASimpleWidgetControl.h"
+#include "ORVAWidgetControlContextInfo.h"
 
 /// The tag "Panel": a panel of another module, or another one of the same module. Its controls work on that module.
 class ORVACONTROLS_EXPORT ORVAPanelControl : public ORVASimpleWidgetControl
@@ -20,11 +21,15 @@ public slots:
     ORVAWidgetControl* innerControl(const QString& name);
 
 private:
+    void buildContent();
+    void rebuildContent();
     ORVATreePtr findPanelTree(bool& isWindow);
     void embed(ORVATree* tree, bool isWindow);
 
     ORVAAccessibleSizeHintWidget* _container = nullptr;
+    QPointer<QWidget> _content;
     ORVATreePtr _panelTree;
+    ORVAWidgetControlContextInfo _contentContext;
     QPointer<ORVAModule> _panelModule;
     int _panelWindowID = 0;
 };

@@ -298,9 +298,9 @@ void TestContainers::floatingControlsMove()
 void TestContainers::panelsOfOtherModulesAreShown()
 {
     const QString body = QStringLiteral(R"odl(
-        Interface { Parameters { Field text { type = String value = theirs } } }
+        Interface { Parameters { Field text { type = String value = theirs } Field more { type = Bool } } }
         Window First { Category Main { LineEdit text { name = edit } Button { name = act command = "js:ctx.field('text').value = ctx.control('_panel').getName()" } } Category More { Label M {} } }
-        Window Second { Box Title { panelName = part LineEdit text { name = edit } } })odl");
+        Window Second { Box Title { panelName = part LineEdit text { name = edit } } Box More { panelName = more name = more visibleOn = more } })odl");
     ORVAModule* const other = _panel->createModule(body);
     const auto show = [&](const char* tags) {
         return qobject_cast<ORVAPanelControl*>(
@@ -315,12 +315,36 @@ void TestContainers::panelsOfOtherModulesAreShown()
         QVERIFY(edit != _panel->control("edit"));
         QCOMPARE(FieldPanel::part<QLineEdit>(edit)->text(), QStringLiteral("theirs"));
     }
+    ORVAPanelControl* const part = show("panel = more");
+    other->reload();
+    QCoreApplication::processEvents();
+    QVERIFY(!part->innerControl(QStringLiteral("more"))->widget()->isVisible());
+
     ORVAPanelControl* const panel = show("");
     QCOMPARE(panel->widget()->findChildren<QTabWidget*>().size(), 1);
     QTest::mouseClick(panel->innerControl(QStringLiteral("act"))->widget(), Qt::LeftButton);
     QCOMPARE(other->field(QStringLiteral("text"))->stringValue(), QStringLiteral("x"));
+
+    other->setName(QStringLiteral("renamed"));
+    for (int reloads = 0; reloads < 2; ++reloads) {
+        const QPointer<ORVAWidgetControl> earlier = panel->innerControl(QStringLiteral("edit"));
+        other->reload();
+        QVERIFY(panel->innerControl(QStringLiteral("edit"))->widget()->isVisible());
+        QTRY_VERIFY(!earlier);
+    }
+    QCOMPARE(panel->widget()->findChildren<QTabWidget*>().size(), 1);
+    const QString type = other->type();
     other->remove();
     QTRY_VERIFY(!panel->innerControl(QStringLiteral("edit")));
+
+    // A macro that is read anew makes the modules inside anew.
+    ORVAModule* const macro =
+        _panel->createModule(QStringLiteral("Commands { initCommand = \"js:ctx.addModule('%1')\" }").arg(type));
+    auto* const inside = qobject_cast<ORVAPanelControl*>(
+        _panel->open(QStringLiteral("Panel { name = x module = \"parent:%1.%2\" }").arg(macro->name(), type)));
+    QVERIFY(inside->innerControl(QStringLiteral("edit")));
+    macro->reload();
+    QVERIFY(inside->innerControl(QStringLiteral("edit")));
 }
 
 void TestContainers::panelsDontHoldThemselves_data()

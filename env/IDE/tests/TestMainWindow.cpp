@@ -932,11 +932,20 @@ void TestMainWindow::textsReloadTheModuleThatIsShown()
     ORVATextDocumentView* const page = ORVATextEditor::self()->activeDocumentView();
     page->editor()->setCursorPosition(20);
     ORVATextEditor::self()->handleCtrlR();
+    // As long as no network has one, the editor makes one for itself.
+    ORVATextEditor::self()->handleCtrlR();
+    QVERIFY(page->view()->associatedModule());
     editor().newNetwork();
     ORVAModule* const shown = document().network()->createModule("Shown");
     QVERIFY(shown);
     ORVATextEditor::self()->handleCtrlR();
     QCOMPARE(page->view()->associatedModule(), shown);
+    shown->remove();
+    // The panel of a macro may show one that is inside.
+    ORVAModule* const macro = document().network()->createMacroModuleFromString("scriptOnly = yes");
+    ORVAModule* const inner = macro->network()->createModule("Shown");
+    ORVATextEditor::self()->handleCtrlR();
+    QCOMPARE(page->view()->associatedModule(), inner);
     ORVATextEditor::self()->close();
 }
 

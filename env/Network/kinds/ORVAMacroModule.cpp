@@ -142,6 +142,8 @@ void ORVAMacroModule::setupInnerNetwork()
     if (_network && _ownsNetwork) {
         deleteInnerNetwork();
     }
+    // It has the texts of the modules inside, too.
+    installTranslator();
     _network = new ORVANetwork(this);
     _network->setOwner(this);
     const ORVATree* scriptOnly = _tree->findLocal(QStringLiteral("scriptOnly"));

@@ -416,6 +416,8 @@ protected:
     virtual void setupTree();
     virtual void createOwnFields();
     virtual void setupInterfaceFields();
+    /// That of the definition, if it has translations.
+    void installTranslator();
     virtual void setupFieldSettings(ORVATree* stored);
     virtual void internalReload();
     virtual bool shouldReload();

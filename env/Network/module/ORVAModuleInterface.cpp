@@ -85,13 +85,18 @@ void markPasswordFields(ORVAModule* module, const ORVATree* tree)
 
 // --- interface fields ------------------------------------------------------------------------------------------------
 
-void ORVAModule::setupInterfaceFields()
+void ORVAModule::installTranslator()
 {
-    // The titles of Enum items are translated as the fields get them.
     const ORVATree* hasTranslation = _tree->findLocal(QStringLiteral("hasTranslation"));
     if (hasTranslation && hasTranslation->boolValue()) {
         orvaPrefs->installTranslator(_type, localPath());
     }
+}
+
+void ORVAModule::setupInterfaceFields()
+{
+    // The titles of Enum items are translated as the fields get them.
+    installTranslator();
     removeFieldSynchronizers();
     ORVAFieldList oldInputs;
     ORVAFieldList oldOutputs;

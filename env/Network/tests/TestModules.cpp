@@ -583,6 +583,16 @@ Interface { Parameters { Field mode { type = enum items { item slow { title = Sl
     QCOMPARE(mode->titleForItem(QStringLiteral("slow")), QStringLiteral("Langsam"));
     german->reload();
     QCOMPARE(mode->titleForItem(QStringLiteral("slow")), QStringLiteral("Langsam"));
+
+    // The translations of a macro are those of the modules inside, too.
+    orvaPrefs->removeTranslator(QStringLiteral("German"));
+    QVERIFY(translation.rename(_environment->path(QStringLiteral("Around_de.qm"))));
+    defineMacro(
+        QStringLiteral("Around"), QStringLiteral("hasTranslation = yes"),
+        module(QStringLiteral("German"), QStringLiteral("inner")));
+    ORVAModule* const around = network.createModule(QStringLiteral("Around"));
+    auto* const inner = qobject_cast<ORVAEnumField*>(around->field(QStringLiteral("inner.mode")));
+    QCOMPARE(inner->titleForItem(QStringLiteral("slow")), QStringLiteral("Langsam"));
 }
 
 void TestModules::delayedListenerRunsOnceForABurst()

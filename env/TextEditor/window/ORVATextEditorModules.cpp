@@ -121,7 +121,13 @@ void ORVATextEditor::gotoAttachedModule()
 
 void ORVATextEditor::reloadAttachedModule()
 {
-    if (ORVAModule* module = attachedModule()) {
+    ORVAModule* module = attachedModule();
+    if (module && module->owner() == _network) {
+        // It was made before a network had one.
+        module = getAssociatedModule(module->type());
+        activeDocumentView()->view()->setAssociatedModule(module);
+    }
+    if (module) {
         module->forceReload();
     }
 }
@@ -148,8 +154,8 @@ void ORVATextEditor::handleCtrlR()
     }
     if (document->view()->hasNetworkScriptModule()) {
         runNetworkScriptOnAttachedModule();
-    } else if (ORVAModule* module = document->view()->ensureAssociatedModule()) {
-        module->forceReload();
+    } else if (document->view()->ensureAssociatedModule()) {
+        reloadAttachedModule();
     } else if (document && document->type() == ORVATextDocumentView::Definition) {
         validateDefinitionFile();
     }
