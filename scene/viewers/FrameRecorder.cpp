@@ -33,7 +33,11 @@ void FrameRecorder::grab(const QSize& size)
         _clock.start();
     } else {
         writeDueFrames();
-        picture = picture.scaled(_picture.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        // A view that has got another shape keeps it, between black bars.
+        picture = picture.scaled(_picture.size(), Qt::KeepAspectRatio, Qt::SmoothTransformation);
+        QRect frame = _picture.rect();
+        frame.moveCenter(picture.rect().center());
+        picture = picture.copy(frame);
     }
     _picture = picture;
 }

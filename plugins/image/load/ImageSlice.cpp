@@ -16,13 +16,33 @@ std::vector<float> groupNumbers(const ImageTags& file, int frame, DicomTag seque
     return own.empty() ? file.numbers(tag, {SharedFunctionalGroups, 0, sequence, 0}) : own;
 }
 
+/// How far the frames lie from one another, where the file lists it. Dose distributions do. Nuclear medicine numbers
+/// the slices that it reconstructs; a gated heart has each of them once in every phase.
+std::vector<float> frameOffsetsIn(const ImageTags& file)
+{
+    std::vector<float> offsets = file.numbers(GridFrameOffsetVector);
+    if (offsets.empty() && file.frames() > 1) {
+        const double thickness = firstOr(file.numbers(SliceThickness), 1);
+        const double distance = firstOr(file.numbers(SpacingBetweenSlices), thickness);
+        offsets = file.numbers(SliceVector);
+        for (float& offset : offsets) {
+            offset *= float(distance != 0 ? distance : 1);
+        }
+    }
+    return offsets;
+}
+
 void readPosition(const ImageTags& file, const std::vector<float>& frameOffsets, ImageSlice& slice)
 {
     std::vector<float> position = groupNumbers(file, slice.frame, PlanePositionSequence, ImagePosition);
     double offset = 0;
-    // The file's own position is that of its first frame. Dose distributions list how far the others lie from it.
+    // The file's own position is that of its first frame.
     if (position.empty() && (slice.frame == 0 || int(frameOffsets.size()) == file.frames())) {
         position = file.numbers(ImagePosition);
+        if (position.empty() && !frameOffsets.empty()) {
+            position = file.numbers(ImagePosition, {DetectorInformationSequence, 0});
+            position.resize(3);
+        }
         offset = slice.frame == 0 ? 0 : double(frameOffsets[size_t(slice.frame)]) - double(frameOffsets[0]);
     }
     slice.hasPosition = position.size() == 3 && std::isfinite(double(position[0] + position[1] + position[2]) + offset);
@@ -31,9 +51,13 @@ void readPosition(const ImageTags& file, const std::vector<float>& frameOffsets,
     }
 }
 
-void readOrientation(const ImageTags& file, ImageSlice& slice)
+void readOrientation(const ImageTags& file, const std::vector<float>& frameOffsets, ImageSlice& slice)
 {
-    const std::vector<float> cosines = frameNumbers(file, slice.frame, PlaneOrientationSequence, ImageOrientation);
+    std::vector<float> cosines = frameNumbers(file, slice.frame, PlaneOrientationSequence, ImageOrientation);
+    // That of a single view would part it from those of other sides.
+    if (cosines.empty() && !frameOffsets.empty()) {
+        cosines = file.numbers(ImageOrientation, {DetectorInformationSequence, 0});
+    }
     if (cosines.size() != 6) {
         return;
     }
@@ -103,7 +127,7 @@ std::vector<float> frameNumbers(const ImageTags& file, int frame, DicomTag seque
 
 std::vector<ImageSlice> ImageSlice::allOf(const ImageTags& file)
 {
-    const std::vector<float> frameOffsets = file.numbers(GridFrameOffsetVector);
+    const std::vector<float> frameOffsets = frameOffsetsIn(file);
     const std::vector<SliceGrid::Value> times = SliceGrid::valuesOf([&](uint32_t tag) { return file.text(int(tag)); });
     std::vector<ImageSlice> slices(size_t(file.frames()));
     for (int frame = 0; frame < file.frames(); ++frame) {
@@ -117,7 +141,7 @@ std::vector<ImageSlice> ImageSlice::allOf(const ImageTags& file)
         slice.window = windowOf(
             frameNumbers(file, frame, FrameVOILUTSequence, WindowCenter),
             frameNumbers(file, frame, FrameVOILUTSequence, WindowWidth));
-        readOrientation(file, slice);
+        readOrientation(file, frameOffsets, slice);
         readPosition(file, frameOffsets, slice);
         slice.times = times;
         readFrameTimes(file, slice);

@@ -43,6 +43,8 @@ enum DicomTag {
     PixelMeasuresSequence = 0x00289110,
     FrameVOILUTSequence = 0x00289132,
     PixelValueTransformationSequence = 0x00289145,
+    DetectorInformationSequence = 0x00540022,
+    SliceVector = 0x00540080,
     SegmentSequence = 0x00620002,
     SegmentLabel = 0x00620005,
     SegmentIdentificationSequence = 0x0062000a,

@@ -555,6 +555,7 @@ void TestViewers::spacemouseTurnsTheExaminedObject()
 void TestViewers::menuRecordsAMovie()
 {
     ViewerWindow viewer("SoExaminerViewer", "Cone {}");
+    InvNodeSetFieldValue(viewer.node, "background", "0 0 1");
     QList<QImage> frames;
     InvViewerNodeSetGenerateMovieCB(
         viewer.node,
@@ -576,13 +577,16 @@ void TestViewers::menuRecordsAMovie()
     const QImage before = viewer.picture().convertToFormat(QImage::Format_RGB32);
     choose("Record Movie");
     viewer.drag({150, 100}, {150, 250});
-    viewer.window.resize(300, 330);
+    viewer.window.resize(200, 400);
+    QTest::qWait(300);
     choose("Stop Recording");
 
     QVERIFY(frames.size() >= 10);
     QCOMPARE(frames.first().convertToFormat(QImage::Format_RGB32), before);
     QCOMPARE(frames.last().size(), before.size());
     QVERIFY(frames.last() != frames.first());
+    QCOMPARE(frames.last().pixelColor(0, 9), QColor(Qt::black));
+    QCOMPARE(frames.last().pixelColor(frames.last().width() / 2, 9), QColor(Qt::blue));
 }
 
 void TestViewers::everythingInTheMenuCanBeChosen()

@@ -609,6 +609,31 @@ TEST_F(KXImageLoad, framesOfOneFileFindTheirPlaces)
     EXPECT_EQ(voxels(), Values(frames.rbegin(), frames.rend()));
     expectMiddleAt({0, 0, 0}, {1, 2, -11});
 
+    // A heart of nuclear medicine in two phases.
+    const auto putDetector = [](DcmItem& data, const DcmTagKey& key, const std::string& text) {
+        DcmItem* detector = nullptr;
+        data.findOrCreateSequenceItem(DCM_DetectorInformationSequence, detector);
+        putTags(*detector, {{key, text}});
+    };
+    EXPECT_EQ(
+        load(writeDicom(
+            "gated", {1, 2, 3, 4, 5, 6}, {{DCM_SpacingBetweenSlices, "4"}},
+            [&](DcmItem& data) {
+                const Uint16 slices[] = {1, 2, 3, 1, 2, 3};
+                data.putAndInsertUint16Array(DCM_SliceVector, slices, 6);
+                putDetector(data, DCM_ImagePositionPatient, "1\\2\\3");
+            })),
+        "2 x 1 x 3 unsigned int16, 2 time points");
+    EXPECT_EQ(voxels(), (Values{1, 2, 3, 4, 5, 6}));
+    expectMiddleAt({0, 0, 2}, {1, 2, 11});
+    // Views from in front and behind, each in a file, stay together.
+    for (const std::string side : {"", "-"}) {
+        load(writeDicom("view" + side, {Uint16(side.size())}, {}, [&](DcmItem& data) {
+            putDetector(data, DCM_ImageOrientationPatient, side + "1\\0\\0\\0\\0\\-1");
+        }));
+    }
+    EXPECT_EQ(voxels(), (Values{0, 1}));
+
     // Two phases, or two echoes, not in their order.
     for (const bool isOfTime : {true, false}) {
         load(writeDicom("phases", {12, 1, 11, 2}, {}, [&](DcmItem& data) {
