@@ -1,15 +1,16 @@
 #include "ORVADynamicFrameControl.h"
 
+#include "ORVAFlagGuard.h"
 #include "ORVAGLWidgets.h"
 #include "ORVAMessage.h"
 #include "ORVAODLParser.h"
 #include "ORVAPrefs.h"
 #include "ORVAScriptSignalHandler.h"
 #include "ORVAWidgetControlFactory.h"
+#include "ORVAWindowControl.h"
 
 #include <memory>
 #include <QDir>
-#include <QScopedValueRollback>
 #include <QScrollArea>
 #include <QVBoxLayout>
 
@@ -58,7 +59,12 @@ void ORVADynamicFrameControl::setContent(const Source& source)
         return;
     }
     constexpr int mostExchanges = 100;
-    const QScopedValueRollback<bool> exchanging(_isExchanging, true);
+    const ORVAFlagGuard exchanging(this, _isExchanging);
+    ORVAWindowControl::applyTyped(_container);
+    if (!exchanging.ownerLives()) {
+        return;
+    }
+    _next = source; // also if a script that heard of a text has asked for another
     for (int count = 0; _next && _module; ++count) {
         const Source next = *std::exchange(_next, std::nullopt);
         if (count == mostExchanges) {
@@ -115,7 +121,7 @@ void ORVADynamicFrameControl::removeContent()
         }
         if (auto* widget = qobject_cast<QWidget*>(part)) {
             _container->layout()->removeWidget(widget);
-            widget->hide();
+            ORVAWindowControl::hideForGood(widget);
         }
         part->deleteLater();
     }

@@ -4,6 +4,7 @@
 #include "ORVAMessage.h"
 #include "ORVAWidgetControlContextInfo.h"
 #include "ORVAWidgetControlFactory.h"
+#include "ORVAWindowControl.h"
 
 #include <QVBoxLayout>
 
@@ -66,7 +67,15 @@ void ORVAPanelControl::setupChildren()
 /// A module that was read anew has another panel, and other modules inside.
 void ORVAPanelControl::rebuildContent()
 {
-    if (!_module || _module->isRemoved()) {
+    // Scripts that run on what was typed may read the module once more, or take this panel away.
+    const QPointer<ORVAPanelControl> alive(this);
+    ORVAWindowControl::applyTyped(_container);
+    // What is built on the screen would be shown, also where its visibleOn says no.
+    const bool wasHidden = alive && _container->isHidden();
+    if (alive) {
+        ORVAWindowControl::hideForGood(_container);
+    }
+    if (!alive || !_module || _module->isRemoved()) {
         return;
     }
     if (_panelModule) {
@@ -77,9 +86,6 @@ void ORVAPanelControl::rebuildContent()
         // A macro around it was read anew, and has made another.
         _panelModule.clear();
     }
-    // What is built on the screen would be shown, also where its visibleOn says no.
-    const bool wasHidden = _container->isHidden();
-    _container->hide();
     if (QWidget* earlier = std::exchange(_content, nullptr)) {
         _container->layout()->removeWidget(earlier);
         earlier->hide();

@@ -54,6 +54,7 @@ void ORVAInventorViewer::releaseViewer()
     InvViewerNodeSetHandleEventCB(_viewerNode, nullptr, nullptr);
     if (_viewer) {
         InvViewerNodeDeleteViewer(_viewerNode, _viewer);
+        qDeleteAll(_container->findChildren<QWidget*>(QString(), Qt::FindDirectChildrenOnly));
     }
     // Not before: a viewer that records hands over its movie when it goes.
     InvViewerNodeSetGenerateMovieCB(_viewerNode, nullptr, nullptr);
@@ -122,12 +123,18 @@ void ORVAInventorViewer::createViewer(ORVASoNodeField* field, bool clone, const 
         node = cloneViewerNode(node);
     }
 
+    // A new viewer would take the keyboard from whoever types elsewhere in the window.
+    const QWidget* const focus = window()->focusWidget();
+    const bool isElsewhere =
+        focus && focus->isVisible() && !focus->isAncestorOf(_container) && !_container->isAncestorOf(focus);
+    _container->setEnabled(!isElsewhere || window()->property("keyboardPassesOn").toBool());
     InvNodeRef(node);
     releaseViewer();
     _viewerNode = node;
     setHandleEventCB(_handleEventCB, _handleEventData);
     setMovieCB(_movieCB, _movieData);
     _viewer = InvViewerNodeCreateViewer(_viewerNode, static_cast<QWidget*>(_container), scene);
+    _container->setEnabled(true);
     if (!_viewer) {
         orvaError(metaObject()->className()) << "failed to create viewer";
     }

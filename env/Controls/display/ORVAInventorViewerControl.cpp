@@ -1,6 +1,7 @@
 #include "ORVAInventorViewerControl.h"
 
 #include "ORVAInventorViewer.h"
+#include "ORVAMacroModule.h"
 #include "ORVAMenuCreator.h"
 #include "ORVAMessage.h"
 #include "ORVAMovieCreationHandler.h"
@@ -25,9 +26,7 @@ ORVAInventorViewerControl::ORVAInventorViewerControl()
 
 void ORVAInventorViewerControl::setup(QWidget* parent)
 {
-    static const QString* const cloneTag = ORVATree::constString("clone");
     static const QString* const borderTag = ORVATree::constString("border");
-    static const QString* const typeTag = ORVATree::constString("type");
     static const QString* const delayTag = ORVATree::constString("delay");
     static const QString* const popupMenuTag = ORVATree::constString("popupMenu");
     const auto isOn = [this](const QString* tag, bool otherwise) {
@@ -46,16 +45,43 @@ void ORVAInventorViewerControl::setup(QWidget* parent)
         _viewer->setFrameStyle(QFrame::Panel | QFrame::Sunken);
         _viewer->setLineWidth(viewerLineWidth);
     }
-    if (ORVAField* field = lookupField(_tree, "ORVASoNodeField")) {
-        const ORVATree* const type = constFindLocal(typeTag);
-        _viewer->createViewer(
-            static_cast<ORVASoNodeField*>(field), isOn(cloneTag, false), type ? type->getValue() : QString());
-    }
-    applyViewerTags();
+    createViewer();
     _viewer->setMinimumSize(32, 32);
     if (ORVATree* menu = constFindLocal(popupMenuTag)) {
         _popupMenu = ORVAMenuCreator::createMenu(menu, _viewer, this, nullptr, nullptr, nullptr, _module, _windowID);
         _viewer->disableMenu();
+    }
+}
+
+/// An event of this very viewer may have read the module anew. A deferred deletion waits for the end of that event.
+void ORVAInventorViewerControl::followReload()
+{
+    auto* const event = new QObject(this);
+    connect(event, &QObject::destroyed, this, &ORVAInventorViewerControl::createViewer);
+    event->deleteLater();
+}
+
+/// Again when a module inside was read anew, which then has another viewer.
+void ORVAInventorViewerControl::createViewer()
+{
+    static const QString* const cloneTag = ORVATree::constString("clone");
+    static const QString* const typeTag = ORVATree::constString("type");
+
+    auto* const field = static_cast<ORVASoNodeField*>(lookupField(_tree, "ORVASoNodeField"));
+    if (!field || (_scene && field->value() == _scene)) {
+        return;
+    }
+    _scene = field->value();
+    const ORVATree* const clone = constFindLocal(cloneTag);
+    const ORVATree* const type = constFindLocal(typeTag);
+    _viewer->createViewer(field, clone && clone->boolValue(), type ? type->getValue() : QString());
+    applyViewerTags();
+    if (_popupMenu) {
+        _viewer->disableMenu();
+    }
+    for (auto* read = qobject_cast<ORVAModule*>(field->owner()); read && read != _module; read = read->parent()) {
+        connect(
+            read, &ORVAModule::moduleReloaded, this, &ORVAInventorViewerControl::followReload, Qt::UniqueConnection);
     }
 }
 

@@ -31,12 +31,15 @@ private:
     static void handleMovieCB(
         void* control, void* viewerNode, const char* prefix, const char* suffix, int count, float rate,
         const char* file);
+    void followReload();
+    void createViewer();
     void applyViewerTags();
     bool handleViewerEvent(QEvent* event);
     /// The viewer has recorded the frames PREFIX*SUFFIX. Without a file, the movie goes to the screenshot gallery.
     void handleMovie(const char* prefix, const char* suffix, int count, float rate, const char* file);
 
     ORVAInventorViewer* _viewer = nullptr;
+    const void* _scene = nullptr;
     QMenu* _popupMenu = nullptr;
     bool _border = false;
     QPointer<QObject> _eventFilter;

@@ -203,6 +203,8 @@ void ORVATextViewWidget::fieldChanged()
     // The scene graph tells of a write later, when the user may have moved the cursor.
     if (!_field->isInventorField() || _exchanged != text()) {
         display(_exchanged);
+        // A document that is emptied tells only the change.
+        setProperty("waitsForApply", false);
     }
     if (_scrollToEnd) {
         _textEdit->moveCursor(QTextCursor::End);

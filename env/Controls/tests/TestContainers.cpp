@@ -16,6 +16,7 @@
 #include <QStackedWidget>
 #include <QTabBar>
 #include <QTabWidget>
+#include <QTextEdit>
 #include <QToolBox>
 
 /// Controls that hold others: where these stand, how they align, and what happens when they are exchanged.
@@ -298,8 +299,8 @@ void TestContainers::floatingControlsMove()
 void TestContainers::panelsOfOtherModulesAreShown()
 {
     const QString body = QStringLiteral(R"odl(
-        Interface { Parameters { Field text { type = String value = theirs } Field more { type = Bool } } }
-        Window First { Category Main { LineEdit text { name = edit } Button { name = act command = "js:ctx.field('text').value = ctx.control('_panel').getName()" } } Category More { Label M {} } }
+        Interface { Parameters { Field text { type = String value = theirs } Field more { type = Bool } Field number { type = Int } } }
+        Window First { Category Main { LineEdit text { name = edit } TextView text { name = long } NumberEdit number { name = number } Button { name = act command = "js:ctx.field('text').value = ctx.control('_panel').getName()" } } Category More { Label M {} } }
         Window Second { Box Title { panelName = part LineEdit text { name = edit } } Box More { panelName = more name = more visibleOn = more } })odl");
     ORVAModule* const other = _panel->createModule(body);
     const auto show = [&](const char* tags) {
@@ -328,7 +329,9 @@ void TestContainers::panelsOfOtherModulesAreShown()
     other->setName(QStringLiteral("renamed"));
     for (int reloads = 0; reloads < 2; ++reloads) {
         const QPointer<ORVAWidgetControl> earlier = panel->innerControl(QStringLiteral("edit"));
+        QTest::keyClick(FieldPanel::part<QTextEdit>(panel->innerControl(QStringLiteral("long"))), Qt::Key_7);
         other->reload();
+        QCOMPARE(other->field(QStringLiteral("text"))->stringValue().count(QLatin1Char('7')), reloads + 1);
         QVERIFY(panel->innerControl(QStringLiteral("edit"))->widget()->isVisible());
         QTRY_VERIFY(!earlier);
     }
@@ -341,10 +344,19 @@ void TestContainers::panelsOfOtherModulesAreShown()
     ORVAModule* const macro =
         _panel->createModule(QStringLiteral("Commands { initCommand = \"js:ctx.addModule('%1')\" }").arg(type));
     auto* const inside = qobject_cast<ORVAPanelControl*>(
-        _panel->open(QStringLiteral("Panel { name = x module = \"parent:%1.%2\" }").arg(macro->name(), type)));
+        _panel->open(QStringLiteral("Panel { name = x module = \"parent:%1.%2\" } "
+                                    "Accel { key = F7 command = \"js:ctx.module('parent:%1').reload()\" }")
+                         .arg(macro->name(), type)));
+    QTest::keyClick(FieldPanel::part<QTextEdit>(inside->innerControl(QStringLiteral("long"))), Qt::Key_7);
+    const Arrivals afterFarewell(macro->module(type)->field(QStringLiteral("text")));
+    // A number that is still being typed has nowhere to go.
+    const QPointer<QLineEdit> number = FieldPanel::part<QLineEdit>(inside->innerControl(QStringLiteral("number")));
+    number->setFocus();
+    QTest::keyClick(number, Qt::Key_7);
+    QTest::keyClick(number, Qt::Key_F7);
+    QCOMPARE(afterFarewell.text(), QString());
     QVERIFY(inside->innerControl(QStringLiteral("edit")));
-    macro->reload();
-    QVERIFY(inside->innerControl(QStringLiteral("edit")));
+    QTRY_VERIFY(!number);
 }
 
 void TestContainers::panelsDontHoldThemselves_data()
@@ -385,6 +397,33 @@ void TestContainers::framesExchangeTheirContent()
     QTRY_COMPARE(frame->widget()->findChildren<QPushButton*>().size(), 0);
     frame->setContentString(QString());
     QTRY_VERIFY(frame->widget()->findChildren<QLabel*>().isEmpty());
+
+    // What was typed doesn't go with the content: the one waits for its button, the other has the keyboard.
+    for (const char* editor : {"TextView", "LineEdit"}) {
+        frame->setContentString(QStringLiteral("%1 text { name = edit }").arg(QLatin1String(editor)));
+        _panel->control("edit")->setFocus();
+        QTest::keyClick(QApplication::focusWidget(), '7');
+        frame->setContentString(QString());
+        QCOMPARE(takeText(), QStringLiteral("7"));
+    }
+
+    // An editor elsewhere keeps it, also while it is hidden.
+    auto* const other = qobject_cast<ORVADynamicFrameControl*>(
+        _panel->open(QStringLiteral("DynamicFrame { name = x } LineEdit text { name = edit }")));
+    QWidget* const edit = widget("edit");
+    edit->setFocus();
+    edit->hide();
+    other->setContentString(QStringLiteral("Label New {}"));
+    other->setContentString(QString());
+    QCOMPARE(QApplication::focusWidget(), edit);
+
+    // A script that hears of the text may close the window.
+    other->setContentString(QStringLiteral("TextView text { name = long }"));
+    QTest::keyClick(FieldPanel::part<QTextEdit>(_panel->control("long")), '7');
+    const QPointer<QWidget> window = _panel->window()->widget();
+    _panel->field("text")->addObserver(window, [](void* heard, ORVAField*) { delete static_cast<QWidget*>(heard); });
+    other->setContentString(QString());
+    QVERIFY(!window);
 }
 
 void TestContainers::framesHaveOneContentAtATime()

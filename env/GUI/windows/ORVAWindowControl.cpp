@@ -14,6 +14,7 @@
 #include "ORVAWidgetControlResizeHandler.h"
 #include "sceneBridge.h"
 
+#include <QApplication>
 #include <QBitmap>
 #include <QDialog>
 #include <QKeyEvent>
@@ -24,6 +25,7 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QStyle>
+#include <QTimer>
 
 namespace {
 
@@ -246,13 +248,38 @@ bool ORVAWindowControl::eventFilter(QObject*, QEvent* event)
 
 void ORVAWindowControl::applyTyped()
 {
-    const auto found = _content ? _content->findChildren<QWidget*>() : QList<QWidget*>();
+    applyTyped(_content);
+}
+
+void ORVAWindowControl::applyTyped(const QWidget* part)
+{
+    const auto found = part ? part->findChildren<QWidget*>() : QList<QWidget*>();
     // Scripts that run on the new values may take widgets away.
     const QList<QPointer<QWidget>> widgets(found.begin(), found.end());
     for (const auto& widget : widgets) {
-        if (widget && widget->property("waitsForApply").toBool()) {
+        if (!widget || !widget->property("waitsForApply").toBool()) {
+            continue;
+        }
+        // Scripts of a removed module have had their farewell.
+        const ORVAWidgetControl* const control = findControlForWidgetUpwards(widget);
+        if (!control || !control->module() || !control->module()->isRemoved()) {
             QMetaObject::invokeMethod(widget, "updateField");
         }
+    }
+}
+
+void ORVAWindowControl::hideForGood(QWidget* part)
+{
+    if (part->isAncestorOf(QApplication::focusWidget())) {
+        // Its neighbour gets the keyboard, but a viewer that is built now may have it.
+        QWidget* const window = part->window();
+        window->setProperty("keyboardPassesOn", true);
+        QTimer::singleShot(0, window, [window] { window->setProperty("keyboardPassesOn", false); });
+    }
+    part->hide();
+    QWidget* const focus = QApplication::focusWidget();
+    if (focus && part->isAncestorOf(focus)) {
+        focus->clearFocus();
     }
 }
 

@@ -27,6 +27,10 @@ public:
     void applyWindowMode(int mode);
     /// Runs updateField() of the widgets whose property waitsForApply is true: what was typed there may not count yet.
     void applyTyped();
+    /// The same for a part that is about to go.
+    static void applyTyped(const QWidget* part);
+    /// Hides it. An editor that kept the keyboard would hand its text over while it ends.
+    static void hideForGood(QWidget* part);
     /// Whether a script has given it a width and a height, maybe before it is shown.
     bool hasOwnSize() const { return _hasOwnSize; }
 

@@ -5,6 +5,7 @@
 #include "ORVAField.h"
 #include "ORVAFile.h"
 #include "ORVAGLNetworkView.h"
+#include "ORVAGLWidgets.h"
 #include "ORVAIDEMainWindow.h"
 #include "ORVAIDEService.h"
 #include "ORVAMacroModule.h"
@@ -30,6 +31,7 @@
 #include <QComboBox>
 #include <QFileDialog>
 #include <QInputDialog>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMessageBox>
 #include <QScrollArea>
@@ -152,6 +154,8 @@ private slots:
     void aPanelReloadsDefinitions();
     void placedModulesFollowReloadedDefinitions();
     void panelsOfDocumentsBehindStayHiddenAfterAReload();
+    void viewersFollowInnerModules_data();
+    void viewersFollowInnerModules();
     void theWindowOfAnInnerNetworkGoesWithItsMacro();
     void panelsGoWithTheirTab();
     void aClosedNetworkGivesItsMemoryBack();
@@ -624,6 +628,40 @@ void TestMainWindow::panelsOfDocumentsBehindStayHiddenAfterAReload()
     const auto panels = ORVAPanelManager::self()->panels();
     QCOMPARE(panels.size(), 1);
     QTRY_VERIFY(!panels.first()->isVisible());
+}
+
+void TestMainWindow::viewersFollowInnerModules_data()
+{
+    QTest::addColumn<QByteArray>("control");
+    QTest::newRow("viewer") << QByteArray("Viewer seen.view {}");
+    QTest::newRow("panel") << QByteArray("Panel { module = seen }");
+}
+
+void TestMainWindow::viewersFollowInnerModules()
+{
+    QFETCH(const QByteArray, control);
+    write(
+        "Seen.script", "Interface { Outputs { Field view { internalName = viewer.self } } } Window { Viewer view {} }");
+    write("Seen.orva", "network {} module SoExaminerViewer { fields { instanceName = viewer } } connections {}");
+    write(
+        "Seeing.script",
+        "Interface { Parameters { Field text { type = String } } } Window { Vertical { LineEdit text {} " + control +
+            " } }");
+    write("Seeing.orva", "network {} module Seen { fields { instanceName = seen } } connections {}");
+    QVERIFY(open(write("views.orva", "network {} module Seeing { fields { instanceName = macro } } connections {}")));
+    ORVAModule* const macro = document().network()->lookupModule("macro");
+    QWidget* const panel = macro->showWindow()->widget();
+    QVERIFY(becomesActive(panel));
+    QWidget* const typed = panel->findChild<QLineEdit*>();
+    for (const bool isTyping : {true, false}) {
+        const QPointer<QWidget> earlier = orvaFindGLWidget(panel);
+        QVERIFY(earlier);
+        (isTyping ? typed : earlier.data())->setFocus();
+        macro->module("seen")->reload();
+        QVERIFY2(earlier, "an event of its own may have led here");
+        QTRY_VERIFY(!earlier && orvaFindGLWidget(panel));
+        QCOMPARE(panel->focusWidget(), isTyping ? typed : orvaFindGLWidget(panel));
+    }
 }
 
 void TestMainWindow::theWindowOfAnInnerNetworkGoesWithItsMacro()
