@@ -46,9 +46,12 @@ ImageFilter::ImageFilter() : BaseOp(1, 1)
     setThreadSupport(manyPages);
 }
 
-void ImageFilter::handleNotification(Field* /*field*/)
+void ImageFilter::handleNotification(Field* field)
 {
-    getOutputField(0)->notifyAttachments();
+    // Another name makes no other image.
+    if (field->getName() != "instanceName") {
+        getOutputField(0)->notifyAttachments();
+    }
 }
 
 void ImageFilter::activateAttachments()

@@ -22,8 +22,10 @@ std::vector<float> frameOffsetsIn(const ImageTags& file)
 {
     std::vector<float> offsets = file.numbers(GridFrameOffsetVector);
     if (offsets.empty() && file.frames() > 1) {
-        const double thickness = firstOr(file.numbers(SliceThickness), 1);
-        const double distance = firstOr(file.numbers(SpacingBetweenSlices), thickness);
+        double distance = firstOr(file.numbers(SpacingBetweenSlices), 0);
+        if (distance == 0) {
+            distance = firstOr(file.numbers(SliceThickness), 0);
+        }
         offsets = file.numbers(SliceVector);
         for (float& offset : offsets) {
             offset *= float(distance != 0 ? distance : 1);

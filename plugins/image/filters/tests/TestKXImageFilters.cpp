@@ -66,6 +66,11 @@ TEST_F(KXImageFilters, ThresholdIncludesItsLimits)
     image.filter.set("lower", "0");
     KXEndLoadFields(image.filter.get());
     EXPECT_EQ(image.row(1).at(0), 1) << "a restored value makes a new image";
+
+    int changes = 0;
+    KXSensor count(image.filter.field("output0"), [&](void*) { ++changes; });
+    image.filter.set("instanceName", "Bones");
+    EXPECT_EQ(changes, 0) << "another name makes none";
 }
 
 TEST_F(KXImageFilters, SmoothingKeepsSlopesAcrossPagesAndDoesNotDarkenBorders)
