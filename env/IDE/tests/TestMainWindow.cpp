@@ -294,6 +294,7 @@ void TestMainWindow::everyKindOfWorkIsAskedFor()
         QTest::mousePress(view, Qt::LeftButton, {}, from);
         QTest::mouseMove(view, from + QPoint(40, 0));
         QTest::mouseMove(view, from + QPoint(80, 0));
+        QTRY_VERIFY(view->mapWorldToView(cone->frame().center()) != from);
         QTest::mouseRelease(view, Qt::LeftButton, {}, from + QPoint(80, 0));
     } else if (work == "connection") {
         cone->field("height")->connectFrom(cone->field("bottomRadius"));
@@ -851,7 +852,6 @@ void TestMainWindow::aKernelModuleIsTestedFromItsMenu()
     module->runTester();
     reader.stop();
     QVERIFY2(shown.contains("names occurring more than"), qPrintable(shown));
-    reader.stop();
 
     // Not an empty report, which would look like a test without faults.
     {
