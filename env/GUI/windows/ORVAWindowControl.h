@@ -30,6 +30,7 @@ public:
     /// The same for a part that is about to go.
     static void applyTyped(const QWidget* part);
     /// Hides it. An editor that kept the keyboard would hand its text over while it ends.
+    /// If the keyboard was in it, the window's property keyboardPassesOn lets a viewer that is built at once take it.
     static void hideForGood(QWidget* part);
     /// Whether a script has given it a width and a height, maybe before it is shown.
     bool hasOwnSize() const { return _hasOwnSize; }
