@@ -4,6 +4,7 @@
 #include "ORVABasics.h"
 #include "ORVAGlobalResources.h"
 #include "ORVAGLWidgets.h"
+#include "ORVALineEdit.h"
 #include "ORVAPushButton.h"
 #include "ORVASecureTimer.h"
 #include "ORVAWidgetControl.h"
@@ -11,10 +12,13 @@
 
 #include <algorithm>
 #include <QAbstractEventDispatcher>
+#include <QAbstractItemView>
 #include <QApplication>
+#include <QComboBox>
 #include <QContextMenuEvent>
 #include <QEventLoop>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QMetaMethod>
 #include <QMouseEvent>
@@ -25,6 +29,7 @@
 #include <QShortcutEvent>
 #include <QTextEdit>
 #include <QThread>
+#include <QToolButton>
 #include <QWheelEvent>
 #include <QWindow>
 
@@ -198,15 +203,70 @@ bool areKeysForScript(const QWidget* window)
     return widget;
 }
 
-/// Editors hand over what was typed when they are left.
+/// The line that is typed into; nullptr for other editors.
+QLineEdit* lineOf(QWidget* editor)
+{
+    auto* const box = qobject_cast<QComboBox*>(editor);
+    return box ? box->lineEdit() : qobject_cast<QLineEdit*>(editor);
+}
+
+/// Editors hand over what was typed. The user may go on typing.
 void finishTyping(const QPointer<QWidget>& focus)
 {
+    if (auto* const line = qobject_cast<ORVALineEdit*>(lineOf(focus))) {
+        line->interrupt();
+        return;
+    }
     if (focus) {
         focus->clearFocus();
     }
-    if (focus) {
-        focus->setFocus();
+    QWidget* next = focus;
+    while (next && !next->isVisible()) {
+        next = next->parentWidget(); // the table, after the editor of a cell
     }
+    if (next) {
+        next->setFocus();
+    }
+}
+
+/// Whether a typed text may still wait for the user to leave the editor. One for scripts alone counts at once: it gets
+/// no mark.
+bool mayHoldTyping(QWidget* editor)
+{
+    const QLineEdit* const line = lineOf(editor);
+    const auto* const marking = qobject_cast<const ORVALineEdit*>(editor);
+    // Qt takes a text that a box has completed for unmodified.
+    return line && (line != editor || (line->isModified() && (!marking || marking->marksChanges())));
+}
+
+/// Keys, menus, tabs and tool buttons start commands while the keyboard stays in an editor of the panel.
+bool isTypingElsewhere(const QObject* watched)
+{
+    QWidget* const editor = QApplication::focusWidget();
+    const auto* const control =
+        mayHoldTyping(editor) ? ORVAWidgetControl::findControlForWidgetUpwards(editor) : nullptr;
+    const auto* const widget = qobject_cast<const QWidget*>(watched);
+    return control && (!widget || (widget->window() == editor->window() &&
+                                   ORVAWidgetControl::findControlForWidgetUpwards(widget) != control));
+}
+
+/// The editor of a cell hands its text over only when it closes, and with it ends the typing.
+bool isInCell(const QWidget* editor)
+{
+    const QWidget* const viewport = editor ? editor->parentWidget() : nullptr;
+    return viewport && qobject_cast<const QAbstractItemView*>(viewport->parentWidget());
+}
+
+/// Whether a command may follow. Tool buttons run theirs when they are let go, and a dialog that the typed text opens
+/// before would get that.
+bool mayStartCommand(const QObject* watched, QEvent::Type type)
+{
+    if (type == QEvent::Shortcut) {
+        return !isInCell(QApplication::focusWidget());
+    }
+    const auto* const button = qobject_cast<const QToolButton*>(watched);
+    const bool isForClicks = button && !button->menu() && !button->autoRepeat();
+    return type == (isForClicks ? QEvent::MouseButtonRelease : QEvent::MouseButtonPress);
 }
 
 /// Timers of these fire after the computation: what they run may change the network.
@@ -546,6 +606,11 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
     }
     if (isUse(type) && watched->isWidgetType()) {
         emit used();
+    }
+    if (mayStartCommand(watched, type) && isTypingElsewhere(watched)) {
+        const QPointer<QObject> alive(watched);
+        finishTyping(QApplication::focusWidget());
+        return !alive;
     }
     return false;
 }

@@ -4,6 +4,7 @@
 #include "ORVAModule.h"
 #include "ORVATree.h"
 
+#include <QApplication>
 #include <QCompleter>
 
 ORVAComboBox::ORVAComboBox(QWidget* parent) : QComboBox(parent)
@@ -12,7 +13,7 @@ ORVAComboBox::ORVAComboBox(QWidget* parent) : QComboBox(parent)
     connect(this, &QComboBox::textActivated, this, &ORVAComboBox::choose);
 }
 
-void ORVAComboBox::setTextEditable(bool on)
+void ORVAComboBox::setTextEditable(bool on, bool isForField)
 {
     setEditable(on);
     if (!on) {
@@ -25,16 +26,42 @@ void ORVAComboBox::setTextEditable(bool on)
     // Typed texts count as they are, not as an entry in other letters.
     completer()->setCaseSensitivity(Qt::CaseSensitive);
     // Qt does not report an empty text, nor one that it can't insert into the list.
-    connect(lineEdit(), &QLineEdit::returnPressed, this, [this] {
-        if (currentText() != _lastText) {
-            choose(currentText());
+    connect(_edit, &QLineEdit::returnPressed, this, &ORVAComboBox::takeText);
+    if (isForField) {
+        const auto wait = [this](const QString& text) { _typed = text; };
+        connect(_edit, &QLineEdit::textEdited, this, wait);
+        connect(completer(), qOverload<const QString&>(&QCompleter::highlighted), this, wait);
+        connect(_edit, &ORVALineEdit::lostFocus, this, &ORVAComboBox::leaveText);
+    }
+}
+
+void ORVAComboBox::takeText()
+{
+    if (currentText() != _lastText) {
+        choose(currentText());
+    }
+}
+
+void ORVAComboBox::leaveText()
+{
+    // Who types may look into the list. Another text than the typed one is of a script, or the first of a new list.
+    if (QApplication::activePopupWidget() || _typed != currentText()) {
+        if (!_typed && !_edit->isInterrupted() && _edit->says(_lastText)) {
+            showText(_lastText);
         }
-    });
+        return;
+    }
+    if (_edit->hasAcceptableInput()) {
+        takeText();
+    } else {
+        emit _edit->returnRefused();
+    }
 }
 
 void ORVAComboBox::choose(const QString& text)
 {
     _lastText = text;
+    _typed.reset();
     if (_edit) {
         _edit->setModified(false);
     }
@@ -44,12 +71,19 @@ void ORVAComboBox::choose(const QString& text)
 void ORVAComboBox::showText(const QString& text)
 {
     _lastText = text;
+    if (_edit && currentText() != text && _edit->isAsTyped(text)) {
+        return;
+    }
+    if (_edit && _edit->keepsPlace()) {
+        _edit->setText(text); // before Qt does, which moves the place
+    }
     const int index = findText(text);
     if (index >= 0) {
         setCurrentIndex(index);
     }
-    if (isEditable()) {
-        setEditText(text);
+    if (_edit) {
+        _edit->setText(text);
+        _edit->setModified(false);
     }
 }
 

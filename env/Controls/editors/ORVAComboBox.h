@@ -3,6 +3,7 @@
 #include "ORVAControlsExport.h"
 
 #include <functional>
+#include <optional>
 #include <QComboBox>
 
 class ORVALineEdit;
@@ -18,7 +19,8 @@ public:
 
     explicit ORVAComboBox(QWidget* parent);
 
-    void setTextEditable(bool on);
+    /// What is typed counts after Return. For a field it counts when the box is left, too.
+    void setTextEditable(bool on, bool isForField);
     /// Appends the parts of the list, also empty ones; none for an empty list.
     void addTexts(const QString& list, const QString& separator);
     /// Appends the "item" children of the node with their translated texts and images.
@@ -28,13 +30,17 @@ public:
     void showText(const QString& text);
 
 signals:
-    /// The user chose an entry or confirmed what he typed, be it empty.
+    /// The user chose an entry or has typed a text, be it empty.
     void textChosen(const QString& text);
 
 private:
+    void takeText();
+    void leaveText();
     void choose(const QString& text);
 
     /// Of an editable box.
     ORVALineEdit* _edit = nullptr;
     QString _lastText;
+    /// What waits, as the box has completed it.
+    std::optional<QString> _typed;
 };

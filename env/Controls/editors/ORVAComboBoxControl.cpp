@@ -45,7 +45,7 @@ void ORVAComboBoxControl::setupTypicalTags()
         {QStringLiteral("activatedCommand"), QStringLiteral("textChosen(const QString&)")}};
 
     ORVATree* const editable = constFindLocal(editableTag);
-    _comboBox->setTextEditable(!editable || editable->boolValue());
+    _comboBox->setTextEditable(!editable || editable->boolValue(), _field);
     refuseOtherThanNumbers();
     if (ORVATree* maxCount = constFindLocal(maxCountTag)) {
         _comboBox->setMaxCount(qMax(0, maxCount->intValue()));
@@ -124,12 +124,26 @@ bool ORVAComboBoxControl::selectFieldValue()
     return true;
 }
 
+/// After an interruption "3." stays, which may become 3.25.
+bool ORVAComboBoxControl::isNumberAsTyped() const
+{
+    auto* const number = qobject_cast<ORVANumberField*>(_field);
+    const auto* const edit = qobject_cast<const ORVALineEdit*>(_comboBox->lineEdit());
+    const auto* const validator = edit ? qobject_cast<const ORVANumberValidator*>(edit->validator()) : nullptr;
+    return number && validator && edit->isInterrupted() && edit->text() != _field->stringValue() &&
+           validator->says(edit->text(), number->doubleValue());
+}
+
 void ORVAComboBoxControl::fieldChanged()
 {
-    if (!_field || selectFieldValue() || !_comboBox->isEditable()) {
+    const auto* const edit = qobject_cast<const ORVALineEdit*>(_comboBox->lineEdit());
+    if (!_field || isNumberAsTyped() || selectFieldValue() || !edit) {
         return;
     }
-    _comboBox->addItem(_field->stringValue());
+    // Half a text is no entry.
+    if (!edit->isAsTyped(_field->stringValue())) {
+        _comboBox->addItem(_field->stringValue());
+    }
     _comboBox->showText(_field->stringValue());
 }
 

@@ -48,6 +48,7 @@ private:
     int position(int idx) const { return idx < 0 ? countItems() : idx; }
     /// False when no entry is equal.
     bool selectFieldValue();
+    bool isNumberAsTyped() const;
 
     ORVAComboBox* _comboBox = nullptr;
     QPointer<ORVAField> _comboField;

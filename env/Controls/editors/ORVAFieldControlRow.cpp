@@ -153,7 +153,7 @@ void ORVAFieldControl::addTextComboBox(const Options& options)
     static const QString* const itemsTag = ORVATree::constString("items");
 
     _comboBox = new ORVAComboBox(_widget);
-    _comboBox->setTextEditable(true);
+    _comboBox->setTextEditable(true, true);
     if (!options.comboCompletes) {
         _comboBox->setCompleter(nullptr);
     }

@@ -3,6 +3,7 @@
 #include "ORVANumberField.h"
 #include "ORVANumberText.h"
 #include "ORVARemark.h"
+#include "ORVAStringField.h"
 #include "ORVAUtils.h"
 #include "typedValue.h"
 
@@ -54,14 +55,31 @@ void ORVALineEditWidget::fieldChanged()
         return;
     }
     const QString value = _field->stringValue();
-    setText(hasFocus() ? value : ORVAWidgetControl::trimString(value, this, _trimMode));
-    _shownText = text();
-    if (alignment() & Qt::AlignLeft && !_showsEnd) {
-        home(false);
+    if (staysAsTyped(value)) {
+        if (isModified() && !isHandingOver()) {
+            return; // what was typed since still waits
+        }
     } else {
-        end(false);
+        const bool keepsPlace = this->keepsPlace();
+        setText(hasFocus() || isInterrupted() ? value : ORVAWidgetControl::trimString(value, this, _trimMode));
+        if (!keepsPlace && alignment() & Qt::AlignLeft && !_showsEnd) {
+            home(false);
+        } else if (!keepsPlace) {
+            end(false);
+        }
+        _valueOfText = value;
     }
+    _shownText = text();
     setModified(false);
+}
+
+/// After an interruption, unless the field holds something else now. What it makes of half a vector, or of half the
+/// list of a scene node, would be in the way of the rest.
+bool ORVALineEditWidget::staysAsTyped(const QString& value) const
+{
+    const bool isFreeText = qobject_cast<ORVAStringField*>(_field) && !_field->isInventorField();
+    const bool isMadeOfText = (isHandingOver() || value == _valueOfText) && (!isFreeText || says(value));
+    return isInterrupted() && (isMadeOfText || text().trimmed() == value.trimmed());
 }
 
 void ORVALineEditWidget::write(const QString& text)
@@ -70,6 +88,7 @@ void ORVALineEditWidget::write(const QString& text)
     _numberText = qobject_cast<ORVANumberField*>(_field) ? text : QString();
     asUser(_field)->setStringValue(orvaTypedValue(_field, _showsEnd && isModified() ? text.trimmed() : text));
     if (alive) {
+        _valueOfText = _field ? _field->stringValue() : QString();
         setModified(false);
     }
 }
@@ -98,7 +117,8 @@ void ORVALineEditWidget::updateFieldIfModified()
     if (isRefused) {
         refuse();
     }
-    if (isRefused || _trimMode != ORVAWidgetControl::TrimNone) {
+    // After an interruption the text may differ from the value.
+    if (isRefused || _trimMode != ORVAWidgetControl::TrimNone || (_field && text() != _field->stringValue())) {
         fieldChanged();
     }
     setModified(false);
@@ -146,7 +166,7 @@ void ORVALineEditWidget::paste()
 
 void ORVALineEditWidget::focusInEvent(QFocusEvent* event)
 {
-    if (_trimMode != ORVAWidgetControl::TrimNone) {
+    if (_trimMode != ORVAWidgetControl::TrimNone && !isModified()) {
         fieldChanged();
     }
     ORVALineEdit::focusInEvent(event);

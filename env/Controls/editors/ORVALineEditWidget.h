@@ -41,6 +41,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    bool staysAsTyped(const QString& value) const;
     void write(const QString& text);
     /// Goes back to what counts, and says why.
     void refuse();
@@ -50,6 +51,8 @@ private:
     QPointer<ORVAField> _field;
     /// What fieldChanged showed last, which may be cut short: a text that still says so stands for the whole value.
     QString _shownText;
+    /// What the field held when the text was shown or written. Scene nodes tell of it later.
+    QString _valueOfText;
     /// A number field's text that was written last.
     QString _numberText;
     ORVAWidgetControl::_trim _trimMode = ORVAWidgetControl::TrimNone;

@@ -93,6 +93,14 @@ bool ORVANumberValidator::read(const QString& text, double* number) const
     return false;
 }
 
+bool ORVANumberValidator::says(const QString& text, double number) const
+{
+    double read = 0;
+    // Single precision rounds fractions. Large whole numbers would be the same as their neighbours.
+    return this->read(text, &read) &&
+           (qFuzzyCompare(read, number) || (read != std::trunc(read) && float(read) == number));
+}
+
 bool ORVANumberValidator::isInRange(double number) const
 {
     using Whole = std::numeric_limits<int>;

@@ -26,6 +26,8 @@ public:
     /// False, without touching the number, when the text holds none, a broken one for a whole one, or one that is too
     /// large.
     bool read(const QString& text, double* number) const;
+    /// Whether the text says the number, as far as a Float field can hold it.
+    bool says(const QString& text, double number) const;
     /// Tells the user, beside the edit, why his text went.
     void explainRefusal(QWidget* edit, const QString& text) const;
 

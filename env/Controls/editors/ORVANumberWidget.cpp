@@ -90,8 +90,24 @@ ORVAStepButtons* ORVANumberWidget::addStepButtons(bool big)
 void ORVANumberWidget::fieldChanged()
 {
     if (_field) {
-        _lineEdit->showNumber(orvaNumberText(*_field, _format));
+        _lineEdit->showNumber(orvaNumberText(*_field, _format), typedFor(_field->doubleValue()));
     }
+}
+
+/// "19" may become 1973 in a field that starts at 1900. "2100" becomes nothing that ends at 2030.
+ORVALineEdit::Typed ORVANumberWidget::typedFor(double value) const
+{
+    double typed = 0;
+    if (!_lineEdit->isInterrupted() || !_validator->read(_lineEdit->text(), &typed)) {
+        return ORVALineEdit::Typed::Other;
+    }
+    // A Float field rounds its limits, too.
+    const bool isLowest = _field->hasMinValue() && float(value) == float(_field->minValue());
+    const bool isHighest = _field->hasMaxValue() && float(value) == float(_field->maxValue());
+    const bool isHalf = (isLowest && typed >= 0 && typed < value) || (isHighest && typed <= 0 && typed > value);
+    return _validator->says(_lineEdit->text(), value) ? ORVALineEdit::Typed::Same
+           : isHalf                                   ? ORVALineEdit::Typed::Half
+                                                      : ORVALineEdit::Typed::Other;
 }
 
 void ORVANumberWidget::updateField()

@@ -2,12 +2,12 @@
 
 #include "ORVAControlsExport.h"
 #include "ORVAFieldObserver.h"
+#include "ORVALineEdit.h"
 
 #include <QFrame>
 #include <QPointer>
 
 class ORVAField;
-class ORVALineEdit;
 class ORVANumberField;
 class ORVANumberValidator;
 class ORVAStepButtons;
@@ -45,6 +45,7 @@ protected:
 
 private:
     void init();
+    ORVALineEdit::Typed typedFor(double value) const;
     ORVAStepButtons* addStepButtons(bool big);
     /// Whether steps and drags end at the field's limits.
     bool staysInRange() const;

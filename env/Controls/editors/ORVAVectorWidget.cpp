@@ -119,7 +119,9 @@ void ORVAVectorWidget::fieldChanged()
         return;
     }
     for (size_t i = 0; i < _components.size(); ++i) {
-        _components[i]->showNumber(shownText(int(i)));
+        ORVALineEdit* const edit = _components[i];
+        const bool isAsTyped = edit->isInterrupted() && _validator->says(edit->text(), _field->value(int(i)));
+        edit->showNumber(shownText(int(i)), isAsTyped ? ORVALineEdit::Typed::Same : ORVALineEdit::Typed::Other);
     }
 }
 

@@ -1,15 +1,18 @@
 #include "FieldPanel.h"
+#include "ORVALineEdit.h"
 #include "ORVANumberField.h"
 #include "ORVAStepButtons.h"
 
 #include <map>
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QAbstractSlider>
 #include <QComboBox>
 #include <QDropEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QTabBar>
 
 namespace {
 
@@ -54,6 +57,10 @@ private slots:
     void openingChangesNothing();
     void typedTextArrivesOnce_data();
     void typedTextArrivesOnce();
+    void typedTextCountsForCommands();
+    void typingGoesOnWhereItWas();
+    void interruptionsShowWhatCounts();
+    void boxesTakeOnlyWhatWasTyped();
     void aWaitingRotationIsAppliedOnClosing();
     void unreadableTextIsTakenBack();
     void numbersAreShownAsTyped();
@@ -216,10 +223,6 @@ void TestFieldEditors::typedTextArrivesOnce()
     const bool comboBox = tag.endsWith(QLatin1String(" comboBox"));
     tag.remove(QStringLiteral(" comboBox"));
     for (const bool byReturn : {true, false}) {
-        // Boxes take a typed text when it is confirmed.
-        if (!byReturn && (comboBox || tag.startsWith(QLatin1String("ComboBox")))) {
-            continue;
-        }
         ORVAWidgetControl* control =
             _panel->open(QStringLiteral("%1 { name = x %2 } LineEdit { name = other }")
                              .arg(tag, comboBox ? QStringLiteral("comboBox = yes items { item one {} }") : QString()));
@@ -244,6 +247,177 @@ void TestFieldEditors::typedTextArrivesOnce()
         _panel->control("other")->setFocus();
         QCOMPARE(arrivals.text(), QStringLiteral("user ") + arrived);
     }
+}
+
+/// Tabs, tool buttons and keys leave the keyboard in the editor, and the user types on.
+void TestFieldEditors::typedTextCountsForCommands()
+{
+    for (const char* tag : {"LineEdit text { name = x }", "ComboBox text { name = x items { item tab {} } }"}) {
+        _panel->open(QStringLiteral("%1 TabView { name = tab Category One {} } ToolButton go { name = Tool } "
+                                    "Accel { key = F7 field = go }")
+                         .arg(QLatin1String(tag)));
+        auto* const edit = _panel->control("x")->widget();
+        edit->setFocus();
+        QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
+        const Arrivals arrivals(_panel->field("text"));
+        for (const char* way : {"tab", "Tool", "Key"}) {
+            QTest::keyClicks(edit, QLatin1String(way));
+            if (auto* const control = _panel->control(way)) {
+                auto* const bar = control->widget()->findChild<QTabBar*>();
+                QTest::mouseClick(bar ? bar : control->widget(), Qt::LeftButton, {}, {8, 8});
+            } else {
+                QTest::keyClick(edit, Qt::Key_F7);
+            }
+        }
+        QCOMPARE(arrivals.text(), QStringLiteral("user tab|user tabTool|user tabToolKey"));
+        QVERIFY(edit->hasFocus());
+    }
+}
+
+/// Neither a command nor a text that a script proposes moves the place or changes what stands before it.
+void TestFieldEditors::typingGoesOnWhereItWas()
+{
+    auto* const number = FieldPanel::part<QLineEdit>(_panel->open(
+        QStringLiteral("NumberEdit real { name = x } LineEdit { name = y } Accel { key = F7 field = go }")));
+    number->setFocus();
+    number->selectAll();
+    QTest::keyClicks(number, QStringLiteral("-"));
+    QTest::keyClick(number, Qt::Key_F7);
+    QTest::keyClicks(number, QStringLiteral("1.50"));
+    QTest::keyClick(number, Qt::Key_F7);
+    QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("-1.5"));
+    QTest::keyClicks(number, QStringLiteral("5"));
+
+    auto* const line = FieldPanel::part<QLineEdit>(_panel->control("y"));
+    line->setFocus();
+    QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("-1.505"));
+    QTest::keyClicks(line, QStringLiteral("ab"));
+    number->setFocus();
+    line->setText(QStringLiteral("scan_"));
+    line->setFocus();
+    QTest::keyClicks(line, QStringLiteral("1"));
+    QCOMPARE(line->text(), QStringLiteral("scan_1"));
+
+    auto* const box = FieldPanel::part<QComboBox>(
+        _panel->open(QStringLiteral("ComboBox real { name = x } Accel { key = F7 field = go }")));
+    box->setFocus();
+    box->lineEdit()->selectAll();
+    QTest::keyClicks(box, QStringLiteral("3."));
+    QTest::keyClick(box, Qt::Key_F7);
+    QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("3"));
+    QTest::keyClicks(box, QStringLiteral("25"));
+    QTest::keyClick(box, Qt::Key_Return);
+    QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("3.25"));
+    QCOMPARE(box->findText(QStringLiteral("3")), -1);
+
+    // Half a value may be none, or lie outside the limits.
+    static const struct
+    {
+        const char* tag;
+        const char* halves[2];
+        const char* value;
+    } halves[] = {{"LineEdit vector", {"1 2", " 3"}, "1 2 3"}, {"NumberEdit count", {"3", "5"}, "35"}};
+    for (const auto& row : halves) {
+        auto* const edit = FieldPanel::part<QLineEdit>(_panel->open(
+            QLatin1String(row.tag) +
+            QStringLiteral(" { name = x } LineEdit { name = y } Accel { key = F7 field = go }")));
+        qobject_cast<ORVANumberField*>(_panel->field("count"))->setMinValue(20);
+        edit->setFocus();
+        edit->selectAll();
+        for (const char* half : row.halves) {
+            QTest::keyClicks(edit, QLatin1String(half));
+            QTest::keyClick(edit, Qt::Key_F7);
+        }
+        _panel->control("y")->setFocus();
+        QCOMPARE(_panel->field(QByteArray(row.tag).split(' ')[1])->stringValue(), QLatin1String(row.value));
+    }
+
+    auto* const table = FieldPanel::part<QAbstractItemView>(_panel->open(QStringLiteral(
+        "ListView { name = x layout = e rowSeparator = ! values = A!b } Accel { key = F7 field = go }")));
+    table->edit(table->model()->index(0, 0));
+    auto* const cell = table->findChild<QLineEdit*>();
+    QTest::keyClicks(cell, QStringLiteral("1"));
+    QTest::keyClick(cell, Qt::Key_F7);
+    QVERIFY(cell->hasFocus());
+}
+
+/// What a listener or the field's limits make of the text is seen at once, and what is typed after it counts, too.
+void TestFieldEditors::interruptionsShowWhatCounts()
+{
+    auto* const number = FieldPanel::part<QLineEdit>(_panel->open(
+        QStringLiteral("NumberEdit level { name = x } LineEdit text { name = y } Accel { key = F7 field = go }")));
+    number->setFocus();
+    number->selectAll();
+    QTest::keyClicks(number, QStringLiteral("15"));
+    QTest::keyClick(number, Qt::Key_F7);
+    QCOMPARE(number->text(), QStringLiteral("1"));
+    QTest::keyClicks(number, QStringLiteral("5"));
+    number->selectAll();
+    QTest::keyClick(number, Qt::Key_F7);
+    QTest::keyClicks(number, QStringLiteral("0"));
+    QCOMPARE(number->text(), QStringLiteral("0"));
+
+    // Qt takes a text for unmodified that has as many steps to undo as the one that was handed over.
+    auto* const line = FieldPanel::part<QLineEdit>(_panel->control("y"));
+    line->setFocus();
+    line->clear();
+    QTest::keyClicks(line, QStringLiteral("one"));
+    QTest::keyClick(line, Qt::Key_F7);
+    QTest::keyClick(line, Qt::Key_Z, Qt::ControlModifier);
+    QTest::keyClicks(line, QStringLiteral("two"));
+    number->setFocus();
+    QCOMPARE(_panel->field("text")->stringValue(), QStringLiteral("two"));
+
+    auto* const large = FieldPanel::part<QLineEdit>(
+        _panel->open(QStringLiteral("NumberEdit real { name = x step = 1 } Accel { key = F7 field = go }")));
+    large->setFocus();
+    large->selectAll();
+    QTest::keyClicks(large, QStringLiteral("201234567"));
+    QTest::keyClick(large, Qt::Key_F7);
+    QTest::keyClick(large, Qt::Key_Up);
+    QCOMPARE(large->text(), QStringLiteral("201234568"));
+
+    for (const bool byControl : {true, false}) {
+        ORVAWidgetControl* const control =
+            _panel->open(QStringLiteral("LineEdit text { name = x } Accel { key = F7 field = go }"));
+        auto* const emptied = FieldPanel::part<ORVALineEdit>(control);
+        QString taken;
+        const auto connection = connect(emptied, &ORVALineEdit::lostFocus, this, [&] {
+            taken += emptied->text();
+            if (byControl) {
+                QMetaObject::invokeMethod(control, "setText", Q_ARG(QString, QString()));
+            } else {
+                _panel->field("text")->setStringValue(QString());
+            }
+        });
+        emptied->setFocus();
+        emptied->selectAll();
+        for (const char* text : {"ab", "cd"}) {
+            QTest::keyClicks(emptied, QLatin1String(text));
+            QTest::keyClick(emptied, Qt::Key_F7);
+        }
+        disconnect(connection);
+        QCOMPARE(taken, QStringLiteral("abcd"));
+    }
+}
+
+/// Scripts may show another text than that of the field, and who types may look into the list.
+void TestFieldEditors::boxesTakeOnlyWhatWasTyped()
+{
+    ORVAWidgetControl* const control = _panel->open(QStringLiteral("ComboBox text { name = x } LineEdit { name = y }"));
+    const Arrivals arrivals(_panel->field("text"));
+    auto* const box = FieldPanel::part<QComboBox>(control);
+    box->setFocus();
+    QMetaObject::invokeMethod(control, "setItems", Q_ARG(QStringList, QStringList(QStringLiteral("other"))));
+    QCOMPARE(box->currentText(), QStringLiteral("other"));
+    _panel->control("y")->setFocus();
+    box->setFocus();
+    QTest::keyClick(box, Qt::Key_N);
+    box->showPopup();
+    box->hidePopup();
+    QMetaObject::invokeMethod(control, "setItems", Q_ARG(QStringList, QStringList(QStringLiteral("other"))));
+    _panel->control("y")->setFocus();
+    QCOMPARE(arrivals.text(), QString());
 }
 
 void TestFieldEditors::aWaitingRotationIsAppliedOnClosing()

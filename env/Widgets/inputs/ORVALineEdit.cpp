@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 #include <QPainter>
+#include <QPointer>
 #include <QRegularExpression>
 #include <QStyle>
 #include <QStyleOptionFrame>
@@ -11,6 +12,12 @@ ORVALineEdit::ORVALineEdit(QWidget* parent, int minimumLength, const QString& na
 {
     setObjectName(name);
     connect(this, &QLineEdit::returnPressed, this, &ORVALineEdit::adjustView);
+    connect(this, &QLineEdit::textEdited, this, [this](const QString& text) {
+        // Qt compares the numbers of steps that can be undone. Other text may have as many.
+        if (_isInterrupted && !isModified() && text != _countingText) {
+            setModified(true);
+        }
+    });
 }
 
 void ORVALineEdit::adjustView()
@@ -20,15 +27,48 @@ void ORVALineEdit::adjustView()
     }
 }
 
-void ORVALineEdit::setText(const QString& text)
+void ORVALineEdit::interrupt()
 {
-    if (text != this->text()) {
-        QLineEdit::setText(text);
-        adjustView();
+    // "-" may become a number. A dialog that opens upon the text interrupts again.
+    if (_isHandingOver || !hasAcceptableInput()) {
+        return;
+    }
+    const QPointer<ORVALineEdit> alive(this);
+    _isInterrupted = true;
+    _isHandingOver = true;
+    emit lostFocus();
+    if (alive) {
+        _isHandingOver = false;
     }
 }
 
-void ORVALineEdit::showNumber(const QString& number)
+bool ORVALineEdit::says(const QString& value) const
+{
+    return text().simplified().compare(value.simplified(), Qt::CaseInsensitive) == 0 || '"' + text() + '"' == value;
+}
+
+void ORVALineEdit::setText(const QString& text)
+{
+    if (text == this->text()) {
+        return;
+    }
+    const bool keepsPlace = this->keepsPlace();
+    const int start = hasSelectedText() ? selectionStart() : cursorPosition();
+    const int end = start + selectedText().size();
+    const bool isAtEnd = end == this->text().size();
+    QLineEdit::setText(text);
+    if (!keepsPlace) {
+        adjustView();
+        return;
+    }
+    // With the cursor at its start, a selection leaves the beginning of a long text in sight.
+    setCursorPosition(isAtEnd ? text.size() : end);
+    if (start < end) {
+        cursorBackward(true, cursorPosition() - start);
+    }
+}
+
+void ORVALineEdit::showNumber(const QString& number, Typed typed)
 {
     // Never narrower again: the panel would move with every value.
     if (number.size() > qMax(_minimumLength, _longestNumber.size())) {
@@ -37,7 +77,10 @@ void ORVALineEdit::showNumber(const QString& number)
     }
     _number = number;
     _fittedNumber = fitted(number);
-    setText(_fittedNumber);
+    _isHalfNumber = typed == Typed::Half;
+    if (typed == Typed::Other) {
+        setText(_fittedNumber);
+    }
     setModified(false);
 }
 
@@ -114,6 +157,9 @@ void ORVALineEdit::resizeEvent(QResizeEvent* event)
 
 void ORVALineEdit::setModified(bool on)
 {
+    if (!on) {
+        _countingText = text();
+    }
     if (on != isModified()) {
         QLineEdit::setModified(on);
         update();
@@ -128,6 +174,7 @@ void ORVALineEdit::keyPressEvent(QKeyEvent* event)
         emit returnRefused();
         return;
     }
+    _isInterrupted = _isInterrupted && !isReturn;
     showAllDigits();
     QLineEdit::keyPressEvent(event);
 }
@@ -135,7 +182,7 @@ void ORVALineEdit::keyPressEvent(QKeyEvent* event)
 void ORVALineEdit::paintEvent(QPaintEvent* event)
 {
     QLineEdit::paintEvent(event);
-    if (_marksChanges && isModified() && !isReadOnly()) {
+    if (_marksChanges && (isModified() || _isHalfNumber) && !isReadOnly()) {
         QPainter(this).fillRect(rect(), changeTint());
     }
 }
@@ -143,13 +190,18 @@ void ORVALineEdit::paintEvent(QPaintEvent* event)
 void ORVALineEdit::focusOutEvent(QFocusEvent* event)
 {
     // The edit's own context menu goes on with the text as it stands.
-    const bool isLeft = event->reason() != Qt::PopupFocusReason;
+    const bool isInterrupted =
+        event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::MenuBarFocusReason;
+    const bool isLeft = event->reason() != Qt::PopupFocusReason && !isInterrupted;
     if (isLeft) {
+        _isInterrupted = false;
         adjustView();
     }
     QLineEdit::focusOutEvent(event);
-    if (isLeft) {
-        if (!_number.isNull() && showsNumber()) {
+    if (isInterrupted) {
+        interrupt();
+    } else if (isLeft) {
+        if (!_number.isNull() && !isModified()) {
             showNumber(_number);
         }
         emit lostFocus();

@@ -11,6 +11,8 @@ class ORVAWIDGETS_EXPORT ORVALineEdit : public QLineEdit
 {
     Q_OBJECT
 public:
+    enum class Typed { Other, Same, Half };
+
     ORVALineEdit(QWidget* parent, int minimumLength, const QString& name = QString());
 
     /// Shows the beginning of a long text whenever nobody edits it.
@@ -19,11 +21,27 @@ public:
     virtual void setText(const QString& text);
     /// Shows a number with the digits that there is room for: cut off at the edge it would read as another. Who edits
     /// it gets them all.
-    void showNumber(const QString& number);
+    ///
+    /// After an interruption a text stays that was typed for the same number, or as half of one within the limits of
+    /// its field. The half is tinted.
+    void showNumber(const QString& number, Typed typed = Typed::Other);
     /// Whether the text still is what showNumber() made of its number.
     bool showsNumber() const { return !isModified() && text() == _fittedNumber; }
     /// Tints the text from the user's first change until setModified(false): so long it counts nowhere.
     void setMarksChanges(bool on) { _marksChanges = on; }
+    bool marksChanges() const { return _marksChanges; }
+    /// Hands over what was typed, as when the user leaves. He goes on where he was.
+    void interrupt();
+    /// From interrupt() until the user leaves or presses Return.
+    bool isInterrupted() const { return _isInterrupted; }
+    bool isHandingOver() const { return _isHandingOver; }
+    /// Whether the text is the value but for what others do to it: scripts take the blank off that was typed before the
+    /// next word, or write capitals, and scenes add quotes.
+    bool says(const QString& value) const;
+    /// Whether he was interrupted in a text that says the value already.
+    bool isAsTyped(const QString& value) const { return _isInterrupted && says(value); }
+    /// Whether a new text leaves him where he was interrupted. What he selected in the text of a field he may replace.
+    bool keepsPlace() const { return _isInterrupted && (hasSelectedText() ? _marksChanges : cursorPosition() > 0); }
     /// Shows on light and on dark grounds.
     static QColor changeTint() { return {255, 165, 0, 70}; }
     void setModified(bool on);
@@ -32,7 +50,8 @@ public:
 signals:
     /// In place of returnPressed(), when the validator does not accept the text.
     void returnRefused();
-    /// Whenever the focus leaves, also from a text that the validator does not accept.
+    /// Whenever the focus leaves, also from a text that the validator does not accept. At an interruption such a text
+    /// still waits.
     void lostFocus();
 
 public slots:
@@ -55,6 +74,10 @@ private:
     QString _number;
     QString _fittedNumber;
     QString _longestNumber;
+    QString _countingText;
+    bool _isInterrupted = false;
+    bool _isHandingOver = false;
+    bool _isHalfNumber = false;
     bool _showLeftSide = false;
     bool _marksChanges = false;
 };
