@@ -60,6 +60,13 @@ public:
             this->removeFinishCallback(dragFinishedCB, &_proxy);
         }
         this->unregisterDevice(&_spacemouse);
+        // A dragger that is still held would look for this viewer when it goes. The scene has left the viewer already.
+        SoHandleEventAction* const action = this->getSceneManager()->getHandleEventAction();
+        if (SoNode* const grabber = action->getGrabber()) {
+            const SoMouseButtonEvent release = releaseAt(SbVec2s(0, 0));
+            action->setEvent(&release);
+            action->apply(grabber);
+        }
     }
 
     /// For an SoCallback node ahead of the scene, with the area as user data.
@@ -223,12 +230,18 @@ private:
             return;
         }
         if (std::exchange(_isPressed, isPress && !isNavigating()) && (isPress || isNavigating())) {
-            SoMouseButtonEvent release;
-            release.setButton(SoMouseButtonEvent::BUTTON1);
-            release.setState(SoButtonEvent::UP);
-            release.setPosition(event->getPosition());
+            const SoMouseButtonEvent release = releaseAt(event->getPosition());
             this->getSceneManager()->processEvent(&release);
         }
+    }
+
+    static SoMouseButtonEvent releaseAt(const SbVec2s& position)
+    {
+        SoMouseButtonEvent release;
+        release.setButton(SoMouseButtonEvent::BUTTON1);
+        release.setState(SoButtonEvent::UP);
+        release.setPosition(position);
+        return release;
     }
 
     /// On a scaled screen SoQt rounds the scale down, and makes the view larger by it than its window.

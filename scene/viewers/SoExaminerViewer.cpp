@@ -63,9 +63,18 @@ protected:
 
     void openPopupMenu(const SbVec2s position) override
     {
-        // SoQt returns only when the menu has closed.
-        QTimer::singleShot(0, &_recordAction, [this] { extendOpenMenu(); });
-        SceneArea::openPopupMenu(position);
+        // SoQt returns only when the menu has closed. Meanwhile the viewer may go, but not within an event of its own.
+        // The event of a shortcut waits for the end of a computation as clicks do. A deferred deletion might never come
+        // in a program that computes again and again.
+        _menuAction.disconnect();
+        QObject::connect(&_menuAction, &QAction::triggered, &_menuAction, [this, position] {
+            // A busy program gets several clicks at once.
+            if (!QApplication::activePopupWidget()) {
+                QTimer::singleShot(0, &_recordAction, [this] { extendOpenMenu(); });
+                SceneArea::openPopupMenu(position);
+            }
+        });
+        QCoreApplication::postEvent(&_menuAction, new QShortcutEvent(QKeySequence(), 0));
     }
 
 private:
@@ -135,6 +144,7 @@ private:
 
     SoExaminerViewer& _node;
     QAction _recordAction;
+    QAction _menuAction;
     std::unique_ptr<FrameRecorder> _recorder;
     double _padTime = 0;
 };

@@ -320,16 +320,18 @@ void TestViewer::recordingsOutliveTheirViewer()
     QGLWidget* const view = glWidget(window);
     QVERIFY(view);
     QTimer user;
-    connect(&user, &QTimer::timeout, [] {
+    connect(&user, &QTimer::timeout, [&user] {
         auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
         QAction* const last = menu ? menu->actions().constLast() : nullptr;
         if (last && last->text() == QLatin1String("Record Movie")) {
+            user.stop();
             last->trigger();
             menu->close();
         }
     });
     user.start(10);
     QTest::mouseClick(view, Qt::RightButton);
+    QTRY_VERIFY(!user.isActive());
     QTest::qWait(200); // for a frame
 
     orvaPrefs->setVariable(QStringLiteral("ScreenshotPath"), _environment->path(QStringLiteral("gallery")));

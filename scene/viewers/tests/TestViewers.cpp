@@ -101,7 +101,7 @@ public:
         QCoreApplication::sendEvent(glWidget(), &event);
     }
 
-    void drag(QPoint from, QPoint to) const
+    void hold(QPoint from, QPoint to) const
     {
         QTest::mousePress(glWidget(), Qt::LeftButton, Qt::NoModifier, from);
         for (int step = 1; step <= 10; ++step) {
@@ -112,6 +112,11 @@ public:
             QCoreApplication::sendEvent(glWidget(), &event);
             QTest::qWait(5);
         }
+    }
+
+    void drag(QPoint from, QPoint to) const
+    {
+        hold(from, to);
         // A viewer that is let go in full motion keeps spinning.
         QTest::qWait(200);
         QTest::mouseRelease(glWidget(), Qt::LeftButton, Qt::NoModifier, to);
@@ -130,7 +135,10 @@ public:
             }
         });
         poll.start(50);
+        // A busy program gets several clicks at once.
         QTest::mouseClick(glWidget(), Qt::RightButton);
+        QTest::mouseClick(glWidget(), Qt::RightButton);
+        QTRY_VERIFY(!poll.isActive());
         QTest::qWait(200);
     }
 
@@ -373,6 +381,16 @@ void TestViewers::aDragMayLoseItsRelease()
     auto* const dragger = static_cast<SoDragger*>(InvGroupGetChildAtIndex(viewer.node, 0));
     QVERIFY(!dragger->isActive.getValue());
     QVERIFY(dragger->getMotionMatrix() != SbMatrix::identity());
+
+    for (const char* type : {"SoExaminerViewer", "SoRenderArea"}) {
+        const ViewerWindow closed(type, "HandleBoxDragger {}");
+        const auto* const held = static_cast<SoDragger*>(InvGroupGetChildAtIndex(closed.node, 0));
+        InvNodeSetFieldValue(closed.node, "viewing", "FALSE");
+        closed.hold(QPoint(200, 200), QPoint(250, 200));
+        QVERIFY(held->isActive.getValue());
+        InvViewerNodeDeleteViewer(closed.node, closed.viewer);
+        QVERIFY2(!held->isActive.getValue(), type);
+    }
 }
 
 void TestViewers::lastFrameStaysWhileNodesGiveUp()
