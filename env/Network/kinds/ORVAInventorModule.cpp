@@ -10,6 +10,7 @@
 #include "ORVANetwork.h"
 #include "ORVANetworkCommands.h"
 #include "ORVASoNodeField.h"
+#include "ORVAStringField.h"
 #include "ORVAUndoManager.h"
 #include "sceneBridge.h"
 
@@ -25,6 +26,10 @@ const QStringList groupTypes = {QStringLiteral("SoGroup"),      QStringLiteral("
                                 QStringLiteral("SoToggle"),     QStringLiteral("SoSwitch"),
                                 QStringLiteral("SoLOD"),        QStringLiteral("SoLevelOfDetail"),
                                 QStringLiteral("SoAnnotation"), QStringLiteral("SoTransformSeparator")};
+
+/// VRML groups list their children in a field, too.
+constexpr std::pair<const char*, const char*> listFields[] = {
+    {"SoVRMLParent", "children"}, {"SoVRMLSwitch", "choice"}, {"SoVRMLLOD", "level"}};
 
 const QString viewerWindow = QStringLiteral("_viewer");
 const QString materialEditorWindow = QStringLiteral("_materialeditor");
@@ -292,8 +297,12 @@ void ORVAInventorModule::fieldConnected(ORVAField* field)
             _visual->insertInputConnector(at, free);
         }
     }
+    void* const node = nodeOf(field->connectedField());
+    if (_restoringConnection) {
+        removeCopiesOf(node);
+    }
     ++_childCount;
-    InvGroupInsertChild(_object, nodeOf(field->connectedField()), entry / 2);
+    InvGroupInsertChild(_object, node, entry / 2);
     if (!_restoringConnection) {
         updateLayout();
     }
@@ -458,6 +467,50 @@ void ORVAInventorModule::deleteChildren()
 }
 
 // --- network file ----------------------------------------------------------------------------------------------------
+
+void ORVAInventorModule::storeToTree(ORVATree* root)
+{
+    ORVAKXModule::storeToTree(root);
+    const ORVATree* const fields = root->getChild(root->count() - 1)->findLocal(QStringLiteral("fields"));
+    for (const auto& [type, name] : listFields) {
+        ORVATree* const list = _childCount > 0 ? fields->findLocal(QLatin1String(name)) : nullptr;
+        if (list && InvNodeIsDerivedFrom(_object, type)) {
+            list->setValue(childrenBesideInputs(name));
+        }
+    }
+}
+
+QString ORVAInventorModule::childrenBesideInputs(const char* listField)
+{
+    QSet<void*> shown;
+    for (int i = 0; i < _childCount; ++i) {
+        shown.insert(childAtIndex(i)->value());
+    }
+    void* const others = InvCreateNodeFromName(InvNodeGetType(_object));
+    InvNodeRef(others);
+    for (int i = 0; i < InvGroupGetNumChildren(_object); ++i) {
+        void* const child = InvGroupGetChildAtIndex(_object, i);
+        if (!shown.contains(child) && !InvNodeIsDerivedFrom(child, "SoDummy")) {
+            InvGroupAddChild(others, child);
+        }
+    }
+    ORVAStringField list(nullptr);
+    list.setInventorField(static_cast<SoField*>(InvNodeGetField(others, listField)));
+    const QString text = list.stringValue();
+    InvNodeUnref(others);
+    return text;
+}
+
+/// Older files hold them in the field that lists the children.
+void ORVAInventorModule::removeCopiesOf(void* node)
+{
+    const char* const name = InvNodeGetName(node);
+    for (int i = InvGroupGetNumChildren(_object) - 1; *name && i >= _childCount; --i) {
+        if (qstrcmp(InvNodeGetName(InvGroupGetChildAtIndex(_object, i)), name) == 0) {
+            InvGroupRemoveChildAtIndex(_object, i);
+        }
+    }
+}
 
 void ORVAInventorModule::storeConnectionsToTree(ORVATree* connections, bool onlySelected)
 {

@@ -28,6 +28,7 @@ public:
     bool setup(const QString& type, ORVATree* stored) override;
     void setName(const QString& name) override;
     void setupFinished() override;
+    void storeToTree(ORVATree* root) override;
     void storeConnectionsToTree(ORVATree* connections, bool onlySelected) override;
     void restoreFieldConnection(
         const QString& fieldName, const QString& source, const ORVAModuleNameTable* nameTable, ORVATree* tree) override;
@@ -79,6 +80,9 @@ private:
     bool hasMaterialEditor();
     /// Position in the row of free entries and children; -1 for any other field.
     int entryOf(ORVAField* field) const;
+    /// All children of a VRML group, as the text of the field that lists them, but for those that the inputs show.
+    QString childrenBesideInputs(const char* listField);
+    void removeCopiesOf(void* node);
     static void sonodeChangedCB(void* module, ORVAField* field);
 
     void* _object = nullptr;

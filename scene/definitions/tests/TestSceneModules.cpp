@@ -10,6 +10,7 @@ class TestSceneModules : public QObject
 private slots:
     void initTestCase();
     void allCanBeCreatedSavedAndLoaded();
+    void writtenChildrenStayBesideInputs();
     void sceneIsAssembled();
 
 private:
@@ -27,6 +28,7 @@ void TestSceneModules::initTestCase()
 void TestSceneModules::allCanBeCreatedSavedAndLoaded()
 {
     ORVANetwork network;
+    ORVAField* const cone = network.createModule(QStringLiteral("SoCone"))->field(QStringLiteral("self"));
     int numModules = 0;
     const QStringList names = ORVAModuleDatabase::self()->getAllModules(true).keys();
     for (const QString& name : names) {
@@ -37,6 +39,9 @@ void TestSceneModules::allCanBeCreatedSavedAndLoaded()
         ORVAModule* module = network.createModule(name);
         QVERIFY2(module && module->isValid(), qPrintable(name));
         QCOMPARE(NetworkEnvironment::takeMessages(), QString());
+        if (auto* group = qobject_cast<ORVAInventorModule*>(module); group && group->isGroup()) {
+            group->addChild(cone);
+        }
         ++numModules;
     }
     QVERIFY2(numModules > 200, qPrintable(QString::number(numModules)));
@@ -53,6 +58,28 @@ void TestSceneModules::allCanBeCreatedSavedAndLoaded()
     const QRegularExpression roundingError(QStringLiteral("-?[0-9.]+e-07"));
     const auto textOf = [&](const QString& file) { return NetworkEnvironment::read(file).replace(roundingError, "0"); };
     QCOMPARE(textOf(second).split('\n'), textOf(first).split('\n'));
+}
+
+/// The file is an older one, which holds a copy of the input, too.
+void TestSceneModules::writtenChildrenStayBesideInputs()
+{
+    const QString file = _environment->write(
+        QStringLiteral("children.orva"),
+        "network {}\n"
+        "module SoCone { fields { instanceName = cone } }\n"
+        "module SoVRMLGroup { fields { instanceName = mixed children = \"[ DEF cone Cone { }, Sphere { } ]\" } }\n"
+        "module SoVRMLGroup { fields { instanceName = written children = \"Sphere { }\" } }\n"
+        "connections { mixed.children = cone.self }\n");
+    for (int i = 0; i < 2; ++i) {
+        ORVANetwork network;
+        QVERIFY(network.loadFromFile(file));
+        void* const mixed = network.lookupModule(QStringLiteral("mixed"))->internalModule();
+        QCOMPARE(InvGroupGetNumChildren(mixed), 2);
+        QCOMPARE(InvNodeGetType(InvGroupGetChildAtIndex(mixed, 1)), "Sphere");
+        QCOMPARE(InvGroupGetNumChildren(network.lookupModule(QStringLiteral("written"))->internalModule()), 1);
+        QVERIFY(network.saveToFile(file));
+        QVERIFY(!NetworkEnvironment::read(file).contains("DEF"));
+    }
 }
 
 void TestSceneModules::sceneIsAssembled()
