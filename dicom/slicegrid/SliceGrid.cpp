@@ -46,6 +46,54 @@ template <class Function> bool isOfPlace(const std::vector<std::vector<Image>>& 
     });
 }
 
+/// Whether a tag parts the images of all places alike, so many with the first value, so many with the next. Places that
+/// lack images cannot tell.
+bool isOrder(const std::vector<std::vector<Image>>& places, size_t times, size_t tag)
+{
+    std::set<std::vector<size_t>> patterns;
+    for (const std::vector<Image>& place : places) {
+        std::map<Value, size_t> counts;
+        for (const Image& image : place) {
+            ++counts[image.values[tag]];
+        }
+        std::vector<size_t> pattern;
+        for (const auto& [value, count] : counts) {
+            pattern.push_back(count);
+        }
+        if (place.size() == times) {
+            patterns.insert(pattern);
+        }
+    }
+    return patterns.size() == 1;
+}
+
+bool isEarlier(const Image& one, const Image& other)
+{
+    return one.values < other.values;
+}
+
+/// In the order of the other tags.
+TimePoints timePointsWithout(const std::vector<size_t>& tags, std::vector<std::vector<Image>> places)
+{
+    for (std::vector<Image>& place : places) {
+        for (size_t i = 0; i < place.size(); ++i) {
+            for (const size_t tag : tags) {
+                place[i].values[tag] = {};
+            }
+            place[i].index = i;
+        }
+        std::stable_sort(place.begin(), place.end(), isEarlier);
+    }
+    const TimePoints found = timePointsOf(places);
+    TimePoints timePoints = found;
+    for (size_t p = 0; p < places.size(); ++p) {
+        for (size_t i = 0; i < places[p].size(); ++i) {
+            timePoints.ofPlaces[p][places[p][i].index] = found.ofPlaces[p][i];
+        }
+    }
+    return timePoints;
+}
+
 } // namespace
 
 const std::vector<uint32_t> sizeTags = {
@@ -147,6 +195,26 @@ TimePoints timePointsOf(const std::vector<std::vector<Image>>& places)
         refine(labels, places, fullest, round(places.size()));
     } else if (isOfPlace(places, round(times))) {
         refine(labels, places, fullest, numberInRound(times));
+    }
+
+    const bool areToldApart = std::all_of(labels.begin(), labels.end(), [](const auto& place) {
+        return std::set<std::vector<Value>>(place.begin(), place.end()).size() == place.size();
+    });
+    // Who calls may have another order than that of the values.
+    const bool areByValues = std::all_of(places.begin(), places.end(), [](const std::vector<Image>& place) {
+        return std::is_sorted(place.begin(), place.end(), isEarlier);
+    });
+    // Some scanners number the acquisitions within a time point at random. Other tags alone, such as rounded times, may
+    // part the places in different ways and still be in order.
+    static const auto acquisitionNumber = std::find(timeTags.begin(), timeTags.end(), 0x00200012) - timeTags.begin();
+    if (!areToldApart && areByValues && !isOrder(places, times, size_t(acquisitionNumber))) {
+        std::vector<size_t> disorderly;
+        for (size_t tag = 0; tag < largest->front().values.size(); ++tag) {
+            if (!isOrder(places, times, tag)) {
+                disorderly.push_back(tag);
+            }
+        }
+        return timePointsWithout(disorderly, places);
     }
 
     // Of images that agree in these, the first of each place belong together, if the places that have any have as many.

@@ -33,6 +33,7 @@ struct Image
 {
     std::vector<Value> values; ///< of the same tags for all images, beginning with those above
     double instance = 0;       ///< its number in the series
+    size_t index = 0;          ///< for the sorting in here
 };
 
 /// To which time point each image of each place belongs, from 0.

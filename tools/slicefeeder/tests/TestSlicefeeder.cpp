@@ -527,6 +527,20 @@ TEST_F(Slicefeeder, TagsDecideWhatBelongsTogether)
     }
 }
 
+TEST_F(Slicefeeder, AnOwnOrderHoldsWhereOtherTagsDisagree)
+{
+    for (const int time : {0, 1}) {
+        for (const int z : {0, 1, 2}) {
+            slice(
+                z, {{DCM_AcquisitionNumber, std::to_string(19 + (z + time) / 2)},
+                    {DCM_InstanceNumber, std::to_string(10 * z + 5 - 3 * time)},
+                    {DCM_FlipAngle, std::to_string(8 + time)}});
+        }
+    }
+    EXPECT_EQ(feed({"-ian", "-iin", "-sort", "(0018,1314)"}).status, 0);
+    EXPECT_EQ(volumes(), (Volumes{{1, 2, 3, 4, 5, 6}}));
+}
+
 TEST_F(Slicefeeder, SeriesOfAnExaminationAreNotMixed)
 {
     struct Series

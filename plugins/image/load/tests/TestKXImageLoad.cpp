@@ -383,8 +383,21 @@ TEST_F(KXImageLoad, everyVoxelStandsAtItsPlaceAndTime)
     const auto ofVoltage = [](int z, int t) {
         return Tags{{DCM_KVP, std::to_string(80 + 20 * t)}, {DCM_InstanceNumber, std::to_string(z)}};
     };
+    const auto ofAnyAcquisition = [](int z, int t) {
+        return Tags{
+            {DCM_AcquisitionNumber, std::to_string(22 - z * t % 2 * 3)},
+            {DCM_InstanceNumber, std::to_string(17 + 34 * z + t)}};
+    };
+    const auto numberedBackwards = [](int z, int t) {
+        return Tags{
+            {DCM_ContentTime, std::to_string(93000 + (z + t) / 2)},
+            {DCM_DiffusionBValue, std::to_string(500 * t)},
+            {DCM_InstanceNumber, std::to_string(12 - 4 * t - z)}};
+    };
     const Row rows[] = {
         {"numbers start anew", 1, ofPhase, {}, {2, 1, 0}},
+        {"acquisitions at random", 1, ofAnyAcquisition, {}, {0, 1, 2}},
+        {"whole seconds, numbered backwards", 1, numberedBackwards, {}, {0, 1, 2}},
         {"voltages of one moment", 1, ofVoltage, {}, {0, 1, 2}},
         {"one id", 1, withOneId, {}, {2, 1, 0}},
         {"a file is missing", 1, ofPhase, {{2, 1}}, {2, 0}},
