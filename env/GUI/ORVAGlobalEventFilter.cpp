@@ -9,6 +9,7 @@
 #include "ORVASecureTimer.h"
 #include "ORVAWidgetControl.h"
 #include "ORVAWindowControl.h"
+#include "Q3ListView.h"
 
 #include <algorithm>
 #include <QAbstractEventDispatcher>
@@ -19,6 +20,7 @@
 #include <QEventLoop>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMenuBar>
 #include <QMessageBox>
 #include <QMetaMethod>
 #include <QMouseEvent>
@@ -210,11 +212,32 @@ QLineEdit* lineOf(QWidget* editor)
     return box ? box->lineEdit() : qobject_cast<QLineEdit*>(editor);
 }
 
+/// The view in a cell of which the editor stands.
+QAbstractItemView* viewAround(const QWidget* editor)
+{
+    const QWidget* const viewport = editor ? editor->parentWidget() : nullptr;
+    return viewport ? qobject_cast<QAbstractItemView*>(viewport->parentWidget()) : nullptr;
+}
+
+/// A view whose cells can hand over what was typed and stay open. Others do that only when they close.
+Q3ListView* listTypedInto(const QWidget* editor)
+{
+    auto* const list = qobject_cast<Q3ListView*>(viewAround(editor));
+    return list && list->defaultRenameAction() == Q3ListView::Accept ? list : nullptr;
+}
+
 /// Editors hand over what was typed. The user may go on typing.
-void finishTyping(const QPointer<QWidget>& focus)
+void finishTyping(const QPointer<QWidget>& focus, const QObject* watched = nullptr)
 {
     if (auto* const line = qobject_cast<ORVALineEdit*>(lineOf(focus))) {
         line->interrupt();
+        return;
+    }
+    if (const QPointer<Q3ListView> list = listTypedInto(focus)) {
+        list->sendTypedText();
+        if (list && qobject_cast<const QMenuBar*>(watched)) {
+            list->setFocus(); // gets the keyboard back from the menu bar, which the closed editor of a cell could not
+        }
         return;
     }
     if (focus) {
@@ -250,19 +273,13 @@ bool isTypingElsewhere(const QObject* watched)
                                    ORVAWidgetControl::findControlForWidgetUpwards(widget) != control));
 }
 
-/// The editor of a cell hands its text over only when it closes, and with it ends the typing.
-bool isInCell(const QWidget* editor)
-{
-    const QWidget* const viewport = editor ? editor->parentWidget() : nullptr;
-    return viewport && qobject_cast<const QAbstractItemView*>(viewport->parentWidget());
-}
-
 /// Whether a command may follow. Tool buttons run theirs when they are let go, and a dialog that the typed text opens
 /// before would get that.
 bool mayStartCommand(const QObject* watched, QEvent::Type type)
 {
     if (type == QEvent::Shortcut) {
-        return !isInCell(QApplication::focusWidget());
+        const QWidget* const editor = QApplication::focusWidget();
+        return !viewAround(editor) || listTypedInto(editor);
     }
     const auto* const button = qobject_cast<const QToolButton*>(watched);
     const bool isForClicks = button && !button->menu() && !button->autoRepeat();
@@ -609,7 +626,7 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
     }
     if (mayStartCommand(watched, type) && isTypingElsewhere(watched)) {
         const QPointer<QObject> alive(watched);
-        finishTyping(QApplication::focusWidget());
+        finishTyping(QApplication::focusWidget(), watched);
         return !alive;
     }
     return false;

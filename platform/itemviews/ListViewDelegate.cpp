@@ -73,5 +73,14 @@ bool ListViewDelegate::eventFilter(QObject* editor, QEvent* event)
         emit closeEditor(qobject_cast<QWidget*>(editor), RevertModelCache);
         return false;
     }
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+    if (key == Qt::Key_Tab || key == Qt::Key_Backtab) {
+        // Before the next cell opens: a listener may build the list anew, or take it away.
+        if (const QPointer<QWidget> cell = _view->sendTypedText()) {
+            const ItemViewSignals::Hold hold(_view->_signals);
+            emit closeEditor(cell, key == Qt::Key_Tab ? EditNextItem : EditPreviousItem);
+        }
+        return true;
+    }
     return QStyledItemDelegate::eventFilter(editor, event);
 }

@@ -6,12 +6,16 @@
 
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPointer>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QToolTip>
 
 namespace {
+
+/// The property of a cell's editor with the text that listeners know already.
+constexpr const char* sentText = "sentText";
 
 QMouseEvent moved(const QMouseEvent* event, const QPoint& position)
 {
@@ -235,11 +239,11 @@ Q3ListViewItem* Q3ListView::currentItem() const
     return ListViewModel::itemOf(currentIndex());
 }
 
-void Q3ListView::setCurrentItem(Q3ListViewItem* item)
+void Q3ListView::setCurrentItem(Q3ListViewItem* item, int column)
 {
     const ItemViewSignals::Hold hold(_signals);
     bringUpToDate();
-    selectionModel()->setCurrentIndex(_model->indexOf(item), QItemSelectionModel::NoUpdate);
+    selectionModel()->setCurrentIndex(_model->indexOf(item, column), QItemSelectionModel::NoUpdate);
 }
 
 Q3ListViewItem* Q3ListView::selectedItem() const
@@ -266,10 +270,11 @@ void Q3ListView::setSelected(Q3ListViewItem* item, bool selected)
     }
     bringUpToDate();
     const QModelIndex index = _model->indexOf(item);
-    if (selected) {
-        selectionModel()->setCurrentIndex(index, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    const auto action = selected ? QItemSelectionModel::ClearAndSelect : QItemSelectionModel::Deselect;
+    if (selected && item != currentItem()) {
+        selectionModel()->setCurrentIndex(index, action | QItemSelectionModel::Rows);
     } else {
-        selectionModel()->select(index, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
+        selectionModel()->select(index, action | QItemSelectionModel::Rows); // an open cell stays open
     }
 }
 
@@ -416,7 +421,103 @@ void Q3ListView::currentChanged(const QModelIndex& current, const QModelIndex& p
 void Q3ListView::commitData(QWidget* editor)
 {
     const ItemViewSignals::Hold hold(_signals);
-    QTreeView::commitData(editor);
+    if (editor->property(sentText) != editor->property("text")) {
+        QTreeView::commitData(editor);
+    }
+}
+
+QPointer<QWidget> Q3ListView::sendTypedText()
+{
+    QWidget* const editor = indexWidget(currentIndex());
+    if (!editor || editor->property(sentText) == editor->property("text")) {
+        return editor;
+    }
+    const QString text = editor->property("text").toString();
+    const int column = currentIndex().column();
+    const Q3ListViewItemPointer item(currentItem());
+    editor->setProperty(sentText, text);
+    item.item()->setText(column, text);
+    executeDelayedItemsLayout(); // sorts
+    const QPointer<Q3ListView> alive(this);
+    keepTyping([&] {
+        sendFor(
+            item.item(), [this, column, text](Q3ListViewItem* renamed) { emit itemRenamed(renamed, column, text); });
+    });
+    QWidget* const open = alive ? indexWidget(currentIndex()) : nullptr;
+    return open && open->property(sentText).isValid() ? open : nullptr; // the listener may have opened another cell
+}
+
+void Q3ListView::keepTyping(const std::function<void()>& change)
+{
+    const auto* const line = qobject_cast<QLineEdit*>(indexWidget(currentIndex()));
+    if (!line || !line->hasFocus() || currentItem()->parent()) {
+        change();
+        return;
+    }
+    const QString typed = line->text();
+    const int start = line->hasSelectedText() ? line->selectionStart() : line->cursorPosition();
+    const int length = line->selectionLength();
+    const bool isModified = line->isModified();
+    const QVariant sent = line->property(sentText);
+    const int row = currentIndex().row();
+    const int column = currentIndex().column();
+    const auto textAt = [this, column](int place) { return _model->index(place, column).data().toString(); };
+    const QString above = textAt(row - 1);
+    const QString below = textAt(row + 1);
+    const Q3ListViewItemPointer item(currentItem());
+    const QStringList texts = item.item()->_texts;
+
+    const QPointer<Q3ListView> alive(this);
+    change();
+    if (!alive || item.item() || indexWidget(currentIndex())) {
+        return;
+    }
+    const ItemViewSignals::Hold hold(_signals);
+    bringUpToDate();
+    Q3ListViewItem* const there = ListViewModel::itemOf(_model->index(row, column));
+    Q3ListViewItem* again = there && there->_texts == texts ? there : firstChild();
+    while (again && again->_texts != texts) {
+        again = again->nextSibling();
+    }
+    if (!again && there) {
+        // A command may have changed this text, or others of the row; but another row may have moved here.
+        const QString now = there->text(column);
+        const bool areNeighboursSame = textAt(row - 1) == above && textAt(row + 1) == below;
+        const bool areOthersSame = there->_texts.mid(0, column) == texts.mid(0, column) &&
+                                   there->_texts.mid(column + 1) == texts.mid(column + 1);
+        const bool isSame = now == texts.value(column) || (areOthersSame && !now.isEmpty());
+        again = areNeighboursSame && isSame ? there : nullptr;
+    }
+    if (!again) {
+        setFocus();
+        return;
+    }
+    again->startRename(column);
+    if (auto* const reopened = qobject_cast<QLineEdit*>(indexWidget(currentIndex()))) {
+        reopened->setText(typed);
+        reopened->setSelection(start, length);
+        reopened->setModified(isModified);
+        reopened->setProperty(sentText, sent);
+    }
+}
+
+QModelIndex Q3ListView::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    if (action != MoveNext && action != MovePrevious) {
+        return QTreeView::moveCursor(action, modifiers);
+    }
+    constexpr Qt::ItemFlags wanted = Qt::ItemIsEnabled | Qt::ItemIsEditable;
+    const int step = action == MoveNext ? 1 : -1;
+    QModelIndex cell = currentIndex();
+    do {
+        int column = cell.column() + step;
+        if (column < 0 || column == columns()) {
+            cell = step > 0 ? indexBelow(cell) : indexAbove(cell);
+            column = step > 0 ? 0 : columns() - 1;
+        }
+        cell = cell.siblingAtColumn(column);
+    } while (cell.isValid() && (columnWidth(cell.column()) == 0 || (cell.flags() & wanted) != wanted));
+    return cell;
 }
 
 // Places

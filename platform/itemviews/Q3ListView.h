@@ -4,6 +4,7 @@
 #include "Q3ListViewItem.h"
 
 #include <QIcon>
+#include <QPointer>
 #include <QTreeView>
 
 class ListViewModel;
@@ -44,7 +45,7 @@ public:
     virtual void clear();
 
     Q3ListViewItem* currentItem() const;
-    void setCurrentItem(Q3ListViewItem* item);
+    void setCurrentItem(Q3ListViewItem* item, int column = 0);
     /// The selected item of the mode Single, else null.
     Q3ListViewItem* selectedItem() const;
     void setSelected(Q3ListViewItem* item, bool selected);
@@ -89,6 +90,10 @@ public:
     void setShowToolTips(bool show) { _showToolTips = show; }
     RenameAction defaultRenameAction() const { return _renameAction; }
     void setDefaultRenameAction(RenameAction action) { _renameAction = action; }
+    /// Sends what was typed into an open cell at once. Returns the cell's editor if it stays open.
+    QPointer<QWidget> sendTypedText();
+    /// Runs what may build the list anew. The user types on in the open cell if its row is still there.
+    void keepTyping(const std::function<void()>& change);
 
     /// By a position in the viewport.
     Q3ListViewItem* itemAt(const QPoint& viewportPosition) const;
@@ -165,6 +170,8 @@ protected:
     QRegion visualRegionForSelection(const QItemSelection& selection) const override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void commitData(QWidget* editor) override;
+    /// Tab in a cell goes to the next one that can be edited.
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
 
 private:
     friend class ListViewDelegate;

@@ -358,7 +358,7 @@ void Q3ListViewItem::startRename(int column)
     Q3ListView* view = listView();
     if (view && renameEnabled(column)) {
         view->ensureItemVisible(this);
-        view->setCurrentItem(this);
+        view->setCurrentItem(this, column);
         view->edit(view->_model->indexOf(this, column));
     }
 }

@@ -225,7 +225,8 @@ void ORVAListViewControl::fieldChanged()
         return;
     }
     _lastValue = text;
-    if (!_isUpdateDelayed) {
+    // Later, the user might type into another cell.
+    if (!_isUpdateDelayed || _listView->indexWidget(_listView->currentIndex())) {
         delayedFieldUpdate();
     } else if (!std::exchange(_updatePending, true)) {
         ORVASecureTimer::singleShot(rebuildDelay, this, &ORVAListViewControl::delayedFieldUpdate);
@@ -238,12 +239,30 @@ void ORVAListViewControl::delayedFieldUpdate()
     const Q3ListViewItem* const selected = _listView->selectedItem();
     const int position = selected && !selected->parent() ? _listView->itemPos(selected) : -1;
 
-    const QPointer<ORVAListViewControl> alive(this);
-    setupListItems();
-    setupToggleField(_checkItems.size());
-    if (alive && position >= 0) {
-        selectRowAt(position);
+    const auto update = [this, position, alive = QPointer<ORVAListViewControl>(this)] {
+        setupListItems();
+        setupToggleField(_checkItems.size());
+        if (alive && position >= 0) {
+            selectRowAt(position);
+        }
+    };
+    if (_listView->indexWidget(_listView->currentIndex()) && isStored()) {
+        _listView->keepTyping(update);
+    } else {
+        update();
     }
+}
+
+bool ORVAListViewControl::isStored() const
+{
+    QStringList shown;
+    for (Q3ListViewItem* item = _listView->firstChild(); item; item = item->nextSibling()) {
+        shown.append(ORVAScriptListViewItemWrapper(item).texts().join(_columnSeparator));
+    }
+    QStringList rows = splitRows(_lastValue, _rowSeparator).mid(1);
+    shown.sort();
+    rows.sort();
+    return shown == rows;
 }
 
 void ORVAListViewControl::selectRowAt(int position)
@@ -400,7 +419,7 @@ ORVAScriptListViewItem* ORVAListViewControl::currentItem()
 
 void ORVAListViewControl::setCurrentItem(ORVAScriptListViewItem* item)
 {
-    if (own(item)) {
+    if (own(item) && own(item) != _listView->currentItem()) {
         _listView->setCurrentItem(own(item));
     }
 }

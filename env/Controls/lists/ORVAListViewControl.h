@@ -146,6 +146,9 @@ private:
     bool mirrorsTicks() const { return _ready && _checkList && _toggleField; }
     void writeTicks();
     void selectRowAt(int position);
+    /// Whether the field has got the rows as the list shows them, in any order: a command has written them there, and
+    /// the user may be typing into the next cell.
+    bool isStored() const;
     Q3ListViewItem* own(ORVAScriptListViewItem* item) const;
     Q3ListViewItem* createInternalItem(Q3ListViewItem* parent, Q3ListViewItem* after, int id);
     Q3ListViewItem*

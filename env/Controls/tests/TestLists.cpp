@@ -20,6 +20,8 @@ private slots:
     void rowsComeFromAText_data();
     void rowsComeFromAText();
     void rowsFollowTheirField();
+    void typingGoesOn_data();
+    void typingGoesOn();
     void scriptsInsertItems_data();
     void scriptsInsertItems();
     void theUserRunsCommands_data() { languages(); }
@@ -173,6 +175,34 @@ void TestLists::rowsFollowTheirField()
     _panel->field("list")->setStringValue({});
     QCOMPARE(tree(), " y");
     QTRY_COMPARE(view()->childCount(), 0);
+}
+
+void TestLists::typingGoesOn_data()
+{
+    QTest::addColumn<QString>("command");
+    QTest::addColumn<QString>("notes");
+    const char* const store = "ctx.field('text').value = 'A@B;%1' + '@'.join(args[0].texts())";
+    QTest::newRow("rows built anew") << QString(store).arg("") << "1 2;1 23;";
+    QTest::newRow("row moved") << QString(store).arg("x@b;") << "1 2;1 23;";
+    QTest::newRow("another row came here")
+        << QString("note(args[0].text(0)); ctx.field('text').value = 'A@B;x@b;one@b'") << "1;one b;one b;";
+    QTest::newRow("command opens next cell")
+        << QString("args[1] or args[0].startRename(1) or ctx.control('x').setSelected(args[0], True)") << "1 2;1 23;";
+}
+
+void TestLists::typingGoesOn()
+{
+    QFETCH(QString, command);
+    QVERIFY(open(
+        "ListView text { name = x layout = \"e,e\" rowSeparator = \";\" itemRenamedCommand = \"py:" + command +
+        "\" } Accel { key = F7 command = \"py:note(*ctx.control('x').lastItem().texts())\" }"));
+    _panel->field("text")->setStringValue("A@B;a@b");
+    view()->firstChild()->startRename(0);
+    for (const auto& [text, key] : {std::pair("1", Qt::Key_Tab), {"2", Qt::Key_F7}, {"3", Qt::Key_F7}}) {
+        QTest::keyClicks(QApplication::focusWidget(), text);
+        QTest::keyClick(QApplication::focusWidget(), key);
+    }
+    QTEST(notes(), "notes");
 }
 
 void TestLists::scriptsInsertItems_data()

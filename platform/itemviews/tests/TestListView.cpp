@@ -230,7 +230,7 @@ void TestListView::listenersMayRebuildAndDelete_data()
     QTest::addColumn<bool>("deletesView");
     for (const char* signal :
          {"selectionChanged", "currentChanged", "clicked", "doubleClicked", "returnPressed", "expanded", "itemRenamed",
-          "contextMenuRequested", "toggled"}) {
+          "itemRenamed by Tab", "contextMenuRequested", "toggled"}) {
         QTest::newRow(qPrintable(QString(signal) + " rebuilds")) << signal << false;
         QTest::newRow(qPrintable(QString(signal) + " deletes the view")) << signal << true;
     }
@@ -277,7 +277,7 @@ void TestListView::listenersMayRebuildAndDelete()
         connect(view, &Q3ListView::returnPressed, react);
     } else if (signal == "expanded") {
         connect(view, &Q3ListView::expanded, react);
-    } else if (signal == "itemRenamed") {
+    } else if (signal.startsWith("itemRenamed")) {
         connect(view, &Q3ListView::itemRenamed, react);
     } else if (signal == "contextMenuRequested") {
         connect(view, &Q3ListView::contextMenuRequested, react);
@@ -289,10 +289,10 @@ void TestListView::listenersMayRebuildAndDelete()
             QTest::mouseRelease(view->viewport(), Qt::LeftButton, {}, position);
         }
     };
-    if (signal == "itemRenamed") {
+    if (signal.startsWith("itemRenamed")) {
         itemNamed(*view, "a")->startRename(0);
         QTest::keyClicks(QApplication::focusWidget(), "new");
-        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        QTest::keyPress(QApplication::focusWidget(), signal == "itemRenamed" ? Qt::Key_Return : Qt::Key_Tab);
         QTRY_VERIFY(calls > 0);
     } else if (signal == "contextMenuRequested") {
         QContextMenuEvent event(QContextMenuEvent::Mouse, place, view->viewport()->mapToGlobal(place));
@@ -357,6 +357,7 @@ void TestListView::renamingEndsAsTheActionSays_data()
     QTest::addColumn<int>("key");
     QTest::addColumn<QString>("text");
     QTest::newRow("Return") << int(Q3ListView::Reject) << int(Qt::Key_Return) << "new";
+    QTest::newRow("Tab") << int(Q3ListView::Accept) << int(Qt::Key_Tab) << "new";
     QTest::newRow("Escape") << int(Q3ListView::Accept) << int(Qt::Key_Escape) << "a";
     QTest::newRow("focus lost, accepted") << int(Q3ListView::Accept) << 0 << "new";
     QTest::newRow("focus lost, rejected") << int(Q3ListView::Reject) << 0 << "a";
