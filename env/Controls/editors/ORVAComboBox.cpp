@@ -74,6 +74,7 @@ void ORVAComboBox::showText(const QString& text)
     if (_edit && currentText() != text && _edit->isAsTyped(text)) {
         return;
     }
+    _typed.reset();
     if (_edit && _edit->keepsPlace()) {
         _edit->setText(text); // before Qt does, which moves the place
     }

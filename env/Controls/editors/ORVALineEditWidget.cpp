@@ -166,7 +166,7 @@ void ORVALineEditWidget::paste()
 
 void ORVALineEditWidget::focusInEvent(QFocusEvent* event)
 {
-    if (_trimMode != ORVAWidgetControl::TrimNone && !isModified()) {
+    if (_trimMode != ORVAWidgetControl::TrimNone && !isModified() && event->reason() != Qt::PopupFocusReason) {
         fieldChanged();
     }
     ORVALineEdit::focusInEvent(event);

@@ -359,14 +359,24 @@ void TestFieldEditors::interruptionsShowWhatCounts()
 
     // Qt takes a text for unmodified that has as many steps to undo as the one that was handed over.
     auto* const line = FieldPanel::part<QLineEdit>(_panel->control("y"));
+    for (const Qt::Key key : {Qt::Key_F7, Qt::Key_Return}) {
+        line->setFocus();
+        line->clear();
+        QTest::keyClicks(line, QStringLiteral("one"));
+        QTest::keyClick(line, key);
+        QTest::keyClick(line, Qt::Key_Z, Qt::ControlModifier);
+        QTest::keyClicks(line, QStringLiteral("two"));
+        number->setFocus();
+        QCOMPARE(_panel->field("text")->stringValue(), QStringLiteral("two"));
+    }
+
+    // A tool button may tidy the text.
     line->setFocus();
-    line->clear();
-    QTest::keyClicks(line, QStringLiteral("one"));
+    line->selectAll();
+    QTest::keyClicks(line, QStringLiteral("two  words"));
     QTest::keyClick(line, Qt::Key_F7);
-    QTest::keyClick(line, Qt::Key_Z, Qt::ControlModifier);
-    QTest::keyClicks(line, QStringLiteral("two"));
-    number->setFocus();
-    QCOMPARE(_panel->field("text")->stringValue(), QStringLiteral("two"));
+    _panel->field("text")->setStringValue(QStringLiteral("two words"));
+    QCOMPARE(line->text(), QStringLiteral("two words"));
 
     auto* const large = FieldPanel::part<QLineEdit>(
         _panel->open(QStringLiteral("NumberEdit real { name = x step = 1 } Accel { key = F7 field = go }")));
@@ -418,6 +428,27 @@ void TestFieldEditors::boxesTakeOnlyWhatWasTyped()
     QMetaObject::invokeMethod(control, "setItems", Q_ARG(QStringList, QStringList(QStringLiteral("other"))));
     _panel->control("y")->setFocus();
     QCOMPARE(arrivals.text(), QString());
+
+    // Who went elsewhere from the menu bar, and comes back by Tab, replaces the whole text.
+    box->setFocus();
+    box->lineEdit()->selectAll();
+    QTest::keyClick(box, Qt::Key_O);
+    _panel->control("y")->widget()->setFocus(Qt::MenuBarFocusReason);
+    box->setFocus(Qt::TabFocusReason);
+    QTest::keyClick(box, Qt::Key_X);
+    QCOMPARE(box->currentText(), QStringLiteral("x"));
+
+    // Return takes neither an entry for the text, nor an earlier text for one that a script wrote in capitals.
+    auto* const written = FieldPanel::part<QComboBox>(_panel->open(
+        QStringLiteral("Field text { name = x comboBox = yes items { item one {} } } Accel { key = F7 field = go }")));
+    written->setFocus();
+    for (const QString& text : {QStringLiteral("two words"), QStringLiteral("TWO WORDS")}) {
+        _panel->field("text")->setStringValue(text);
+        written->lineEdit()->selectAll();
+        QTest::keyClick(written, Qt::Key_Return);
+        QCOMPARE(_panel->field("text")->stringValue(), text);
+        QTest::keyClick(written, Qt::Key_F7);
+    }
 }
 
 void TestFieldEditors::aWaitingRotationIsAppliedOnClosing()

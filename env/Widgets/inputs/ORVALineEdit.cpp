@@ -1,5 +1,6 @@
 #include "ORVALineEdit.h"
 
+#include <QCompleter>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QPointer>
@@ -14,7 +15,7 @@ ORVALineEdit::ORVALineEdit(QWidget* parent, int minimumLength, const QString& na
     connect(this, &QLineEdit::returnPressed, this, &ORVALineEdit::adjustView);
     connect(this, &QLineEdit::textEdited, this, [this](const QString& text) {
         // Qt compares the numbers of steps that can be undone. Other text may have as many.
-        if (_isInterrupted && !isModified() && text != _countingText) {
+        if (isUndoAvailable() && !isModified() && text != _countingText) {
             setModified(true);
         }
     });
@@ -44,7 +45,8 @@ void ORVALineEdit::interrupt()
 
 bool ORVALineEdit::says(const QString& value) const
 {
-    return text().simplified().compare(value.simplified(), Qt::CaseInsensitive) == 0 || '"' + text() + '"' == value;
+    const auto capitals = _isInterrupted && !_isHandingOver ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    return text().simplified().compare(value.simplified(), capitals) == 0 || '"' + text() + '"' == value;
 }
 
 void ORVALineEdit::setText(const QString& text)
@@ -138,6 +140,11 @@ void ORVALineEdit::focusInEvent(QFocusEvent* event)
     if (reason == Qt::MouseFocusReason || reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason) {
         showAllDigits();
     }
+    const bool isByKey =
+        reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason || reason == Qt::ShortcutFocusReason;
+    if (_isInterrupted && isByKey) {
+        deselect(); // He went elsewhere from the menu bar. Qt selects all only where nothing is selected.
+    }
     QLineEdit::focusInEvent(event);
 }
 
@@ -174,6 +181,10 @@ void ORVALineEdit::keyPressEvent(QKeyEvent* event)
         emit returnRefused();
         return;
     }
+    const QString completion = isReturn && completer() ? completer()->currentCompletion() : QString();
+    if (!completion.isEmpty() && completion != text()) {
+        deselect(); // Qt would put the last completion in place of what is selected at the end
+    }
     _isInterrupted = _isInterrupted && !isReturn;
     showAllDigits();
     QLineEdit::keyPressEvent(event);
@@ -197,7 +208,9 @@ void ORVALineEdit::focusOutEvent(QFocusEvent* event)
         _isInterrupted = false;
         adjustView();
     }
-    QLineEdit::focusOutEvent(event);
+    // For a menu bar Qt would drop the selection, and with it what a box proposes as the rest.
+    QFocusEvent forWindow(QEvent::FocusOut, Qt::ActiveWindowFocusReason);
+    QLineEdit::focusOutEvent(isInterrupted && completer() ? &forWindow : event);
     if (isInterrupted) {
         interrupt();
     } else if (isLeft) {

@@ -36,7 +36,7 @@ public:
     bool isInterrupted() const { return _isInterrupted; }
     bool isHandingOver() const { return _isHandingOver; }
     /// Whether the text is the value but for what others do to it: scripts take the blank off that was typed before the
-    /// next word, or write capitals, and scenes add quotes.
+    /// next word, or write capitals, and scenes add quotes. Capitals that come after the interruption are another text.
     bool says(const QString& value) const;
     /// Whether he was interrupted in a text that says the value already.
     bool isAsTyped(const QString& value) const { return _isInterrupted && says(value); }
