@@ -493,6 +493,15 @@ void TestFieldEditors::unreadableTextIsTakenBack()
         }
     }
 
+    // The remark doesn't hide where the user goes on.
+    const auto parts = _panel->control("v")->widget()->findChildren<QLineEdit*>();
+    parts[0]->setFocus();
+    parts[0]->selectAll();
+    QTest::keyClicks(parts[0], QStringLiteral("-"));
+    parts[1]->setFocus();
+    const auto* const remark = parts[0]->findChild<QLabel*>();
+    QVERIFY(remark && !remark->geometry().contains(parts[1]->mapToGlobal(parts[1]->rect().center())));
+
     // The unit that a format puts behind the number may stay, be cut short or go.
     Arrivals vectors(_panel->field("vector"));
     edit = FieldPanel::part<QLineEdit>(_panel->control("v"));
@@ -538,18 +547,21 @@ void TestFieldEditors::unreadableTextIsTakenBack()
 
 void TestFieldEditors::numbersAreShownAsTyped()
 {
-    const std::pair<const char*, const char*> cases[] = {
-        {"Field real { name = x }", "-1234567.5"},
-        {"NumberEdit real { name = x }", "1000000"},
-        {"Field level { name = x }", "0.0015"},
-        {"NumberEdit level { name = x }", "0.1234567"}};
-    for (const auto& [tag, typed] : cases) {
+    const struct
+    {
+        const char* tag;
+        const char* typed;
+        const char* rest = "";
+    } cases[] = {{"Field real { name = x }", "-1234567.5"}, {"NumberEdit real { name = x }", "1000000"},
+                 {"Field level { name = x }", "0.0015"},    {"NumberEdit level { name = x }", "0.1234567"},
+                 {"ComboBox real { name = x }", "-7.25"},   {"LineEdit color { name = x }", "0.25", " 0.5 0"}};
+    for (const auto& [tag, typed, rest] : cases) {
         auto* const edit = FieldPanel::part<QLineEdit>(
             _panel->open(QStringLiteral("Vertical { w = 300 %1 }").arg(QLatin1String(tag))));
-        edit->selectAll();
+        QTest::mouseDClick(edit, Qt::LeftButton, {}, {5, 5});
         QTest::keyClicks(edit, QLatin1String(typed));
         QTest::keyClick(edit, Qt::Key_Return);
-        QTRY_COMPARE(edit->text(), QLatin1String(typed));
+        QTRY_COMPARE(edit->text(), QString(typed) + rest);
         QVERIFY2(edit->width() > edit->fontMetrics().horizontalAdvance(QLatin1String(typed)), tag);
     }
 }

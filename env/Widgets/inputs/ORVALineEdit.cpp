@@ -1,5 +1,6 @@
 #include "ORVALineEdit.h"
 
+#include <QApplication>
 #include <QCompleter>
 #include <QKeyEvent>
 #include <QPainter>
@@ -150,8 +151,44 @@ void ORVALineEdit::focusInEvent(QFocusEvent* event)
 
 void ORVALineEdit::mousePressEvent(QMouseEvent* event)
 {
+    _doubleClick.reset();
     showAllDigits();
     QLineEdit::mousePressEvent(event);
+}
+
+/// Takes a whole number. For Qt its sign and its point end a word, and what is typed over a part makes another number.
+void ORVALineEdit::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    QLineEdit::mouseDoubleClickEvent(event);
+    if (event->button() != Qt::LeftButton) {
+        return;
+    }
+    _doubleClick = event->pos();
+    // The point at the end of a sentence stays, and in a number's own editor a comma is its point.
+    static const QRegularExpression wordsOfText(QStringLiteral("[^ ,\\[\\]]*[^ ,.\\[\\]]"));
+    static const QRegularExpression wordsOfNumber(QStringLiteral("[^ ]+"));
+    const QRegularExpression& words = _number.isNull() ? wordsOfText : wordsOfNumber;
+    for (auto found = words.globalMatch(displayText()); found.hasNext();) {
+        const QRegularExpressionMatch word = found.next();
+        bool isNumber = false;
+        word.capturedRef().toDouble(&isNumber);
+        if (isNumber && word.capturedStart() < cursorPosition() && cursorPosition() <= word.capturedEnd()) {
+            setSelection(word.capturedStart(), word.capturedLength());
+            return;
+        }
+    }
+    if (!_number.isNull()) {
+        selectAll(); // with its unit
+    }
+}
+
+void ORVALineEdit::mouseMoveEvent(QMouseEvent* event)
+{
+    // The hand moves a little during a double click. Qt would end the selection there.
+    if (!_doubleClick || (event->pos() - *_doubleClick).manhattanLength() >= QApplication::startDragDistance()) {
+        _doubleClick.reset();
+        QLineEdit::mouseMoveEvent(event);
+    }
 }
 
 void ORVALineEdit::resizeEvent(QResizeEvent* event)

@@ -2,6 +2,7 @@
 
 #include "ORVAWidgetsExport.h"
 
+#include <optional>
 #include <QLineEdit>
 
 /// A line edit whose preferred width is a number of characters.
@@ -62,6 +63,8 @@ protected:
     void focusOutEvent(QFocusEvent* event) override;
     void dropEvent(QDropEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
@@ -75,6 +78,7 @@ private:
     QString _fittedNumber;
     QString _longestNumber;
     QString _countingText;
+    std::optional<QPoint> _doubleClick; ///< Until the mouse leaves its place.
     bool _isInterrupted = false;
     bool _isHandingOver = false;
     bool _isHalfNumber = false;

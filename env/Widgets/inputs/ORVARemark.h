@@ -6,8 +6,8 @@
 
 /// A short text beside a widget that says what became of the user's input there.
 ///
-/// Unlike a tool tip it stays while the mouse and the focus move on. It goes by itself after some seconds, and at once
-/// when the user clicks it, returns to the widget or leaves the window.
+/// Unlike a tool tip it stays while the mouse moves, also when the user has just left the widget. It goes by itself
+/// after some seconds, and at once when the mouse comes to it, or the user leaves the widget or returns to it.
 class ORVAWIDGETS_EXPORT ORVARemark : public QLabel
 {
     Q_OBJECT
@@ -16,7 +16,6 @@ public:
     static void show(QWidget* about, const QString& text);
 
 protected:
-    void mousePressEvent(QMouseEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
