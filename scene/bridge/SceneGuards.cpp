@@ -55,12 +55,13 @@ bool isHarmless(const SoInput* input, const std::string& name)
     return true;
 }
 
-/// A file that includes itself ends here as well.
+/// A file that includes itself ends here as well. What the last one showed would stay when the new one can't be read.
 class GuardedFile : public SoFile
 {
 protected:
     SbBool readNamedFile(SoInput*) override
     {
+        getChildren()->truncate(0);
         // An empty or broken-off file would confuse the input of the file around it.
         OwnInput own;
         return SoFile::readNamedFile(&own);
@@ -90,6 +91,7 @@ class GuardedInline : public SoVRMLInline
 private:
     SbBool readLocalFile(SoInput*) override
     {
+        setChildData(nullptr);
         SceneInput own;
         if (url.getNum() == 0 || !own.pushFile(url[0].getString())) {
             return TRUE;

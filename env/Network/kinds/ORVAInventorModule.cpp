@@ -506,7 +506,8 @@ void ORVAInventorModule::removeCopiesOf(void* node)
 {
     const char* const name = InvNodeGetName(node);
     for (int i = InvGroupGetNumChildren(_object) - 1; *name && i >= _childCount; --i) {
-        if (qstrcmp(InvNodeGetName(InvGroupGetChildAtIndex(_object, i)), name) == 0) {
+        void* const child = InvGroupGetChildAtIndex(_object, i);
+        if (qstrcmp(InvNodeGetName(child), name) == 0 && qstrcmp(InvNodeGetType(child), InvNodeGetType(node)) == 0) {
             InvGroupRemoveChildAtIndex(_object, i);
         }
     }

@@ -16,6 +16,7 @@
 #include <Inventor/fields/SoMFString.h>
 #include <Inventor/lists/SoFieldList.h>
 #include <Inventor/lists/SoTypeList.h>
+#include <Inventor/misc/SoChildList.h>
 #include <Inventor/nodes/SoSeparator.h>
 #include <Inventor/SbTime.h>
 #include <Inventor/SoDB.h>
@@ -621,6 +622,17 @@ TEST_F(SceneBridge, UnreadableFilesAreReported)
     EXPECT_EQ(
         lastLineOf(printedBy([&] { EXPECT_EQ(InvCreateSceneFromFile(file.c_str()), nullptr); })),
         "SceneBridge: bad file format " + file + "\n");
+
+    const std::string cube = testing::TempDir() + "cube.iv";
+    std::ofstream(cube) << "#Inventor V2.1 ascii\nCube {}";
+    for (const auto& [type, field] : {std::pair{"SoFile", "name"}, std::pair{"SoVRMLInline", "url"}}) {
+        void* node = make(type);
+        for (const std::string& name : {cube, std::string(), cube, std::string("/no/such/file.iv"), cube, file}) {
+            printedBy([&] { InvNodeSetFieldValue(node, field, name.c_str()); });
+            EXPECT_EQ(static_cast<SoNode*>(node)->getChildren()->getLength(), name == cube) << type << ' ' << name;
+        }
+    }
+    std::filesystem::remove(cube);
     std::filesystem::remove(file);
 
     EXPECT_EQ(

@@ -60,14 +60,15 @@ void TestSceneModules::allCanBeCreatedSavedAndLoaded()
     QCOMPARE(textOf(second).split('\n'), textOf(first).split('\n'));
 }
 
-/// The file is an older one, which holds a copy of the input, too.
+/// The file is an older one, which holds a copy of the input, too. A written child has the name of the input.
 void TestSceneModules::writtenChildrenStayBesideInputs()
 {
     const QString file = _environment->write(
         QStringLiteral("children.orva"),
         "network {}\n"
         "module SoCone { fields { instanceName = cone } }\n"
-        "module SoVRMLGroup { fields { instanceName = mixed children = \"[ DEF cone Cone { }, Sphere { } ]\" } }\n"
+        "module SoVRMLGroup { fields { instanceName = mixed\n"
+        "    children = \"[ DEF cone Cone { }, DEF cone Sphere { } ]\" } }\n"
         "module SoVRMLGroup { fields { instanceName = written children = \"Sphere { }\" } }\n"
         "connections { mixed.children = cone.self }\n");
     for (int i = 0; i < 2; ++i) {
@@ -78,7 +79,7 @@ void TestSceneModules::writtenChildrenStayBesideInputs()
         QCOMPARE(InvNodeGetType(InvGroupGetChildAtIndex(mixed, 1)), "Sphere");
         QCOMPARE(InvGroupGetNumChildren(network.lookupModule(QStringLiteral("written"))->internalModule()), 1);
         QVERIFY(network.saveToFile(file));
-        QVERIFY(!NetworkEnvironment::read(file).contains("DEF"));
+        QVERIFY(!NetworkEnvironment::read(file).contains("DEF cone Cone"));
     }
 }
 
