@@ -555,6 +555,11 @@ void TestFieldControls::browsingWritesTheChosenFile()
     QTest::keySequence(edit, QKeySequence::Paste);
     QTest::keyClick(edit, Qt::Key_Return);
     QCOMPARE(_panel->field("text")->stringValue(), "/usr/a b");
+
+    // A timer of a script takes the panel away.
+    QTimer::singleShot(50, this, [this] { _panel->window()->close(); });
+    FieldPanel::part<QAbstractButton>(_panel->control("x"))->click();
+    QTRY_VERIFY(!_panel->window());
 }
 
 void TestFieldControls::dropsReachTheCommands_data()

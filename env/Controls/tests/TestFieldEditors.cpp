@@ -8,6 +8,7 @@
 #include <QAbstractItemView>
 #include <QAbstractSlider>
 #include <QComboBox>
+#include <QContextMenuEvent>
 #include <QDropEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -222,7 +223,8 @@ void TestFieldEditors::typedTextArrivesOnce()
 
     const bool comboBox = tag.endsWith(QLatin1String(" comboBox"));
     tag.remove(QStringLiteral(" comboBox"));
-    for (const bool byReturn : {true, false}) {
+    enum class End { Return, Leaving, ClosingBelowMenu };
+    for (const End end : {End::Return, End::Leaving, End::ClosingBelowMenu}) {
         ORVAWidgetControl* control =
             _panel->open(QStringLiteral("%1 { name = x %2 } LineEdit { name = other }")
                              .arg(tag, comboBox ? QStringLiteral("comboBox = yes items { item one {} }") : QString()));
@@ -239,12 +241,20 @@ void TestFieldEditors::typedTextArrivesOnce()
         QCOMPARE(arrivals.text(), QString());
         // What doesn't count yet looks so.
         QVERIFY(ground() != groundBefore);
-        if (byReturn) {
+        if (end == End::Return) {
             QTest::keyClick(edit, Qt::Key_Return);
             QCOMPARE(arrivals.text(), QStringLiteral("user ") + arrived);
             QCOMPARE(ground(), groundBefore);
         }
-        _panel->control("other")->setFocus();
+        if (end == End::ClosingBelowMenu) {
+            QContextMenuEvent click(QContextMenuEvent::Mouse, {5, 5}, edit->mapToGlobal({5, 5}));
+            QCoreApplication::sendEvent(FieldPanel::part<QLineEdit>(control), &click);
+            QVERIFY(QApplication::activePopupWidget());
+            _panel->window()->close();
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        } else {
+            _panel->control("other")->setFocus();
+        }
         QCOMPARE(arrivals.text(), QStringLiteral("user ") + arrived);
     }
 }

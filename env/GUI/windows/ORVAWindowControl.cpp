@@ -304,12 +304,34 @@ bool ORVAWindowControl::handleClose(QEvent* event)
         return true;
     }
     const QPointer<ORVAWindowControl> alive(this);
-    emit windowClosing(this);
+    prepareToClose();
     if (alive && _isPanel && ORVAPanelManager::self()) {
         _isPanel = false;
         ORVAPanelManager::self()->remove(this);
     }
-    return false;
+    // A window that got another filter meanwhile, as with a status bar for errors, would be asked again by Qt.
+    return !alive || !_dialog;
+}
+
+void ORVAWindowControl::prepareToClose()
+{
+    const QPointer<ORVAWindowControl> alive(this);
+    emit windowClosing(this);
+    // Below an open menu, an editor would keep the keyboard, and end before it has handed its text over.
+    QWidget* const menu = QApplication::activePopupWidget();
+    if (alive && menu && _widget->findChildren<QWidget*>().contains(menu)) {
+        menu->close();
+    }
+    if (!alive || !_widget->testAttribute(Qt::WA_DeleteOnClose)) {
+        return;
+    }
+    // A dialog that somebody waits for is on his stack, and must not be deleted with the window.
+    const auto dialogs = _widget->findChildren<QDialog*>();
+    for (QDialog* dialog : dialogs) {
+        if (dialog->isVisible() && dialog->isModal() && !dialog->testAttribute(Qt::WA_DeleteOnClose)) {
+            dialog->setParent(nullptr); // hides it, which is a cancel
+        }
+    }
 }
 
 bool ORVAWindowControl::handleMouseDrag(QEvent* event)
@@ -474,7 +496,7 @@ void ORVAWindowControl::closeDialog(int result)
         return;
     }
     // An accepted dialog gets no close event, so its geometry is remembered here.
-    emit windowClosing(this);
+    prepareToClose();
     if (dialog) {
         dialog->done(result);
     }

@@ -103,6 +103,8 @@ private:
     bool checkShouldCloseCommand(bool isCancelled = false);
     void closeDialog(int result);
     bool handleClose(QEvent* event);
+    /// Announces it, and ends the menus and dialogs above the window.
+    void prepareToClose();
     bool handleMouseDrag(QEvent* event);
     void dragTo(const QPoint& position);
 

@@ -14,7 +14,7 @@ const char* const probeScript = R"(
 scriptOnly = yes
 Interface {}
 Commands { source = $(LOCAL)/Probe.py runApplicationCommand = run consoleCommand = console }
-Window { Category { Label { title = probe initCommand = shown } } }
+Window { shouldCloseCommand = leave Category { Label { title = probe initCommand = shown } } }
 )";
 
 const char* const probePython = R"(
@@ -48,6 +48,9 @@ def run(arguments, directory):
         say("%d alive" % sum(map(is_alive, modules)))
     if "late" in arguments:
         ctx.callLater(0, "fail")
+    if "leave" in arguments:
+        global leave
+        leave = fail
     if "thread" in arguments:
         import threading
         threading.Thread(target=lambda: print("in a thread", arguments[1:]) or int(*arguments[1:])).start()
@@ -64,6 +67,9 @@ def console(arguments, directory):
 
 def shown(*_):
     ctx.callLater(0.1, "close")
+
+def leave():
+    pass
 
 def is_alive(module):
     try:
@@ -214,6 +220,7 @@ void TestProgram::optionsDoWhatTheySay_data()
     QTest::newRow("-runapp Probe warn") << true << 0 << "closing\n";
     QTest::newRow("-runapp Probe linger") << true << 0 << "last words\n";
     QTest::newRow("-runapp Probe late") << true << 0 << "in a running application";
+    QTest::newRow("-runapp Probe leave") << true << 0 << "in a running application";
     QTest::newRow("-console -runappbatch Broken") << false << 1 << "gone.js :file does not exist";
     QTest::newRow("-console -runappbatch Probe help") << false << 0 << "Return the number of items";
     QTest::newRow("-runappbatch Probe md5") << false << 0 << "c15bcc5577f9fade4b4a3256190a59b0";

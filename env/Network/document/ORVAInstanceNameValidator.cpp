@@ -49,12 +49,15 @@ ORVAInstanceNameValidator::ORVAInstanceNameValidator(QObject* parent, ORVAModule
 
 QVariant ORVAInstanceNameValidator::validate(const QVariant& value, bool* changed)
 {
+    // A module that is read anew while the question is open replaces its validator.
+    ORVAModule* const module = _module;
+    ORVAField* const field = this->field();
     const QString wanted = value.toString();
     QString name = wanted;
-    while (!hasValidCharacters(name) || _module->isNameAlreadyUsed(name)) {
-        if (!canAskUser(_module)) {
-            const QString stem = withValidCharacters(name.isEmpty() ? _module->type() : name);
-            name = _module->uniqueName(stem, stem);
+    while (!hasValidCharacters(name) || module->isNameAlreadyUsed(name)) {
+        if (!canAskUser(module)) {
+            const QString stem = withValidCharacters(name.isEmpty() ? module->type() : name);
+            name = module->uniqueName(stem, stem);
             orvaWarning("ORVAInstanceNameValidator")
                 .escaped(QStringLiteral("The instance name \"%1\" is invalid or taken, it becomes \"%2\"")
                              .arg(wanted, name));
@@ -69,7 +72,7 @@ QVariant ORVAInstanceNameValidator::validate(const QVariant& value, bool* change
         const QString answer = QInputDialog::getText(
             active ? active : ORVACoreServices::IDE()->mainWindow(), QStringLiteral("Orvane"), question.arg(name),
             QLineEdit::Normal, name, &ok);
-        name = ok && !answer.isEmpty() ? answer : field()->stringValue();
+        name = ok && !answer.isEmpty() ? answer : field->stringValue();
     }
     if (changed) {
         *changed = name != wanted;
