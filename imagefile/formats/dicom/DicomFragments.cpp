@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <vector>
 
 namespace DicomFragments {
 
@@ -92,6 +91,31 @@ bool areSafe(DcmPixelSequence& fragments, E_TransferSyntax syntax, DcmFileCache&
         }
     }
     return true;
+}
+
+std::vector<Uint32> findJpegFrames(DcmPixelSequence& fragments, int frames, DcmFileCache& cache)
+{
+    std::vector<Uint32> first;
+    DcmOffsetList sizes;
+    DcmObject* item = fragments.nextInContainer(nullptr);
+    DcmPixelItem* const table = static_cast<DcmPixelItem*>(item);
+    for (Uint32 index = 1; (item = fragments.nextInContainer(item)); ++index) {
+        DcmElement& fragment = static_cast<DcmElement&>(*item);
+        Uint8 start[2] = {};
+        fragment.getPartialValue(start, 0, sizeof start, &cache);
+        if (start[0] == 0xff && start[1] == 0xd8) {
+            first.push_back(index);
+            sizes.push_back(0);
+        }
+        if (!first.empty()) {
+            sizes.back() += fragment.getLengthField() + 8;
+        }
+    }
+    if (first.size() != size_t(frames)) {
+        return {};
+    }
+    table->createOffsetTable(sizes);
+    return first;
 }
 
 uint64_t limitOfRuns(DcmPixelSequence& fragments)

@@ -6,6 +6,7 @@
 #include "dcmtk/dcmdata/dcpixseq.h"
 
 #include <cstdint>
+#include <vector>
 
 /// The pieces that compressed pixel data consist of.
 namespace DicomFragments {
@@ -17,6 +18,10 @@ bool isJpeg(E_TransferSyntax syntax);
 
 /// False for damage that would make DCMTK's decoders crash or run for ever.
 bool areSafe(DcmPixelSequence& fragments, E_TransferSyntax syntax, DcmFileCache& cache);
+
+/// The first fragment of each frame, found by how JPEG streams begin; empty when there are more or fewer of these. The
+/// table of offsets gets them, too: when a file leaves it empty, DCMTK finds no later frame.
+std::vector<Uint32> findJpegFrames(DcmPixelSequence& fragments, int frames, DcmFileCache& cache);
 
 /// The most that run lengths of this size can stand for.
 uint64_t limitOfRuns(DcmPixelSequence& fragments);

@@ -186,9 +186,13 @@ bool DicomPixels::hasRuns() const
 
 int DicomPixels::readFrame(int frame, void* buffer)
 {
-    if (_fragments && !_areFragmentsChecked &&
-        !DicomFragments::areSafe(*_fragments, _dataSet->getOriginalXfer(), _cache)) {
-        return kBasalterrBadImageFormat;
+    if (_fragments && !_areFragmentsChecked) {
+        if (!DicomFragments::areSafe(*_fragments, _dataSet->getOriginalXfer(), _cache)) {
+            return kBasalterrBadImageFormat;
+        }
+        if (_fragments->card() > size_t(_frames) + 1) {
+            _firstFragments = DicomFragments::findJpegFrames(*_fragments, _frames, _cache);
+        }
     }
     _areFragmentsChecked = true;
     if (hasRuns() && !DicomFragments::areRunsWhole(*_fragments, frame, uint64_t(_width) * uint64_t(_height), _cache)) {
@@ -221,7 +225,7 @@ int DicomPixels::decodeWithDcmtk(int frame, void* buffer)
     void* const target = padded.empty() ? buffer : padded.data();
     OFString colors;
     if (frame != _nextFrame) {
-        _nextFragment = 0;
+        _nextFragment = size_t(frame) < _firstFragments.size() ? _firstFragments[size_t(frame)] : 0;
     }
     _nextFrame = frame + 1;
     DcmPixelData& pixels = static_cast<DcmPixelData&>(*_element);

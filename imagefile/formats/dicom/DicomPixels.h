@@ -69,6 +69,7 @@ private:
     int _lowestBit = 0;
     bool _isPlanar = false;
     bool _areFragmentsChecked = false;
+    std::vector<Uint32> _firstFragments; ///< of each frame, where some have several
     Uint32 _nextFragment = 0;
     int _nextFrame = 0;
 };

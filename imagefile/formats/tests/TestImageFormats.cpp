@@ -231,9 +231,9 @@ std::string encodeJpeg2000(const std::vector<unsigned char>& rgb, int width, int
     return contentOf(name);
 }
 
-TEST_F(ImageFormats, Jpeg2000FramesAreJoinedAndChecked)
+TEST_F(ImageFormats, JpegFramesAreJoinedAndChecked)
 {
-    const int width = 9, height = 5;
+    const int width = 90, height = 50;
     std::vector<unsigned char> frames[2], both, samples;
     for (std::vector<unsigned char>& frame : frames) {
         while (frame.size() < width * height * 3) {
@@ -245,8 +245,8 @@ TEST_F(ImageFormats, Jpeg2000FramesAreJoinedAndChecked)
         DcmFileFormat file;
         DcmDataset& data = *file.getDataset();
         for (const auto& [tag, value] :
-             {std::pair<DcmTagKey, const char*>{DCM_Columns, "9"},
-              {DCM_Rows, "5"},
+             {std::pair<DcmTagKey, const char*>{DCM_Columns, "90"},
+              {DCM_Rows, "50"},
               {DCM_NumberOfFrames, "2"},
               {DCM_SamplesPerPixel, "3"},
               {DCM_BitsAllocated, "8"},
@@ -274,6 +274,7 @@ TEST_F(ImageFormats, Jpeg2000FramesAreJoinedAndChecked)
         }
         if (syntax != EXS_JPEG2000LosslessOnly) {
             data.putAndInsertUint8Array(DCM_PixelData, both.data(), both.size());
+            EXPECT_TRUE(data.chooseRepresentation(syntax, nullptr).good());
         }
         EXPECT_TRUE(file.saveFile((folder + "colours.dcm").c_str(), syntax).good());
         samples.clear();
@@ -283,12 +284,18 @@ TEST_F(ImageFormats, Jpeg2000FramesAreJoinedAndChecked)
         EXPECT_EQ(read(colors, EXS_JPEG2000LosslessOnly, DCM_PlanarConfiguration, "1"), 0);
         EXPECT_EQ(samples, both) << colors;
     }
-    ASSERT_EQ(read("YBR_FULL", EXS_LittleEndianExplicit, DCM_Rows, "5"), 0);
+    ASSERT_EQ(read("YBR_FULL", EXS_LittleEndianExplicit, DCM_Rows, "50"), 0);
     const std::vector<unsigned char> converted = samples;
-    EXPECT_EQ(read("YBR_FULL", EXS_JPEG2000LosslessOnly, DCM_Rows, "5"), 0);
+    EXPECT_EQ(read("YBR_FULL", EXS_JPEG2000LosslessOnly, DCM_Rows, "50"), 0);
     EXPECT_EQ(samples, converted);
+    const int kilobytes = 1; // of a fragment, without a table of offsets
+    DJEncoderRegistration::registerCodecs(ECC_lossyYCbCr, EUC_default, OFFalse, 0, 0, kilobytes, OFFalse);
+    EXPECT_EQ(read("YBR_FULL", EXS_JPEGProcess14SV1, DCM_Rows, "50"), 0);
+    DJEncoderRegistration::cleanup();
+    const auto isRoundedLike = [](int one, int other) { return std::abs(one - other) <= 2; };
+    EXPECT_TRUE(std::equal(samples.begin(), samples.end(), converted.begin(), converted.end(), isRoundedLike));
 
-    EXPECT_EQ(read("RGB", EXS_JPEG2000LosslessOnly, DCM_Rows, "4"), kBasalterrBadImageFormat);
+    EXPECT_EQ(read("RGB", EXS_JPEG2000LosslessOnly, DCM_Rows, "40"), kBasalterrBadImageFormat);
     EXPECT_EQ(read("RGB", EXS_JPEG2000LosslessOnly, DCM_NumberOfFrames, "3"), kBasalterrBadImageFormat);
     EXPECT_EQ(read("MONOCHROME2", EXS_JPEG2000LosslessOnly, DCM_SamplesPerPixel, "1"), kBasalterrBadImageFormat);
 }
