@@ -9,6 +9,7 @@
 #include "ORVASecureTimer.h"
 #include "ORVAWidgetControl.h"
 #include "ORVAWindowControl.h"
+#include "Q3IconView.h"
 #include "Q3ListView.h"
 
 #include <algorithm>
@@ -279,7 +280,7 @@ bool mayStartCommand(const QObject* watched, QEvent::Type type)
 {
     if (type == QEvent::Shortcut) {
         const QWidget* const editor = QApplication::focusWidget();
-        return !viewAround(editor) || listTypedInto(editor);
+        return !viewAround(editor) || listTypedInto(editor) || qobject_cast<Q3IconView*>(viewAround(editor));
     }
     const auto* const button = qobject_cast<const QToolButton*>(watched);
     const bool isForClicks = button && !button->menu() && !button->autoRepeat();

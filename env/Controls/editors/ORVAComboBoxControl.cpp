@@ -150,9 +150,14 @@ void ORVAComboBoxControl::fieldChanged()
 void ORVAComboBoxControl::comboFieldChanged()
 {
     if (_comboField) {
+        const QString shown = currentText();
         _comboBox->clear();
         _comboBox->addTexts(_comboField->stringValue(), _separator);
         fieldChanged();
+        if (_field && !_comboBox->isEditable() && currentText() != _field->stringValue()) {
+            // The first entry would pass for the value. A number may be written otherwise.
+            _comboBox->setCurrentIndex(_comboBox->findText(shown));
+        }
     }
 }
 

@@ -243,6 +243,9 @@ void ORVAFieldControl::addSlider(const Options& options)
         connect(_slider, &QSlider::sliderPressed, this, &ORVAFieldControl::setIndicatorField);
         connect(_slider, &QSlider::sliderReleased, this, &ORVAFieldControl::unsetIndicatorField);
     }
+    if (_numberWidget) {
+        _slider->setFocusPolicy(Qt::ClickFocus); // Tab leads to the next value
+    }
     addToRow(_slider);
 }
 

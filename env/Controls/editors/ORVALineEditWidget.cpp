@@ -60,7 +60,8 @@ void ORVALineEditWidget::fieldChanged()
             return; // what was typed since still waits
         }
     } else {
-        const bool keepsPlace = this->keepsPlace();
+        // Also after Return, and where a listener writes the text that is being typed.
+        const bool keepsPlace = this->keepsPlace() || (hasFocus() && says(value));
         setText(hasFocus() || isInterrupted() ? value : ORVAWidgetControl::trimString(value, this, _trimMode));
         if (!keepsPlace && alignment() & Qt::AlignLeft && !_showsEnd) {
             home(false);
@@ -117,10 +118,7 @@ void ORVALineEditWidget::updateFieldIfModified()
     if (isRefused) {
         refuse();
     }
-    // After an interruption the text may differ from the value.
-    if (isRefused || _trimMode != ORVAWidgetControl::TrimNone || (_field && text() != _field->stringValue())) {
-        fieldChanged();
-    }
+    fieldChanged(); // after an interruption the text may differ from the value, and after Return its end may be in view
     setModified(false);
 }
 

@@ -81,6 +81,7 @@ ORVAStepButtons* ORVANumberWidget::addStepButtons(bool big)
     auto* buttons =
         new ORVAStepButtons(big, this, big ? QStringLiteral("bigStepButtons") : QStringLiteral("stepButtons"));
     buttons->setMinimumWidth(stepButtonsWidth);
+    buttons->setFocusProxy(_lineEdit);
     layout()->addWidget(buttons);
     return buttons;
 }
@@ -202,6 +203,9 @@ void ORVANumberWidget::fieldStep(bool up, bool big)
         }
     }
     write(_integral ? qBound<double>(INT_MIN, value, INT_MAX) : value);
+    if (alive) {
+        _lineEdit->adjustView(); // at a limit the text stays
+    }
 }
 
 void ORVANumberWidget::keyPressEvent(QKeyEvent* event)

@@ -3,7 +3,7 @@
 #include "ORVASecureTimer.h"
 
 #include <qdrawutil.h>
-#include <QKeyEvent>
+#include <QMouseEvent>
 #include <QPainter>
 
 namespace {
@@ -85,17 +85,6 @@ void ORVAStepButtons::mouseReleaseEvent(QMouseEvent*)
         _repeatTimer->stop();
     }
     update();
-}
-
-void ORVAStepButtons::keyPressEvent(QKeyEvent* event)
-{
-    if (event->key() == Qt::Key_Up) {
-        emit stepUpClicked();
-    } else if (event->key() == Qt::Key_Down) {
-        emit stepDownClicked();
-    } else {
-        QWidget::keyPressEvent(event);
-    }
 }
 
 #include "moc_ORVAStepButtons.cpp"

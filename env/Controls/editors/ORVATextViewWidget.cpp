@@ -196,7 +196,8 @@ void ORVATextViewWidget::updateField()
 
 void ORVATextViewWidget::fieldChanged()
 {
-    if (_writingField || !_field) {
+    // Whoever applies a text sees what a command makes of it. Who still types keeps his.
+    if (!_field || (_writingField && (_textEdit->hasFocus() || _field->stringValue() == _source))) {
         return;
     }
     _exchanged = _field->stringValue();

@@ -375,10 +375,12 @@ void TestFieldControls::listsFollowTheirSource()
     QCOMPARE(_panel->field("text")->stringValue(), value);
 
     if (tag.contains(QLatin1String("comboField"))) {
-        const bool usesEmpty = tag.contains(QLatin1String("empty"));
-        _panel->field(usesEmpty ? "empty" : "list")->setStringValue(QStringLiteral("new,,some words"));
+        ORVAField* const source = _panel->field(tag.contains(QLatin1String("empty")) ? "empty" : "list");
+        source->setStringValue(QStringLiteral("new,,some words"));
         QVERIFY(texts().startsWith(QLatin1String("new/")));
         QCOMPARE(box->currentText(), QStringLiteral("some words"));
+        source->setStringValue(QStringLiteral("new"));
+        QCOMPARE(box->currentText(), box->isEditable() ? QStringLiteral("some words") : QString());
         QCOMPARE(_panel->field("text")->stringValue(), value);
     }
 }
@@ -607,6 +609,10 @@ void TestFieldControls::scriptsDoWhatUsersDo_data()
     row("ComboBox text { name = x editable = no items { item a {} } }",
         "x.setItems(['b', 'c']); x.insertItem('d', 0); x.setCurrentItem(2); x.updateField(); x.currentText()", "text",
         "user c", "c");
+    row("ComboBox real { name = x editable = no comboField = list }",
+        "var list = ctx.field('list'); list.value = '1.0,2.0'; x.setCurrentItem(1); x.updateField();"
+        "list.value = '0.5,1.0,2.0'; x.currentText()",
+        "real", "user 2", "2.0");
     row("CheckBox on { name = x }", "ctx.field('on').value = false; x.updateField(); x.setTitle('Off')", "on",
         "FALSE|user FALSE", "");
     row("Button go { name = x }", "x.setTitle('Run'); x.updateTriggerField()", "go", "user ", "");

@@ -233,7 +233,8 @@ void TestFieldEditors::typedTextArrivesOnce()
         QWidget* edit = FieldPanel::part<QComboBox>(control);
         edit = edit ? edit : FieldPanel::part<QLineEdit>(control);
         edit->setFocus();
-        const auto ground = [&] { return edit->grab().toImage().pixelColor(edit->width() / 2, 3); };
+        QWidget* const line = FieldPanel::part<QLineEdit>(control);
+        const auto ground = [line] { return line->grab().toImage().pixelColor(line->width() - 1, 3); };
         const QColor groundBefore = ground();
         QTest::keyClick(edit, Qt::Key_A, Qt::ControlModifier);
         QTest::keyClick(edit, Qt::Key_Delete);
@@ -307,6 +308,23 @@ void TestFieldEditors::typingGoesOnWhereItWas()
     line->setFocus();
     QTest::keyClicks(line, QStringLiteral("1"));
     QCOMPARE(line->text(), QStringLiteral("scan_1"));
+
+    // A listener may write capitals, and Return the whole text. The third click takes it, though the hand moves.
+    auto* const text = FieldPanel::part<QLineEdit>(_panel->open(QStringLiteral("LineEdit text { name = x }")));
+    connect(text, &QLineEdit::textEdited, text, [this](const QString& typed) {
+        _panel->field("text")->setStringValue(typed.toUpper());
+    });
+    for (const char* typed : {"one two", "THREE FOUR"}) {
+        QTest::mouseDClick(text, Qt::LeftButton, {}, {8, 8});
+        QTest::mousePress(text, Qt::LeftButton, {}, {8, 8});
+        QMouseEvent move(QEvent::MouseMove, {9, 8}, Qt::NoButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(text, &move);
+        QTest::mouseRelease(text, Qt::LeftButton, {}, {9, 8});
+        QTest::keyClicks(text, QLatin1String(typed));
+        QTest::keyClick(text, Qt::Key_Return);
+        QTest::keyClicks(text, QStringLiteral("!"));
+        QCOMPARE(text->text(), QString::fromLatin1(typed).toUpper() + QLatin1Char('!'));
+    }
 
     auto* const box = FieldPanel::part<QComboBox>(
         _panel->open(QStringLiteral("ComboBox real { name = x } Accel { key = F7 field = go }")));
@@ -632,6 +650,10 @@ void TestFieldEditors::stepsArriveOnce_data()
     row("buttons", "Field count { name = x step = 2 stepstep = 10 }", "count", "+-", "user 14|user 12");
     row("wheel", "Field count { name = x }", "count", "w", "user 13");
     row("typed before", "Field count { name = x }", "count", "5u", "user 5|user 6");
+    row("typed after Return and a menu", "Field count { name = x }", "count", "5\rm6u", "user 5|user 6|user 7");
+    row("typed after a button", "Field count { name = x step = 1 }", "count", "+6u", "user 13|user 6|user 7");
+    row("typed after Tab", "Field free { name = x step = 1 stepstep = 5 slider = yes } Field count {}", "count", "t6u",
+        "user 6|user 7");
     row("slider of a number", "Slider level { name = x snap = 0.25 }", "level", "rrl", "user 0.5|user 0.75|user 0.5");
     row("slider of few whole numbers", "Slider count { name = x }", "count", "rrl", "user 13|user 14|user 13");
     row("slider by pages", "Slider level { name = x autoPageStep = 50 }", "level", "pp", "user 0.75|user 1");
@@ -677,6 +699,14 @@ void TestFieldEditors::stepsArriveOnce()
             break;
         case 'p':
             QTest::keyClick(target, Qt::Key_PageUp);
+            break;
+        case 'm':
+            target->window()->setFocus(Qt::MenuBarFocusReason);
+            target->setFocus(Qt::MenuBarFocusReason);
+            break;
+        case 't':
+            QTest::keyClick(target, Qt::Key_Tab);
+            target = QApplication::focusWidget();
             break;
         case '+':
         case '-': {

@@ -418,7 +418,7 @@ void TestLists::iconView()
 {
     QVERIFY(open(
         R"odl(IconView { name = x w = 400 h = 200 allowRenaming = yes clickedCommand = note itemRenamedCommand = note
-            rightButtonClickedCommand = "py:ctx.control('x').clearItems()" })odl",
+            rightButtonClickedCommand = "py:ctx.control('x').clearItems()" } Accel { key = F7 field = go })odl",
         "py",
         QString("p = '%1'; x.insertItems([p] * 3, ['a', 'b']); x.insertItems([p] * 2, ['1', '2'], 0); x.removeItem(99);"
                 "x.changeItem(99, p, 'lost'); note(*[x.itemText(i) for i in range(6)])")
@@ -431,11 +431,14 @@ void TestLists::iconView()
     QTest::mouseClick(icons->viewport(), Qt::LeftButton, {}, second);
     QCOMPARE(notes(), "-1;1;");
 
-    QTest::keyClick(icons, Qt::Key_F2);
-    QWidget* const editor = icons->viewport()->focusWidget();
-    QTest::keyClicks(editor, "new");
-    QTest::keyClick(editor, Qt::Key_Return);
-    QTRY_COMPARE(_panel->field("empty")->stringValue(), "1 new;");
+    for (const Qt::Key end : {Qt::Key_Return, Qt::Key_F7}) {
+        QTest::keyClick(icons, Qt::Key_F2);
+        QWidget* const editor = icons->viewport()->focusWidget();
+        QTest::keyClicks(editor, "new");
+        QTest::keyClick(editor, end);
+        QTRY_COMPARE(_panel->field("empty")->stringValue(), "1 new;");
+        notes();
+    }
     QTest::mouseClick(icons->viewport(), Qt::RightButton, {}, second);
     QCOMPARE(icons->count(), 0);
 }

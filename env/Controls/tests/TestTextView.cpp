@@ -81,6 +81,18 @@ void TestTextView::applyWritesWhatWasTyped()
     view()->applyButton()->click();
     const QString written = _panel->field("text")->stringValue();
     QVERIFY2(edited.endsWith('>') ? written.contains(edited) : written == edited, qPrintable(written));
+
+    // A command may empty the field for the next text, though not below somebody who types on after saving.
+    ORVAFieldObserver command;
+    command.observe(_panel->field("text"), [this] {
+        if (!_panel->field("text")->stringValue().isEmpty()) {
+            _panel->field("text")->setStringValue({});
+        }
+    });
+    view()->updateField();
+    QVERIFY(!edit->toPlainText().isEmpty());
+    QTest::mouseClick(view()->applyButton(), Qt::LeftButton);
+    QCOMPARE(edit->toPlainText(), "");
 }
 
 void TestTextView::aWaitingTextShowsAndIsAppliedOnClosing()

@@ -24,7 +24,9 @@ ORVALineEdit::ORVALineEdit(QWidget* parent, int minimumLength, const QString& na
 
 void ORVALineEdit::adjustView()
 {
-    if (_showLeftSide) {
+    if (_showLeftSide && hasFocus()) {
+        setSelection(text().size(), -text().size()); // the next number takes its place
+    } else if (_showLeftSide) {
         setCursorPosition(0);
     }
 }
@@ -154,6 +156,9 @@ void ORVALineEdit::mousePressEvent(QMouseEvent* event)
     _doubleClick.reset();
     showAllDigits();
     QLineEdit::mousePressEvent(event);
+    if (selectedText() == text()) {
+        _doubleClick = event->pos(); // the third click, which took all
+    }
 }
 
 /// Takes a whole number. For Qt its sign and its point end a word, and what is typed over a part makes another number.
@@ -245,9 +250,9 @@ void ORVALineEdit::focusOutEvent(QFocusEvent* event)
         _isInterrupted = false;
         adjustView();
     }
-    // For a menu bar Qt would drop the selection, and with it what a box proposes as the rest.
+    // For a menu bar Qt would drop the selection: what a box proposes as the rest, or the number to be replaced.
     QFocusEvent forWindow(QEvent::FocusOut, Qt::ActiveWindowFocusReason);
-    QLineEdit::focusOutEvent(isInterrupted && completer() ? &forWindow : event);
+    QLineEdit::focusOutEvent(isInterrupted && (completer() || _showLeftSide) ? &forWindow : event);
     if (isInterrupted) {
         interrupt();
     } else if (isLeft) {

@@ -16,7 +16,8 @@ public:
 
     ORVALineEdit(QWidget* parent, int minimumLength, const QString& name = QString());
 
-    /// Shows the beginning of a long text whenever nobody edits it.
+    /// Shows the beginning of a long text whenever nobody edits it. For numbers: after Return, or when it is set anew,
+    /// the text is selected for who types on.
     void setShowLeftSide(bool on) { _showLeftSide = on; }
     /// Does nothing when the text is the same.
     virtual void setText(const QString& text);
