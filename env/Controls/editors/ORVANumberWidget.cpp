@@ -44,6 +44,7 @@ void ORVANumberWidget::init()
     _lineEdit->setMinimumSize(_lineEdit->minimumSizeHint());
     _lineEdit->setSizePolicy(_lineEdit->sizePolicy().horizontalPolicy(), QSizePolicy::Ignored);
     layout->addWidget(_lineEdit);
+    setFocusPolicy(Qt::TabFocus); // for a title's letter; set later, it would be the edit's, too
     setFocusProxy(_lineEdit);
 
     if (_step != 0) {

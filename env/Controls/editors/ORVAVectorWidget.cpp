@@ -77,6 +77,7 @@ void ORVAVectorWidget::setupEditBox(const QString& label, bool sunkenLabels)
     boxLayout->setSpacing(0);
     auto* title = new QLabel(label, box);
     auto* edit = new ORVALineEdit(box, _minimumLength);
+    box->setFocusPolicy(_editable ? Qt::TabFocus : Qt::NoFocus); // as in ORVANumberWidget
     box->setFocusProxy(edit);
     boxLayout->addWidget(title);
     boxLayout->addWidget(edit);

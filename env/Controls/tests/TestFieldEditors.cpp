@@ -9,6 +9,7 @@
 #include <QAbstractSlider>
 #include <QComboBox>
 #include <QContextMenuEvent>
+#include <QDialog>
 #include <QDropEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -650,10 +651,25 @@ void TestFieldEditors::stepsArriveOnce_data()
     row("buttons", "Field count { name = x step = 2 stepstep = 10 }", "count", "+-", "user 14|user 12");
     row("wheel", "Field count { name = x }", "count", "w", "user 13");
     row("typed before", "Field count { name = x }", "count", "5u", "user 5|user 6");
+    row("typed into a window that opens", "Field count { name = x }", "count", "o6u", "user 6|user 7");
     row("typed after Return and a menu", "Field count { name = x }", "count", "5\rm6u", "user 5|user 6|user 7");
     row("typed after a button", "Field count { name = x step = 1 }", "count", "+6u", "user 13|user 6|user 7");
     row("typed after Tab", "Field free { name = x step = 1 stepstep = 5 slider = yes } Field count {}", "count", "t6u",
         "user 6|user 7");
+    row("typed around Tab in the only editor", "Field count { name = x slider = yes }", "count", "5t6u",
+        "user 5|user 6|user 7");
+    row("typed before Tab shows the next editor",
+        "Field count { name = x } Box { visibleOn = \"count == 5\" Field free {} } Field real {}", "free", "5t6u",
+        "user 6|user 7");
+    row("typed before Tab disables the next editor",
+        "Field count { name = x } Box { dependsOn = \"count != 5\" Field real {} } Field free {}", "free", "5t6u",
+        "user 6|user 7");
+    row("typed after a question that Tab has opened", "Field real { name = x } Field free {}", "free", "q5t6u",
+        "user 6|user 7");
+    row("typed after a title's letter", "Field on { name = x } Field free { title = &Free }", "free", "a6u",
+        "user 6|user 7");
+    row("vector after its title's letter", "Field on { name = x } Field vector { title = &Free }", "vector", "a6\r",
+        "user 6 20.12345 -3");
     row("slider of a number", "Slider level { name = x snap = 0.25 }", "level", "rrl", "user 0.5|user 0.75|user 0.5");
     row("slider of few whole numbers", "Slider count { name = x }", "count", "rrl", "user 13|user 14|user 13");
     row("slider by pages", "Slider level { name = x autoPageStep = 50 }", "level", "pp", "user 0.75|user 1");
@@ -700,13 +716,28 @@ void TestFieldEditors::stepsArriveOnce()
         case 'p':
             QTest::keyClick(target, Qt::Key_PageUp);
             break;
+        case 'o':
+            target->clearFocus();
+            target->setFocus(Qt::ActiveWindowFocusReason);
+            break;
+        case 'q':
+            connect(qobject_cast<ORVALineEdit*>(target), &ORVALineEdit::lostFocus, target, [] {
+                QDialog question;
+                QTimer::singleShot(0, &question, [&question] { question.done(becomesActive(&question)); });
+                question.exec();
+            });
+            break;
         case 'm':
             target->window()->setFocus(Qt::MenuBarFocusReason);
             target->setFocus(Qt::MenuBarFocusReason);
             break;
+        case 'a':
+            QTest::keyClick(target, Qt::Key_F, Qt::AltModifier);
+            target = QApplication::focusWidget();
+            break;
         case 't':
             QTest::keyClick(target, Qt::Key_Tab);
-            target = QApplication::focusWidget();
+            target = target->window()->focusWidget();
             break;
         case '+':
         case '-': {

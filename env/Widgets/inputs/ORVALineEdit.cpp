@@ -6,8 +6,27 @@
 #include <QPainter>
 #include <QPointer>
 #include <QRegularExpression>
+#include <QScrollArea>
 #include <QStyle>
 #include <QStyleOptionFrame>
+
+namespace {
+
+/// Where Tab leads from the editor.
+QWidget* neighbour(QWidget* editor, bool next)
+{
+    const auto takesTab = [editor](const QWidget* widget) {
+        return widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy() && widget->isEnabled() &&
+               widget->isVisibleTo(editor->window());
+    };
+    QWidget* found = editor;
+    do {
+        found = next ? found->nextInFocusChain() : found->previousInFocusChain();
+    } while (found != editor && !takesTab(found));
+    return found;
+}
+
+} // namespace
 
 ORVALineEdit::ORVALineEdit(QWidget* parent, int minimumLength, const QString& name)
     : QLineEdit(parent), _minimumLength(qMax(1, minimumLength))
@@ -136,6 +155,33 @@ void ORVALineEdit::showAllDigits()
     }
 }
 
+bool ORVALineEdit::focusNextPrevChild(bool next)
+{
+    const QPointer<ORVALineEdit> alive(this);
+    const QPointer<QWidget> expected = neighbour(this, next);
+    if (expected == this && isModified() && _marksChanges) {
+        clearFocus(); // the text counts after Tab, also where this is the only editor
+    } else if (!QLineEdit::focusNextPrevChild(next)) {
+        return false;
+    }
+    // The text may have shown, hidden or enabled the next editor. Where a script has chosen one, that stays.
+    const QWidget* const reached = alive ? window()->focusWidget() : nullptr;
+    if (alive && (!reached || (reached == expected && neighbour(this, next) != expected))) {
+        QWidget* const other = neighbour(this, next);
+        other->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+        for (QWidget* around = other->parentWidget(); around; around = around->parentWidget()) {
+            if (auto* const area = qobject_cast<QScrollArea*>(around)) {
+                area->ensureWidgetVisible(other);
+            }
+        }
+    }
+    auto* const edit = alive ? qobject_cast<QLineEdit*>(window()->focusWidget()) : nullptr;
+    if (edit && !edit->hasFocus()) {
+        edit->selectAll(); // as Qt does, unless the text has opened a dialog
+    }
+    return true;
+}
+
 void ORVALineEdit::focusInEvent(QFocusEvent* event)
 {
     // Not when only the window comes to the front.
@@ -149,6 +195,9 @@ void ORVALineEdit::focusInEvent(QFocusEvent* event)
         deselect(); // He went elsewhere from the menu bar. Qt selects all only where nothing is selected.
     }
     QLineEdit::focusInEvent(event);
+    if (reason == Qt::ActiveWindowFocusReason && !_isInterrupted && !isModified() && !hasSelectedText()) {
+        adjustView(); // the first editor of a window that opens
+    }
 }
 
 void ORVALineEdit::mousePressEvent(QMouseEvent* event)

@@ -60,6 +60,7 @@ public slots:
     void adjustView();
 
 protected:
+    bool focusNextPrevChild(bool next) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
     void dropEvent(QDropEvent* event) override;
