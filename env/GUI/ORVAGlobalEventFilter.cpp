@@ -253,6 +253,14 @@ void finishTyping(const QPointer<QWidget>& focus, const QObject* watched = nullp
     }
 }
 
+/// What is typed while a command works on a cell's text is for the cell that opens next.
+QObject* openInsteadOf(QObject* receiver)
+{
+    const auto* const editor = qobject_cast<const QWidget*>(receiver);
+    const QAbstractItemView* const view = editor && editor->isHidden() ? viewAround(editor) : nullptr;
+    return view && view == viewAround(QApplication::focusWidget()) ? QApplication::focusWidget() : receiver;
+}
+
 /// Whether a typed text may still wait for the user to leave the editor. One for scripts alone counts at once: it gets
 /// no mark.
 bool mayHoldTyping(QWidget* editor)
@@ -540,7 +548,7 @@ void ORVAGlobalEventFilter::sendDelayedEvents()
     auto events = std::exchange(_delayedEvents, {});
     for (HeldEvent& held : events) {
         if (held.receiver) {
-            QCoreApplication::postEvent(held.receiver, held.event.release());
+            QCoreApplication::postEvent(openInsteadOf(held.receiver), held.event.release());
         }
     }
     // Not deleted at once: the loop may have woken inside a dialog that one of these objects opened.
@@ -621,6 +629,14 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
     }
     if (_processingLevel > 0) {
         return holdSystemEvent(watched, event);
+    }
+    if (type == QEvent::MouseButtonPress && watched->isWidgetType()) {
+        const QPointer<QWidget> target(static_cast<QWidget*>(watched));
+        const QWidget* const focus = QApplication::focusWidget();
+        Q3ListView::sendRenamed(); // this press may have closed a cell
+        if (!target || (focus != QApplication::focusWidget() && target->isAncestorOf(QApplication::focusWidget()))) {
+            return true; // a command has opened the cell again, to have its text corrected
+        }
     }
     if (isUse(type) && watched->isWidgetType()) {
         emit used();

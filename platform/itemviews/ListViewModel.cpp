@@ -261,13 +261,14 @@ bool ListViewModel::setData(const QModelIndex& index, const QVariant& value, int
     const int column = index.column();
     itemOf(index)->setText(column, text);
     // Qt's delegate still has the editor to close
-    QTimer::singleShot(0, _view, [view = _view, pointer = Q3ListViewItemPointer(itemOf(index)), column, text] {
-        if (pointer.item()) {
+    Q3ListView::_renamed.push_back([pointer = Q3ListViewItemPointer(itemOf(index)), column, text] {
+        if (Q3ListView* const view = pointer.item() ? pointer.item()->listView() : nullptr) {
             view->sendFor(pointer.item(), [view, column, text](Q3ListViewItem* item) {
                 emit view->itemRenamed(item, column, text);
             });
         }
     });
+    QTimer::singleShot(0, _view, Q3ListView::sendRenamed);
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "ListViewDelegate.h"
 #include "ListViewModel.h"
 
+#include <QApplication>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -28,6 +29,8 @@ QMouseEvent moved(const QMouseEvent* event, const QPoint& position)
 }
 
 } // namespace
+
+std::vector<std::function<void()>> Q3ListView::_renamed;
 
 Q3ListView::Q3ListView(QWidget* parent) : QTreeView(parent), _model(new ListViewModel(this))
 {
@@ -255,7 +258,7 @@ Q3ListViewItem* Q3ListView::selectedItem() const
     return rows.isEmpty() ? nullptr : ListViewModel::itemOf(rows.first());
 }
 
-void Q3ListView::setSelected(Q3ListViewItem* item, bool selected)
+void Q3ListView::setSelected(Q3ListViewItem* item, bool selected, int column)
 {
     if (!item || item->isSelected() == selected || item->listView() != this || _selectionMode == NoSelection) {
         return;
@@ -269,7 +272,7 @@ void Q3ListView::setSelected(Q3ListViewItem* item, bool selected)
         return;
     }
     bringUpToDate();
-    const QModelIndex index = _model->indexOf(item);
+    const QModelIndex index = _model->indexOf(item, column);
     const auto action = selected ? QItemSelectionModel::ClearAndSelect : QItemSelectionModel::Deselect;
     if (selected && item != currentItem()) {
         selectionModel()->setCurrentIndex(index, action | QItemSelectionModel::Rows);
@@ -418,11 +421,27 @@ void Q3ListView::currentChanged(const QModelIndex& current, const QModelIndex& p
     }
 }
 
+bool Q3ListView::focusNextPrevChild(bool next)
+{
+    if (isVisible() && viewport()->isAncestorOf(QApplication::focusWidget())) {
+        setFocus(); // the open cell goes, with its row, and Qt looks for another control
+        return true;
+    }
+    return QTreeView::focusNextPrevChild(next);
+}
+
 void Q3ListView::commitData(QWidget* editor)
 {
     const ItemViewSignals::Hold hold(_signals);
     if (editor->property(sentText) != editor->property("text")) {
         QTreeView::commitData(editor);
+    }
+}
+
+void Q3ListView::sendRenamed()
+{
+    for (const auto& tell : std::exchange(_renamed, {})) {
+        tell();
     }
 }
 
@@ -469,8 +488,8 @@ void Q3ListView::keepTyping(const std::function<void()>& change)
 
     const QPointer<Q3ListView> alive(this);
     change();
-    if (!alive || item.item() || indexWidget(currentIndex())) {
-        return;
+    if (!alive || item.item() || window()->focusWidget() != this) {
+        return; // also when the change has opened another cell, or given the keyboard away
     }
     const ItemViewSignals::Hold hold(_signals);
     bringUpToDate();
@@ -489,7 +508,6 @@ void Q3ListView::keepTyping(const std::function<void()>& change)
         again = areNeighboursSame && isSame ? there : nullptr;
     }
     if (!again) {
-        setFocus();
         return;
     }
     again->startRename(column);
@@ -765,6 +783,13 @@ void Q3ListView::keyPressEvent(QKeyEvent* event)
     showSelection();
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     const bool isEditing = state() == EditingState;
+    if (!currentIndex().isValid() && (event->key() == Qt::Key_Space || event->key() == Qt::Key_F2)) {
+        const QModelIndex chosen = selectionModel()->selectedRows().value(0); // by a script
+        setCurrentItem(ListViewModel::itemOf(chosen.isValid() ? chosen : moveCursor(MoveDown, {})));
+        if (_selectionMode != Multi) {
+            setSelected(currentItem(), true); // the arrows select only what they move to
+        }
+    }
     QTreeView::keyPressEvent(event);
     if (isReturn && !isEditing && currentItem()) {
         sendFor(currentItem(), [this](Q3ListViewItem* item) { emit returnPressed(item); });

@@ -48,7 +48,8 @@ public:
     void setCurrentItem(Q3ListViewItem* item, int column = 0);
     /// The selected item of the mode Single, else null.
     Q3ListViewItem* selectedItem() const;
-    void setSelected(Q3ListViewItem* item, bool selected);
+    /// A row that becomes the current one does so with this column.
+    void setSelected(Q3ListViewItem* item, bool selected, int column = 0);
     /// Selects these and no others, with one signal.
     void setSelectedItems(const QList<Q3ListViewItem*>& items);
     bool isSelected(const Q3ListViewItem* item) const { return item && item->isSelected(); }
@@ -90,6 +91,8 @@ public:
     void setShowToolTips(bool show) { _showToolTips = show; }
     RenameAction defaultRenameAction() const { return _renameAction; }
     void setDefaultRenameAction(RenameAction action) { _renameAction = action; }
+    /// Tells at once of the texts of cells that have closed, in all views. Else listeners hear of them a moment later.
+    static void sendRenamed();
     /// Sends what was typed into an open cell at once. Returns the cell's editor if it stays open.
     QPointer<QWidget> sendTypedText();
     /// Runs what may build the list anew. The user types on in the open cell if its row is still there.
@@ -169,6 +172,7 @@ protected:
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
     QRegion visualRegionForSelection(const QItemSelection& selection) const override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
+    bool focusNextPrevChild(bool next) override;
     void commitData(QWidget* editor) override;
     /// Tab in a cell goes to the next one that can be edited.
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
@@ -199,6 +203,9 @@ private:
     int textWidth(const QString& text) const;
     int indentationOf(const Q3ListViewItem* item) const;
     bool isOnDecoration(const Q3ListViewItem* item, const QPoint& viewportPosition) const;
+
+    /// What sendRenamed() has to tell.
+    static std::vector<std::function<void()>> _renamed;
 
     ItemViewSignals _signals;
     ListViewModel* _model;

@@ -359,7 +359,12 @@ void Q3ListViewItem::startRename(int column)
     if (view && renameEnabled(column)) {
         view->ensureItemVisible(this);
         view->setCurrentItem(this, column);
-        view->edit(view->_model->indexOf(this, column));
+        const QModelIndex cell = view->_model->indexOf(this, column);
+        if (QWidget* const open = view->indexWidget(cell)) {
+            view->commitData(open);
+            view->closeEditor(open, QAbstractItemDelegate::NoHint); // the new one shows what the item has now
+        }
+        view->edit(cell);
     }
 }
 

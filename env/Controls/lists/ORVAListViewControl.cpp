@@ -7,6 +7,7 @@
 #include "ORVAScriptSignalHandler.h"
 #include "ORVASecureTimer.h"
 
+#include <QGuiApplication>
 #include <QHeaderView>
 
 namespace {
@@ -63,6 +64,7 @@ void ORVAListViewControl::setup(QWidget* parent)
 {
     _listView = new ORVAIdListView(parent);
     _listView->setAllColumnsShowFocus(true);
+    _listView->setDefaultRenameAction(Q3ListView::Accept);
     _widget = _listView;
     lookupListField();
     _observer.observe(_field, [this] { fieldChanged(); });
@@ -206,7 +208,6 @@ void ORVAListViewControl::applyLayoutWords()
                 break;
             }
         }
-        _listView->setDefaultRenameAction(Q3ListView::Accept);
         if (word.contains(QLatin1Char('e'))) {
             for (const Q3ListViewItemPointer& checkItem : qAsConst(_checkItems)) {
                 checkItem.item()->setRenameEnabled(column, true);
@@ -221,7 +222,7 @@ void ORVAListViewControl::fieldChanged()
         return;
     }
     const QString text = _field->stringValue();
-    if (text == _lastValue) {
+    if (text == _lastValue && (!_isRenaming || isStored())) {
         return;
     }
     _lastValue = text;
@@ -236,14 +237,30 @@ void ORVAListViewControl::fieldChanged()
 void ORVAListViewControl::delayedFieldUpdate()
 {
     _updatePending = false;
-    const Q3ListViewItem* const selected = _listView->selectedItem();
-    const int position = selected && !selected->parent() ? _listView->itemPos(selected) : -1;
+    const int column = _listView->currentIndex().column();
+    Q3ListViewItem* const selected = _listView->selectedItem();
+    Q3ListViewItem* const row = selected || column < 0 ? selected : _listView->currentItem();
+    const int position = row && !row->parent() ? _listView->itemPos(row) : -1;
+    const QStringList texts = row ? ORVAScriptListViewItemWrapper(row).texts() : QStringList();
 
-    const auto update = [this, position, alive = QPointer<ORVAListViewControl>(this)] {
+    const auto update = [=, isSelected = row == selected, alive = QPointer<ORVAListViewControl>(this)] {
         setupListItems();
         setupToggleField(_checkItems.size());
         if (alive && position >= 0) {
-            selectRowAt(position);
+            Q3ListViewItem* const there = rowAt(position);
+            // Elsewhere the current cell only tells where typed letters search.
+            const bool isEditable = there && column < _listView->columns() && there->renameEnabled(column);
+            // The user may have scrolled away from the row, and be pressing another one.
+            _listView->setAutoScroll(isSelected && QGuiApplication::mouseButtons() == Qt::NoButton);
+            if (isSelected) {
+                _listView->setSelected(there, true, isEditable ? column : 0);
+            } else if (isEditable && (_isRenaming || ORVAScriptListViewItemWrapper(there).texts() == texts)) {
+                const QSignalBlocker blocker(_listView); // the same row as before
+                _listView->setCurrentItem(there, column);
+            }
+            if (alive) {
+                _listView->setAutoScroll(true);
+            }
         }
     };
     if (_listView->indexWidget(_listView->currentIndex()) && isStored()) {
@@ -265,13 +282,13 @@ bool ORVAListViewControl::isStored() const
     return shown == rows;
 }
 
-void ORVAListViewControl::selectRowAt(int position)
+Q3ListViewItem* ORVAListViewControl::rowAt(int position) const
 {
     Q3ListViewItem* item = _listView->firstChild();
     while (item && item->nextSibling() && _listView->itemPos(item) != position) {
         item = item->nextSibling();
     }
-    _listView->setSelected(item, true);
+    return item;
 }
 
 // --- ticks -----------------------------------------------------------------------------------------------------------
@@ -611,7 +628,12 @@ void ORVAListViewControl::slotMouseButtonClicked(int button, Q3ListViewItem* ite
 void ORVAListViewControl::slotItemRenamed(Q3ListViewItem* item, int col, const QString& text)
 {
     if (item) {
+        const QPointer<ORVAListViewControl> alive(this);
+        _isRenaming = true;
         emit itemRenamed(toScriptItem(item), col, text);
+        if (alive) {
+            _isRenaming = false;
+        }
     }
 }
 

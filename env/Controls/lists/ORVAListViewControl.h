@@ -145,7 +145,7 @@ private:
     void setupToggleField(int count);
     bool mirrorsTicks() const { return _ready && _checkList && _toggleField; }
     void writeTicks();
-    void selectRowAt(int position);
+    Q3ListViewItem* rowAt(int position) const;
     /// Whether the field has got the rows as the list shows them, in any order: a command has written them there, and
     /// the user may be typing into the next cell.
     bool isStored() const;
@@ -171,6 +171,8 @@ private:
     bool _checkList = false;
     bool _isUpdateDelayed = false;
     bool _updatePending = false;
+    /// A command may refuse the text by writing the field's old one.
+    bool _isRenaming = false;
 
     /// The toggle text is being applied, and this is its item's turn.
     const Q3ListViewItem* _itemBeingTicked = nullptr;

@@ -151,11 +151,11 @@ void TestLists::rowsComeFromAText()
 
 void TestLists::rowsFollowTheirField()
 {
-    QVERIFY(open("ListView text { name = x rowSeparator = \";\" layout = \"l,rl\" resizeMode = NoColumn }"));
+    QVERIFY(open("ListView text { name = x rowSeparator = \";\" layout = \"l,rle\" resizeMode = NoColumn }"));
     ORVAField* const field = _panel->field("text");
     field->setStringValue({});
     field->setStringValue("A@B@C;a;b;c");
-    view()->setSelected(view()->lastItem(), true);
+    view()->setSelected(view()->lastItem(), true, 1);
     const Q3ListViewItemPointer first(view()->firstChild());
     field->touch();
     QVERIFY(first.item());
@@ -163,6 +163,7 @@ void TestLists::rowsFollowTheirField()
     field->setStringValue("A@B;1;2;3;4");
     QCOMPARE(view()->columns(), 2);
     QCOMPARE(view()->selectedItem()->text(0), "3");
+    QCOMPARE(view()->currentIndex().column(), 1);
     QVERIFY(view()->columnAlignment(1) & Qt::AlignRight);
     QCOMPARE(view()->resizeMode(), Q3ListView::NoColumn);
     field->setStringValue("A;x;y");
@@ -188,6 +189,10 @@ void TestLists::typingGoesOn_data()
         << QString("note(args[0].text(0)); ctx.field('text').value = 'A@B;x@b;one@b'") << "1;one b;one b;";
     QTest::newRow("command opens next cell")
         << QString("args[1] or args[0].startRename(1) or ctx.control('x').setSelected(args[0], True)") << "1 2;1 23;";
+    QTest::newRow("command goes elsewhere") << QString(store).arg("") + "; ctx.control('y').setFocus()" << "1 b;1 b;";
+    QTest::newRow("text refused") << "ctx.field('text').touch()" << "a b;a b;";
+    QTest::newRow("text to be corrected")
+        << "args[2] == '1' and (args[0].setText(0, 'a') or args[0].startRename(0))" << "2 b;23 b;";
 }
 
 void TestLists::typingGoesOn()
@@ -195,7 +200,7 @@ void TestLists::typingGoesOn()
     QFETCH(QString, command);
     QVERIFY(open(
         "ListView text { name = x layout = \"e,e\" rowSeparator = \";\" itemRenamedCommand = \"py:" + command +
-        "\" } Accel { key = F7 command = \"py:note(*ctx.control('x').lastItem().texts())\" }"));
+        "\" } LineEdit { name = y } Accel { key = F7 command = \"py:note(*ctx.control('x').lastItem().texts())\" }"));
     _panel->field("text")->setStringValue("A@B;a@b");
     view()->firstChild()->startRename(0);
     for (const auto& [text, key] : {std::pair("1", Qt::Key_Tab), {"2", Qt::Key_F7}, {"3", Qt::Key_F7}}) {
@@ -283,13 +288,15 @@ void TestLists::theUserRunsCommands()
     QTRY_COMPARE(_panel->field("empty")->stringValue(), "0:a 1 new;");
     notes();
 
+    QTest::keyClick(view(), Qt::Key_F2);
+    QTest::keyClicks(QApplication::focusWidget(), "newer");
     QTest::mouseClick(viewport, Qt::LeftButton, {}, cell(1, 100));
     QTest::mouseDClick(viewport, Qt::LeftButton, {}, cell(1, 100));
-    QCOMPARE(notes(), "1:b 0;1:b;1:b;");
+    QCOMPARE(notes(), "0:a 1 newer;1:b 0;1:b;1:b;");
 
     QTest::mouseClick(viewport, Qt::LeftButton, Qt::ControlModifier, cell(4, view()->treeStepSize() + 8));
     QCOMPARE(notes(), "4:d 0;4:d;");
-    QCOMPARE(tree(), "a|new b|2(c) +d");
+    QCOMPARE(tree(), "a|newer b|2(c) +d");
     auto* const control = qobject_cast<ORVAListViewControl*>(_panel->control("x"));
     QCOMPARE(control->checkedItemIds(), QVariantList{4});
     control->setSelected(control->itemForId(3), true);

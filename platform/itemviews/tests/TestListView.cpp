@@ -171,6 +171,11 @@ void TestListView::clicksSelect()
 void TestListView::scriptsAndClicksShareTheSelection()
 {
     ShownView view;
+    QTest::keyClick(&view, Qt::Key_Return); // means the dialog's button
+    QVERIFY(!view.selectedItem());
+    QTest::keyClick(&view, Qt::Key_F2);
+    QCOMPARE(view.selectedItem(), view.firstChild());
+    view.clearSelection();
     view.setSelectionMode(Q3ListView::Extended);
     QSignalSpy changes(&view, QOverload<>::of(&Q3ListView::selectionChanged));
     itemNamed(view, "a")->setSelected(true);
