@@ -184,17 +184,26 @@ TimePoints timePointsOf(const std::vector<std::vector<Image>>& places)
     for (size_t tag = 0; tag < largest->front().values.size(); ++tag) {
         refine(labels, places, fullest, [&](const Image& image) { return image.values[tag]; });
     }
-    // Numbers from 1 may run through one time point after another, or through one place after another.
-    const auto round = [](size_t count) {
-        return [=](const Image& image) { return Value(std::floor((image.instance - 1) / double(count)), ""); };
+    // Numbers may run through one time point after another, or through one place after another. The former begin with
+    // the lowest where their range shows that neither end is missing. Otherwise they begin with 1.
+    double lowest = INFINITY, highest = -INFINITY;
+    for (const std::vector<Image>& place : places) {
+        for (const Image& image : place) {
+            lowest = std::min(lowest, image.instance);
+            highest = std::max(highest, image.instance);
+        }
+    }
+    const double first = highest - lowest + 1 == double(places.size() * times) ? lowest : 1;
+    const auto round = [](size_t count, double start) {
+        return [=](const Image& image) { return Value(std::floor((image.instance - start) / double(count)), ""); };
     };
-    const auto numberInRound = [](size_t count) {
-        return [=](const Image& image) { return Value(std::fmod(image.instance - 1, double(count)), ""); };
+    const auto numberInRound = [](size_t count, double start) {
+        return [=](const Image& image) { return Value(std::fmod(image.instance - start, double(count)), ""); };
     };
-    if (isOfPlace(places, numberInRound(places.size()))) {
-        refine(labels, places, fullest, round(places.size()));
-    } else if (isOfPlace(places, round(times))) {
-        refine(labels, places, fullest, numberInRound(times));
+    if (isOfPlace(places, numberInRound(places.size(), first))) {
+        refine(labels, places, fullest, round(places.size(), first));
+    } else if (isOfPlace(places, round(times, 1))) {
+        refine(labels, places, fullest, numberInRound(times, 1));
     }
 
     const bool areToldApart = std::all_of(labels.begin(), labels.end(), [](const auto& place) {

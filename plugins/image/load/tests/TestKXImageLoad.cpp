@@ -394,10 +394,16 @@ TEST_F(KXImageLoad, everyVoxelStandsAtItsPlaceAndTime)
             {DCM_DiffusionBValue, std::to_string(500 * t)},
             {DCM_InstanceNumber, std::to_string(12 - 4 * t - z)}};
     };
+    const auto ofBeats = [](int z, int t) {
+        return Tags{
+            {DCM_AcquisitionTime, std::to_string(90000 + z / 2 * 10 + (t + z / 2) % 3)},
+            {DCM_InstanceNumber, std::to_string(20 + 4 * t + z)}};
+    };
     const Row rows[] = {
         {"numbers start anew", 1, ofPhase, {}, {2, 1, 0}},
         {"acquisitions at random", 1, ofAnyAcquisition, {}, {0, 1, 2}},
         {"whole seconds, numbered backwards", 1, numberedBackwards, {}, {0, 1, 2}},
+        {"phases of several heartbeats, numbered from 20", 1, ofBeats, {}, {0, 1, 2}},
         {"voltages of one moment", 1, ofVoltage, {}, {0, 1, 2}},
         {"one id", 1, withOneId, {}, {2, 1, 0}},
         {"a file is missing", 1, ofPhase, {{2, 1}}, {2, 0}},
