@@ -115,6 +115,9 @@ private:
 PyObject* askUser(PyObject*, PyObject*)
 {
     StoppablePython::setEndingWaits(false);
+    if (PythonInterpreter::self()->isReportingError()) {
+        Py_RETURN_NONE; // or the report would break off
+    }
     if (!ScriptWatch::isStopAsked()) {
         Py_RETURN_NONE;
     }
@@ -309,9 +312,15 @@ void PythonInterpreter::handleError()
     }
     Py_SetRecursionLimit(recursionLimit);
     PyErr_Clear();
+    const bool isStopped = PyErr_GivenExceptionMatches(type, PyExc_KeyboardInterrupt);
     Py_XDECREF(type);
     Py_XDECREF(value);
     Py_XDECREF(traceback);
+    // A caller that was stopped before is cleaning up.
+    const PythonReference handled(isStopped ? PyErr_GetHandledException() : nullptr);
+    if (isStopped && !PyErr_GivenExceptionMatches(handled.get(), PyExc_KeyboardInterrupt)) {
+        PythonScope::stopCaller();
+    }
 }
 
 #include "moc_PythonInterpreter.cpp"

@@ -112,6 +112,16 @@ QObject* living(const ObjectWrapper* wrapper)
     return object;
 }
 
+/// True, with an error, when a script was stopped that the running one had called, be it by a change.
+bool wasCalleeStopped()
+{
+    if (!PythonScope::takeStop()) {
+        return false;
+    }
+    PyErr_SetString(PyExc_KeyboardInterrupt, "interrupted by the user");
+    return true;
+}
+
 void freeWrapper(PyObject* self)
 {
     PyTypeObject* const type = Py_TYPE(self);
@@ -195,7 +205,7 @@ int setAttribute(PyObject* self, PyObject* name, PyObject* value)
     if (value && member.kind == ScriptClass::Kind::Property) {
         const QString error = wrapper->members->members->write(object, member, converted);
         if (error.isEmpty()) {
-            return PyErr_Occurred() ? -1 : 0;
+            return PyErr_Occurred() || wasCalleeStopped() ? -1 : 0;
         }
         setError(PyExc_TypeError, error);
         return -1;
@@ -258,7 +268,7 @@ PyObject* callMember(PyObject* self, PyObject* const* arguments, size_t flags, P
         setError(PyExc_TypeError, error);
         return nullptr;
     }
-    return PythonValue::fromVariant(result);
+    return wasCalleeStopped() ? nullptr : PythonValue::fromVariant(result);
 }
 
 PyObject* newBoundMember(ObjectWrapper* object, ScriptClass::Member member)

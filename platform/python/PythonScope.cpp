@@ -3,7 +3,7 @@
 #include "PythonRelay.h"
 #include "PythonValue.h"
 
-PythonScope* PythonScope::_running = nullptr;
+PythonScope::Run* PythonScope::_innermost = nullptr;
 std::atomic<int> PythonScope::_depth{0};
 
 PythonScope::~PythonScope()

@@ -6,6 +6,7 @@
 #include <atomic>
 #include <memory>
 #include <QSet>
+#include <QThread>
 
 class PythonRelay;
 
@@ -34,14 +35,14 @@ public:
     {
     public:
         explicit Run(std::shared_ptr<PythonScope> scope)
-            : _scope(std::move(scope)), _outer(std::exchange(_running, _scope.get()))
+            : _scope(std::move(scope)), _outer(std::exchange(_innermost, this))
         {
             changeDepth(1);
         }
         ~Run()
         {
             changeDepth(-1);
-            _running = _outer;
+            _innermost = _outer;
         }
         Run(const Run&) = delete;
         Run& operator=(const Run&) = delete;
@@ -50,11 +51,27 @@ public:
 
     private:
         std::shared_ptr<PythonScope> _scope;
-        PythonScope* _outer;
+        Run* _outer;
+        int _eventLoops = QThread::currentThread()->loopLevel();
+        bool _isStopped = false;
         ScriptWatch::Run _watched;
+
+        friend class PythonScope;
     };
 
-    static std::shared_ptr<PythonScope> running() { return _running ? _running->shared_from_this() : nullptr; }
+    static std::shared_ptr<PythonScope> running() { return _innermost ? _innermost->_scope : nullptr; }
+
+    /// After the running script was stopped: one that waits for it, and not just for a dialog that it belongs to, must
+    /// not go on with what it has left undone.
+    static void stopCaller()
+    {
+        Run* const outer = _innermost ? _innermost->_outer : nullptr;
+        if (outer && outer->_eventLoops == _innermost->_eventLoops) {
+            outer->_isStopped = true;
+        }
+    }
+    /// Whether the running script is such a caller. Tells it once.
+    static bool takeStop() { return _innermost && std::exchange(_innermost->_isStopped, false); }
 
     /// Any thread.
     static bool isRunning() { return _depth > 0; }
@@ -66,7 +83,7 @@ private:
         _depth.store(_depth.load(std::memory_order_relaxed) + change, std::memory_order_relaxed);
     }
 
-    static PythonScope* _running;
+    static Run* _innermost;
     static std::atomic<int> _depth;
 
     PythonReference _module;

@@ -589,6 +589,9 @@ void TestScripts::scriptsAreStopped_data()
                                         << "function f() { while (true); }" << stopped;
     QTest::newRow("endless Python") << "py"
                                     << "def f():\n  while True: pass" << stopped;
+    QTest::newRow("Python around endless Python")
+        << "py"
+        << "def g():\n  while True: pass\ndef f():\n  ctx.call('g')\n  ctx.name" << "ctx.call('g')";
     QTest::newRow("endless JavaScript with objects") << "js"
                                                      << "function f() { while (true) ctx.name; }" << stopped;
 }

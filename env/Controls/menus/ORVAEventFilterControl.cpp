@@ -258,9 +258,10 @@ bool ORVAEventFilterControl::eventFilter(QObject* watched, QEvent* event)
         return false;
     }
 
-    Current current = {watched, event, _eatDefault};
+    Current current = {watched, event, false};
     Current* const outer = _current;
     _current = &current;
+    setEatEvent(_eatDefault);
     const QPointer<QObject> self(this);
     const QPointer<QObject> receiver(watched);
     emit eventFilter(QVariant(describe(watched, event)));
@@ -275,8 +276,13 @@ bool ORVAEventFilterControl::eventFilter(QObject* watched, QEvent* event)
 
 void ORVAEventFilterControl::setEatEvent(bool flag)
 {
-    if (_current) {
-        _current->eat = flag;
+    if (!_current) {
+        return;
+    }
+    _current->eat = flag;
+    // Unlike other input the wheel comes unaccepted, and would go on to the widget's parents.
+    if (_current->event->type() == QEvent::Wheel) {
+        _current->event->setAccepted(flag);
     }
 }
 

@@ -104,10 +104,14 @@ void TestEventFilter::eventsAreDescribed()
 void TestEventFilter::scriptsDecideWhatPasses()
 {
     QLineEdit* const edit = watch(
-        QStringLiteral("filter = KeyPress eatEvent = yes"), QStringLiteral("if (e.text == 'b') f.setEatEvent(false)"));
+        QStringLiteral("filter = \"KeyPress Wheel\" eatEvent = yes"),
+        QStringLiteral("if (e.text == 'b') f.setEatEvent(false)"));
     QVERIFY(edit);
     QTest::keyClicks(edit, QStringLiteral("abcb"));
     QCOMPARE(edit->text(), QStringLiteral("bb"));
+    QWheelEvent eaten({3, 4}, edit->mapToGlobal({3, 4}), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(edit, &eaten);
+    QVERIFY2(eaten.isAccepted(), "it must not go on to the parents");
     auto* const filter = qobject_cast<ORVAEventFilterControl*>(_panel->control("filter"));
     QVERIFY(!filter->eventObject());
     filter->setEatEventDefault(false);
