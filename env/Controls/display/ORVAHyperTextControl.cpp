@@ -105,6 +105,9 @@ void ORVAHyperTextControl::replaceText(const QString& text, const QString& tag)
 
 void ORVAHyperTextControl::setTextFile(const QString& abspath)
 {
+    // The file may have been written anew, and the browser reads it again only once its text has changed. reload()
+    // would lose the anchor and lengthen the history.
+    emit _browser->document()->contentsChanged();
     _browser->setSource(QUrl(abspath));
 }
 

@@ -31,6 +31,11 @@ void ORVASliderControl::setup(QWidget* parent)
     _widget = _slider;
 }
 
+void ORVASliderControl::setEnabled(bool on)
+{
+    _slider->setUsable(on);
+}
+
 void ORVASliderControl::setupTypicalTags()
 {
     static const QString* const autoPageStepTag = ORVATree::constString("autoPageStep");

@@ -12,6 +12,7 @@ public:
     ORVASliderControl();
     void setupTypicalTags() override;
     void setup(QWidget* parent) override;
+    void setEnabled(bool on) override;
 
 protected slots:
     void setIndicatorField() { indicatePressed(true); }

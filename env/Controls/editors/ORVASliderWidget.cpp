@@ -96,14 +96,25 @@ void ORVASliderWidget::minMaxChanged()
     }
     const double minimum = _field->minValue();
     const double maximum = _field->maxValue();
-    setEnabled(maximum > minimum);
+    setUsable(_isUsable);
     setAutomaticSnapValue(_automaticSnap);
     if (maximum > minimum) {
         _minimum = minimum;
         _maximum = maximum;
         updateSingleStep();
+        if (_pageStepPercent != 0) {
+            dsetAutoPageStep(_pageStepPercent);
+        } else {
+            dsetPageStep(_pageStepValue);
+        }
         fieldChanged();
     }
+}
+
+void ORVASliderWidget::setUsable(bool on)
+{
+    _isUsable = on;
+    setEnabled(on && (!_field || _field->maxValue() > _field->minValue()));
 }
 
 double ORVASliderWidget::dvalue() const
@@ -137,13 +148,16 @@ void ORVASliderWidget::updateSingleStep()
 void ORVASliderWidget::dsetPageStep(double step)
 {
     _pageStepValue = step;
-    setPageStep(_field && range() > 0 ? int(qMin(qAbs(step) / range(), 1.0) * positions) : 0);
+    _pageStepPercent = 0;
+    const int page = _field && range() > 0 ? int(qMin(qAbs(step) / range(), 1.0) * positions) : 0;
+    setPageStep(page > 0 ? qMax(page, singleStep()) : 0); // a tenth of few whole numbers is none
     setTickInterval(pageStep());
 }
 
 void ORVASliderWidget::dsetAutoPageStep(double percentOfRange)
 {
     dsetPageStep(range() * percentOfRange / 100);
+    _pageStepPercent = percentOfRange;
 }
 
 void ORVASliderWidget::stepUp()

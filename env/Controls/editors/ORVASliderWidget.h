@@ -24,6 +24,8 @@ public:
     /// In units of the field.
     void dsetPageStep(double step);
     void dsetAutoPageStep(double percentOfRange);
+    /// In place of setEnabled(), since a slider without a range stays disabled.
+    void setUsable(bool on);
     void setAutoTickInterval() { setTickInterval(pageStep()); }
     /// Written values lie on a grid that begins at the minimum; the maximum can be reached in any case. 0: no grid.
     void setSnapValue(double snap);
@@ -62,9 +64,11 @@ private:
     QPointer<ORVANumberField> _field;
     QString _format;
     double _pageStepValue = 0;
+    double _pageStepPercent = 0; ///< 0 for a step in units of the field.
     double _snapValue = 0;
     double _minimum = 0;
     double _maximum = 0;
+    bool _isUsable = true;
     bool _automaticSnap = false;
     /// The user holds a handle that moves in steps: notifications must not pull at it.
     bool _snapping = false;

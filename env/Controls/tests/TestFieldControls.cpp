@@ -4,6 +4,7 @@
 #include "ORVAFieldMimeData.h"
 #include "ORVALabelControl.h"
 #include "ORVALabelWidget.h"
+#include "ORVANumberField.h"
 #include "ORVAObjectMimeData.h"
 #include "ORVAQtCommandHandler.h"
 #include "ORVAQtCommandHandlerFactory.h"
@@ -143,6 +144,7 @@ void TestFieldControls::commonTagsHoldForAll()
     QVERIFY(widget->isEnabled() && widget->isVisible());
     _panel->field("on")->setStringValue(QStringLiteral("no"));
     _panel->field("held")->setStringValue(QStringLiteral("yes"));
+    qobject_cast<ORVANumberField*>(_panel->field("level"))->setMaxValue(2);
     QVERIFY(!widget->isEnabled() && !widget->isVisible());
     _panel->field("held")->setStringValue(QStringLiteral("no"));
     QVERIFY(widget->isVisible());

@@ -673,6 +673,8 @@ void TestFieldEditors::stepsArriveOnce_data()
     row("slider of a number", "Slider level { name = x snap = 0.25 }", "level", "rrl", "user 0.5|user 0.75|user 0.5");
     row("slider of few whole numbers", "Slider count { name = x }", "count", "rrl", "user 13|user 14|user 13");
     row("slider by pages", "Slider level { name = x autoPageStep = 50 }", "level", "pp", "user 0.75|user 1");
+    row("slider whose range comes later", "Slider free { name = x autoPageStep = 10 }", "free", "Rp", "user 10");
+    row("slider by pages of two", "Slider free { name = x pageStep = 2 }", "free", "Rp", "user 11");
     row("thumb wheel", "ThumbWheel level { name = x snap = 0.25 }", "level", "pppl",
         "user 0.25|user 0.5|user 0.5|user 0.5");
     row("thumb wheel without limits", "ThumbWheel free { name = x }", "free", "r", "");
@@ -698,6 +700,9 @@ void TestFieldEditors::stepsArriveOnce()
     }
     for (const QChar key : keys) {
         switch (key.toLatin1()) {
+        case 'R':
+            qobject_cast<ORVANumberField*>(_panel->field(qPrintable(name)))->setMinMaxValue(7, 11);
+            break;
         case 'u':
             QTest::keyClick(target, Qt::Key_Up);
             break;

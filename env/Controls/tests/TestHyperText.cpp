@@ -7,6 +7,7 @@
 #include <QLineEdit>
 #include <QProcess>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QSignalSpy>
 #include <QTextBlock>
 #include <QTextLayout>
@@ -123,6 +124,17 @@ void TestHyperText::filesAreBrowsed()
     QCOMPARE(control->document()->firstBlock().text(), QStringLiteral("Page one"));
     control->forward();
     QCOMPARE(control->document()->firstBlock().text(), QStringLiteral("Page two"));
+
+    QFile written(folder.filePath(QStringLiteral("two.html")));
+    QVERIFY(written.open(QIODevice::WriteOnly));
+    written.write("<p>Page written anew</p>" + QByteArray("<p>more</p>").repeated(200) + "<a name='end'>end</a>");
+    written.close();
+    control->setTextFile(written.fileName() + QStringLiteral("#end"));
+    QCOMPARE(control->document()->firstBlock().text(), QStringLiteral("Page written anew"));
+    QVERIFY(static_cast<QTextBrowser*>(control->widget())->verticalScrollBar()->value() > 0);
+    control->backward();
+    control->backward();
+    QCOMPARE(control->document()->firstBlock().text(), QStringLiteral("Page one"));
 }
 
 void TestHyperText::filesLieInArchives()
