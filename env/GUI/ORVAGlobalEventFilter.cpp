@@ -253,14 +253,6 @@ void finishTyping(const QPointer<QWidget>& focus, const QObject* watched = nullp
     }
 }
 
-/// What is typed while a command works on a cell's text is for the cell that opens next.
-QObject* openInsteadOf(QObject* receiver)
-{
-    const auto* const editor = qobject_cast<const QWidget*>(receiver);
-    const QAbstractItemView* const view = editor && editor->isHidden() ? viewAround(editor) : nullptr;
-    return view && view == viewAround(QApplication::focusWidget()) ? QApplication::focusWidget() : receiver;
-}
-
 /// Whether a typed text may still wait for the user to leave the editor. One for scripts alone counts at once: it gets
 /// no mark.
 bool mayHoldTyping(QWidget* editor)
@@ -546,9 +538,18 @@ void ORVAGlobalEventFilter::sendDelayedEvents()
         }
     }
     auto events = std::exchange(_delayedEvents, {});
+    // The window knows where a Tab has led, and which editor a value has opened or disabled. But a click after the
+    // first keys has taken the keyboard from them before it was held, and below a dialog the window would drop them.
+    const auto firstKey = std::find_if(events.begin(), events.end(), [](const HeldEvent& held) {
+        return held.window && held.event->type() == QEvent::KeyPress;
+    });
+    const bool isClicked = std::any_of(
+        firstKey, events.end(), [](const HeldEvent& held) { return held.event->type() == QEvent::MouseButtonPress; });
+    const QWidget* const dialog = QApplication::activeModalWidget();
     for (HeldEvent& held : events) {
-        if (held.receiver) {
-            QCoreApplication::postEvent(openInsteadOf(held.receiver), held.event.release());
+        const bool isForWindow = held.window && !isClicked && (!dialog || dialog->windowHandle() == held.window);
+        if (QObject* const receiver = isForWindow ? held.window : held.receiver) {
+            QCoreApplication::postEvent(receiver, held.event.release());
         }
     }
     // Not deleted at once: the loop may have woken inside a dialog that one of these objects opened.
@@ -567,7 +568,9 @@ void ORVAGlobalEventFilter::sendDelayedEvents()
 
 void ORVAGlobalEventFilter::hold(QObject* receiver, QEvent* copy)
 {
-    _delayedEvents.push_back({receiver, std::unique_ptr<QEvent>(copy)});
+    const auto* const typedInto = dynamic_cast<QKeyEvent*>(copy) ? qobject_cast<QWidget*>(receiver) : nullptr;
+    QObject* const window = typedInto ? typedInto->window()->windowHandle() : nullptr;
+    _delayedEvents.push_back({receiver, std::unique_ptr<QEvent>(copy), window});
 }
 
 bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)

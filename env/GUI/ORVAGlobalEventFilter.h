@@ -103,6 +103,7 @@ private:
     {
         QPointer<QObject> receiver;
         std::unique_ptr<QEvent> event;
+        QPointer<QObject> window; ///< Of a key's receiver, which may be gone before it gets the key.
     };
     struct HeldTimer
     {

@@ -112,6 +112,10 @@ void TestGlobalEventFilter::inputWaitsForTheComputation()
     connect(&save, &QAction::triggered, this, [&] { saved.append(_edit->text()); });
     QString typed;
     connect(_edit, &QLineEdit::textChanged, this, [&](const QString& text) { typed = text; });
+    auto* const next = new QLineEdit(_window->widget());
+    next->show();
+    QString typedAfterTab;
+    connect(next, &QLineEdit::textChanged, this, [&](const QString& text) { typedAfterTab = text; });
     compute({
         [&] {
             QTest::mouseClick(_edit, Qt::LeftButton);
@@ -125,6 +129,8 @@ void TestGlobalEventFilter::inputWaitsForTheComputation()
             QCoreApplication::sendEvent(_edit, &accent);
         },
         [&] { type(Qt::Key_C); },
+        [&] { type(Qt::Key_Tab); },
+        [&] { type(Qt::Key_D); },
         [&] {
             QCloseEvent titleBar;
             QCoreApplication::sendEvent(_window->widget()->windowHandle(), &titleBar);
@@ -133,11 +139,12 @@ void TestGlobalEventFilter::inputWaitsForTheComputation()
         [&] {
             QCOMPARE(typed, QString());
             QVERIFY(_window->isVisible());
-            pressStop();
+            type(Qt::Key_Escape);
         },
     });
     QTRY_VERIFY(!_window);
     QCOMPARE(typed, QStringLiteral("ab\u00e9c"));
+    QCOMPARE(typedAfterTab, QStringLiteral("d"));
     QCOMPARE(saved, QStringList(QStringLiteral("ab")));
 }
 
