@@ -1,6 +1,7 @@
 #include "ORVAComboBoxControl.h"
 
 #include "ORVAComboBox.h"
+#include "ORVAFieldFactory.h"
 #include "ORVALineEdit.h"
 #include "ORVANumberField.h"
 #include "ORVANumberText.h"
@@ -64,8 +65,12 @@ void ORVAComboBoxControl::setupTypicalTags()
     fieldChanged();
 
     // The list is empty while its field is, and an editable box shows every value: then nothing is amiss.
-    if (_field && countItems() > 0 && !_comboBox->isEditable() && currentText() != _field->stringValue()) {
-        updateField();
+    if (_field && countItems() > 0 && !_comboBox->isEditable() && !selectFieldValue()) {
+        if (_field->stringValue().isEmpty()) {
+            updateField(); // nobody has chosen yet
+        } else {
+            _comboBox->setCurrentIndex(-1); // the first entry would pass for the value
+        }
     }
 }
 
@@ -105,6 +110,7 @@ void ORVAComboBoxControl::refuseOtherThanNumbers()
     }
     auto* const validator = new ORVANumberValidator(number->isIntegral(), QString(), edit);
     edit->setValidator(validator);
+    _comboBox->completer()->setModel(nullptr); // would turn a typed 5 into 50
     connect(edit, &ORVALineEdit::returnRefused, this, [this, edit, validator] {
         const QString typed = edit->text();
         if (_field) {
@@ -116,12 +122,32 @@ void ORVAComboBoxControl::refuseOtherThanNumbers()
 
 bool ORVAComboBoxControl::selectFieldValue()
 {
-    const QString value = _field ? _field->stringValue() : QString();
-    if (!_field || _comboBox->findText(value) < 0) {
+    if (!_field) {
         return false;
     }
-    _comboBox->showText(value);
-    return true;
+    const QString value = _field->stringValue();
+    int index = _comboBox->findText(value);
+    // In an editable box the text must say all of the value, and bear editing: only numbers do.
+    const auto* const reader = qobject_cast<const ORVANumberValidator*>(_comboBox->validator());
+    const auto* const edit = qobject_cast<const ORVALineEdit*>(_comboBox->lineEdit());
+    const bool isTypedOn = edit && edit->isAsTyped(value); // in "2.0", the next digit would not make 25 of a typed 2
+    ORVAFieldCreatorBase* const creator = ORVAFieldFactory::getCreator(_field->getType());
+    if (index < 0 && !isTypedOn && (reader || !_comboBox->isEditable()) && creator &&
+        creator->fieldKind == ORVAFieldCreatorBase::ValueField) {
+        // The field writes "2.0" as 2, "yes" as TRUE, and 0.2 as 0.200000003 when it is a Float.
+        const std::unique_ptr<ORVAField> entry(creator->newField(nullptr));
+        for (int i = 0; i < countItems() && index < 0; ++i) {
+            // Of several with this value, the one just chosen stays.
+            const int next = (qMax(0, currentItem()) + i) % countItems();
+            double number = 0;
+            entry->setStringValue(orvaTypedValue(_field, itemText(next)));
+            index = entry->stringValue() == value && (!reader || reader->read(itemText(next), &number)) ? next : -1;
+        }
+    }
+    if (index >= 0) {
+        _comboBox->showText(itemText(index));
+    }
+    return index >= 0;
 }
 
 /// After an interruption "3." stays, which may become 3.25.
@@ -150,13 +176,11 @@ void ORVAComboBoxControl::fieldChanged()
 void ORVAComboBoxControl::comboFieldChanged()
 {
     if (_comboField) {
-        const QString shown = currentText();
         _comboBox->clear();
         _comboBox->addTexts(_comboField->stringValue(), _separator);
         fieldChanged();
-        if (_field && !_comboBox->isEditable() && currentText() != _field->stringValue()) {
-            // The first entry would pass for the value. A number may be written otherwise.
-            _comboBox->setCurrentIndex(_comboBox->findText(shown));
+        if (_field && !_comboBox->isEditable() && !selectFieldValue()) {
+            _comboBox->setCurrentIndex(-1); // the first entry would pass for the value
         }
     }
 }

@@ -335,11 +335,15 @@ void TestFieldControls::listsFollowTheirSource_data()
                                      << "a/b/some words"
                                      << "some words"
                                      << "some words";
-    // The first entry takes the place of a value that the list does not offer.
+    // The first entry takes the place of an empty text, but not of a value that the list does not offer.
     QTest::newRow("items, fixed") << "ComboBox text { name = x editable = no items { item a {} item b {} } }"
                                   << "a/b"
-                                  << "a"
-                                  << "a";
+                                  << ""
+                                  << "some words";
+    QTest::newRow("items, fixed, empty") << "ComboBox empty { name = x editable = no items { item a {} item b {} } }"
+                                         << "a/b"
+                                         << "a"
+                                         << "a";
     QTest::newRow("list of a field") << "ComboBox text { name = x comboField = list }"
                                      << "x//y/some words"
                                      << "some words"
@@ -374,7 +378,7 @@ void TestFieldControls::listsFollowTheirSource()
     };
     QCOMPARE(texts(), items);
     QCOMPARE(box->currentText(), current);
-    QCOMPARE(_panel->field("text")->stringValue(), value);
+    QCOMPARE(_panel->module()->field(tag.section(' ', 1, 1))->stringValue(), value);
 
     if (tag.contains(QLatin1String("comboField"))) {
         ORVAField* const source = _panel->field(tag.contains(QLatin1String("empty")) ? "empty" : "list");
@@ -615,6 +619,9 @@ void TestFieldControls::scriptsDoWhatUsersDo_data()
         "var list = ctx.field('list'); list.value = '1.0,2.0'; x.setCurrentItem(1); x.updateField();"
         "list.value = '0.5,1.0,2.0'; x.currentText()",
         "real", "user 2", "2.0");
+    row("ComboBox real { name = x editable = no items { item 1 {} item 123456.7890 {} item 123456.78900 {} } }",
+        "var opened = x.currentText(); x.setCurrentItem(2); x.updateField(); opened + ' ' + x.currentText()", "real",
+        "user 123456.789", "123456.7890 123456.78900");
     row("CheckBox on { name = x }", "ctx.field('on').value = false; x.updateField(); x.setTitle('Off')", "on",
         "FALSE|user FALSE", "");
     row("Button go { name = x }", "x.setTitle('Run'); x.updateTriggerField()", "go", "user ", "");

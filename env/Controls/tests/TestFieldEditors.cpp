@@ -3,6 +3,7 @@
 #include "ORVANumberField.h"
 #include "ORVAStepButtons.h"
 
+#include <array>
 #include <map>
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -181,6 +182,10 @@ void TestFieldEditors::typedTextArrivesOnce_data()
                                                  << "real"
                                                  << "112,5"
                                                  << "112.5";
+    QTest::newRow("number that begins like an entry") << "ComboBox real"
+                                                      << "real"
+                                                      << "12"
+                                                      << "12";
     QTest::newRow("numbers with commas between") << "LineEdit vector"
                                                  << "vector"
                                                  << "1, 2,3"
@@ -328,16 +333,18 @@ void TestFieldEditors::typingGoesOnWhereItWas()
     }
 
     auto* const box = FieldPanel::part<QComboBox>(
-        _panel->open(QStringLiteral("ComboBox real { name = x } Accel { key = F7 field = go }")));
+        _panel->open(QStringLiteral("ComboBox real { name = x items { item 3.0 {} } } Accel { key = F7 field = go }")));
     box->setFocus();
-    box->lineEdit()->selectAll();
-    QTest::keyClicks(box, QStringLiteral("3."));
-    QTest::keyClick(box, Qt::Key_F7);
-    QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("3"));
-    QTest::keyClicks(box, QStringLiteral("25"));
-    QTest::keyClick(box, Qt::Key_Return);
-    QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("3.25"));
-    QCOMPARE(box->findText(QStringLiteral("3")), -1);
+    for (const auto& [half, rest, value] : {std::array{"3.", "25", "3.25"}, std::array{"3", "5", "35"}}) {
+        box->lineEdit()->selectAll();
+        QTest::keyClicks(box, QLatin1String(half));
+        QTest::keyClick(box, Qt::Key_F7);
+        QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("3"));
+        QTest::keyClicks(box, QLatin1String(rest));
+        QTest::keyClick(box, Qt::Key_Return);
+        QCOMPARE(_panel->field("real")->stringValue(), QLatin1String(value));
+        QCOMPARE(box->findText(QStringLiteral("3")), -1);
+    }
 
     // Half a value may be none, or lie outside the limits.
     static const struct
@@ -467,6 +474,16 @@ void TestFieldEditors::boxesTakeOnlyWhatWasTyped()
     QTest::keyClick(box, Qt::Key_X);
     QCOMPARE(box->currentText(), QStringLiteral("x"));
 
+    // After a look at the menu bar, a selected number still gives way to the next one.
+    auto* const number =
+        FieldPanel::part<QComboBox>(_panel->open(QStringLiteral("ComboBox real { name = x } LineEdit { name = y }")));
+    number->setFocus();
+    number->lineEdit()->selectAll();
+    _panel->control("y")->widget()->setFocus(Qt::MenuBarFocusReason);
+    number->setFocus(Qt::MenuBarFocusReason);
+    QTest::keyClick(number, Qt::Key_7);
+    QCOMPARE(number->currentText(), QStringLiteral("7"));
+
     // Return takes neither an entry for the text, nor an earlier text for one that a script wrote in capitals.
     auto* const written = FieldPanel::part<QComboBox>(_panel->open(
         QStringLiteral("Field text { name = x comboBox = yes items { item one {} } } Accel { key = F7 field = go }")));
@@ -583,7 +600,7 @@ void TestFieldEditors::numbersAreShownAsTyped()
         const char* rest = "";
     } cases[] = {{"Field real { name = x }", "-1234567.5"}, {"NumberEdit real { name = x }", "1000000"},
                  {"Field level { name = x }", "0.0015"},    {"NumberEdit level { name = x }", "0.1234567"},
-                 {"ComboBox real { name = x }", "-7.25"},   {"LineEdit color { name = x }", "0.25", " 0.5 0"}};
+                 {"ComboBox level { name = x }", "0.3"},    {"LineEdit color { name = x }", "0.25", " 0.5 0"}};
     for (const auto& [tag, typed, rest] : cases) {
         auto* const edit = FieldPanel::part<QLineEdit>(
             _panel->open(QStringLiteral("Vertical { w = 300 %1 }").arg(QLatin1String(tag))));
