@@ -414,6 +414,7 @@ void Q3ListView::sendSelectionChanged()
 void Q3ListView::currentChanged(const QModelIndex& current, const QModelIndex& previous)
 {
     QTreeView::currentChanged(current, previous);
+    _isUntouched &= !current.isValid() || !hasFocus();
     // items may draw all their cells in another way when they are current
     viewport()->update();
     if (!_clearing) {
@@ -785,7 +786,7 @@ void Q3ListView::keyPressEvent(QKeyEvent* event)
     const bool isEditing = state() == EditingState;
     if (!currentIndex().isValid() && (event->key() == Qt::Key_Space || event->key() == Qt::Key_F2)) {
         const QModelIndex chosen = selectionModel()->selectedRows().value(0); // by a script
-        setCurrentItem(ListViewModel::itemOf(chosen.isValid() ? chosen : moveCursor(MoveDown, {})));
+        setCurrentItem(ListViewModel::itemOf(chosen.isValid() || !_isUntouched ? chosen : moveCursor(MoveDown, {})));
         if (_selectionMode != Multi) {
             setSelected(currentItem(), true); // the arrows select only what they move to
         }
@@ -799,6 +800,7 @@ void Q3ListView::keyPressEvent(QKeyEvent* event)
 void Q3ListView::focusInEvent(QFocusEvent* event)
 {
     const ItemViewSignals::Hold hold(_signals);
+    _isUntouched &= !currentIndex().isValid();
     QTreeView::focusInEvent(event);
 }
 

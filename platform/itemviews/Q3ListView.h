@@ -209,6 +209,9 @@ private:
 
     ItemViewSignals _signals;
     ListViewModel* _model;
+    /// The user has not been in a cell yet. Later, a command may have built the list anew while he was in another row
+    /// than the first.
+    bool _isUntouched = true;
     std::vector<ListViewColumn> _columns;
     SelectionMode _selectionMode = Single;
     ResizeMode _resizeMode = NoColumn;

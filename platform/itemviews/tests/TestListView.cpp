@@ -171,11 +171,19 @@ void TestListView::clicksSelect()
 void TestListView::scriptsAndClicksShareTheSelection()
 {
     ShownView view;
+    view.clearFocus();
+    view.setCurrentItem(view.firstChild()); // by a script, before the user comes
+    view.clear();
+    view.fill();
+    view.setFocus();
     QTest::keyClick(&view, Qt::Key_Return); // means the dialog's button
     QVERIFY(!view.selectedItem());
     QTest::keyClick(&view, Qt::Key_F2);
     QCOMPARE(view.selectedItem(), view.firstChild());
-    view.clearSelection();
+    view.clear(); // as a command does that builds its list anew
+    view.fill();
+    QTest::keyClick(&view, Qt::Key_F2);
+    QVERIFY(!view.selectedItem());
     view.setSelectionMode(Q3ListView::Extended);
     QSignalSpy changes(&view, QOverload<>::of(&Q3ListView::selectionChanged));
     itemNamed(view, "a")->setSelected(true);
