@@ -4,10 +4,12 @@
 
 #include <QAbstractItemView>
 #include <QAbstractProxyModel>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QTextEdit>
 #include <QTimer>
+#include <QWindow>
 
 namespace {
 
@@ -179,6 +181,38 @@ bool ORVACompleter::handleKeyEvent(QKeyEvent* event)
         return true;
     }
     return false;
+}
+
+bool ORVACompleter::eventFilter(QObject* watched, QEvent* event)
+{
+    // A dialog that opens meanwhile needs the mouse, too.
+    const bool endsGrab = event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::WindowBlocked;
+    if (endsGrab && watched == QWidget::mouseGrabber()) {
+        watched->removeEventFilter(this);
+        QWidget::mouseGrabber()->releaseMouse();
+    }
+    const bool isTaken = QCompleter::eventFilter(watched, event);
+    // The base class closes the popup and keeps the click, after which the user would type at the old place.
+    if (isTaken && event->type() == QEvent::MouseButtonPress) {
+        const auto* const press = static_cast<QMouseEvent*>(event);
+        QWidget* const window = _edit->window();
+        QWidget* const hit = QApplication::widgetAt(press->globalPos());
+        if (hit && hit->window() == window) {
+            // The popup has given the mouse free. Without the release, which may come outside the window, they would go
+            // on selecting and scrolling.
+            const bool followsMouse = qobject_cast<QTextEdit*>(hit->parent()) || qobject_cast<QScrollBar*>(hit);
+            if (followsMouse && press->button() == Qt::LeftButton) {
+                hit->installEventFilter(this);
+                hit->grabMouse();
+            }
+            // At once, since the release may be waiting.
+            QMouseEvent again(
+                press->type(), window->mapFromGlobal(press->globalPos()), press->globalPos(), press->button(),
+                press->buttons(), press->modifiers());
+            QCoreApplication::sendEvent(window->windowHandle(), &again);
+        }
+    }
+    return isTaken;
 }
 
 void ORVACompleter::insertCompletion(const QModelIndex& index)

@@ -38,6 +38,8 @@ public:
     static void selectCompleteWordWithDots(QTextCursor& cursor);
     static void selectCompleteWordForODLTag(QTextCursor& cursor);
 
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 signals:
     /// Shortly after an insertion that asks for a further completion.
     void completeAgain();

@@ -2,11 +2,27 @@
 
 #include "ORVATextEditorPreferences.h"
 
+#include <algorithm>
 #include <QKeyEvent>
+#include <QRegularExpression>
 
 ORVAPythonTextEdit::ORVAPythonTextEdit(ORVATextDocumentViewGUI* view)
     : ORVAScriptLanguageTextEdit(view, QStringLiteral("py"))
 {
+}
+
+int ORVAPythonTextEdit::indentSize() const
+{
+    // A block deeper than four, or than most others, is one that the user is shifting.
+    static const QRegularExpression block(
+        QStringLiteral("^( *)(?:class|def|for|if|try|while|with)\\b.*:(?: *#.*)?\\n(?: *\\n)*\\1( {1,4}) *\\S"),
+        QRegularExpression::MultilineOption);
+    QMap<int, int> counts;
+    for (QRegularExpressionMatchIterator blocks = block.globalMatch(toPlainText()); blocks.hasNext();) {
+        ++counts[blocks.next().capturedLength(2)];
+    }
+    const auto most = std::max_element(counts.cbegin(), counts.cend());
+    return most == counts.cend() ? ORVAScriptLanguageTextEdit::indentSize() : most.key();
 }
 
 const ORVATextEditorLanguageBasePrefs& ORVAPythonTextEdit::languagePrefs() const

@@ -10,6 +10,8 @@ class ORVATEXTEDITOR_EXPORT ORVAPythonTextEdit : public ORVAScriptLanguageTextEd
     Q_OBJECT
 public:
     explicit ORVAPythonTextEdit(ORVATextDocumentViewGUI* view);
+    /// That of most blocks, if there are any: Python refuses blocks whose lines begin at different widths.
+    int indentSize() const override;
 
 public slots:
     /// By the statement above.

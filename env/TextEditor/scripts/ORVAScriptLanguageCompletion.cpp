@@ -373,7 +373,10 @@ void ORVAScriptLanguageCompletion::updateCompleter(
         completer->hidePopup();
         return;
     }
-    // Tab takes the first row, and must not turn a whole word into a longer one.
+    // Tab takes the first row, which begins as it was typed, and must not turn a whole word into a longer one.
+    std::stable_partition(candidates.begin(), candidates.end(), [&prefix](const QString& candidate) {
+        return candidate.startsWith(prefix);
+    });
     if (const int whole = candidates.indexOf(prefix); whole > 0) {
         candidates.move(whole, 0);
     }

@@ -69,6 +69,7 @@ private slots:
     void completing();
     void offering_data();
     void offering();
+    void aClickBesideTheOffersMovesTheCursor();
     void theBuiltinsAreThoseOfTheEngine();
     void modulesAreMadeOnDemandAndReloaded();
     void menusLeadToFilesAndFunctions();
@@ -163,6 +164,9 @@ void TestEditorCompletion::completing_data()
     QTest::newRow("own name.py") << "weight = 3\n^^"
                                  << "wei\t"
                                  << "weight = 3\nweight^^";
+    QTest::newRow("case.py") << "^^"
+                             << "tr\t"
+                             << "try ^^";
     // Nobody chose a row.
     QTest::newRow("line end.py") << "^^"
                                  << "b = y\n"
@@ -244,6 +248,21 @@ void TestEditorCompletion::offering()
     QStringList rows = offers(edit);
     QVERIFY2(some.isEmpty() ? rows.isEmpty() : rows.contains(some, Qt::CaseInsensitive), qPrintable(rows.join('|')));
     QVERIFY2(rows.removeDuplicates() == 0, qPrintable(rows.join('|')));
+}
+
+void TestEditorCompletion::aClickBesideTheOffersMovesTheCursor()
+{
+    ORVATextEditBase* const edit = open("click.def", "\n\n^^");
+    type(edit, "Macro");
+    QVERIFY(!offers(edit).isEmpty());
+    QWidget* const popup = edit->completer()->popup();
+    const QPoint start = edit->cursorRect(QTextCursor(edit->document())).center();
+    QTest::mousePress(popup, Qt::LeftButton, {}, popup->mapFromGlobal(edit->viewport()->mapToGlobal(start)));
+    QCOMPARE(shown(edit), "^^\n\nMacro");
+    // Also when it is outside the window.
+    QCOMPARE(QWidget::mouseGrabber(), edit->viewport());
+    QTest::mouseRelease(edit->viewport(), Qt::LeftButton);
+    QVERIFY(!QWidget::mouseGrabber());
 }
 
 void TestEditorCompletion::theBuiltinsAreThoseOfTheEngine()

@@ -329,6 +329,15 @@ void TestEditorLanguages::keys_data()
     QTest::newRow("backspace.py") << "a\n ^^   b"
                                   << "\b"
                                   << "a\n^^  b";
+    QTest::newRow("wide.py") << "if a: # b^^\n    c()"
+                             << "\n"
+                             << "if a: # b\n    ^^\n    c()";
+    QTest::newRow("shifted.py") << "if a:^^\n        b()"
+                                << "\n"
+                                << "if a:\n    ^^\n        b()";
+    QTest::newRow("shifted first.py") << "if a:^^\n    b()\nif c:\n  d()"
+                                      << "\n"
+                                      << "if a:\n  ^^\n    b()\nif c:\n  d()";
     QTest::newRow("tab.py") << "a^^"
                             << "\t"
                             << "a  ^^";
