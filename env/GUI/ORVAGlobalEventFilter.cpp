@@ -11,6 +11,7 @@
 #include "ORVAWindowControl.h"
 #include "Q3IconView.h"
 #include "Q3ListView.h"
+#include "ScriptWatch.h"
 
 #include <algorithm>
 #include <QAbstractEventDispatcher>
@@ -422,7 +423,7 @@ int ORVAGlobalEventFilter::breakCheck(void** object)
     if (object) {
         *object = takeBreakObject();
     }
-    return _shouldBreak ? 1 : 0;
+    return _shouldBreak && !ScriptWatch::isCleaningUp() ? 1 : 0;
 }
 
 float ORVAGlobalEventFilter::secondsSinceAwake()

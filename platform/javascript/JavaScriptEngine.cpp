@@ -23,7 +23,11 @@ JavaScriptEngine::Run::Run(const std::shared_ptr<JavaScriptEngine>& engine)
     if (_isInDialog) {
         _engine->setInterrupted(false);
     }
-    _engine->_depth.store(_engine->_depth.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
+    const int depth = _engine->_depth.load(std::memory_order_relaxed);
+    if (depth == 0) {
+        _engine->_isForCleanup = ScriptWatch::isCleaningUp();
+    }
+    _engine->_depth.store(depth + 1, std::memory_order_relaxed);
 }
 
 JavaScriptEngine::Run::~Run()
@@ -69,7 +73,7 @@ void JavaScriptEngine::askSoon()
 
 void JavaScriptEngine::interrupt()
 {
-    if (_depth > 0) {
+    if (_depth > 0 && !(_isForCleanup && ScriptWatch::isCleaningUp())) {
         _interrupted = ScriptWatch::current();
         setInterrupted(true);
     }

@@ -118,6 +118,8 @@ private:
     QPointer<JavaScriptInterpreter> _owner;
     std::atomic<int> _depth{0};
     std::atomic<bool> _isAsked{false};
+    /// A stopped script cleans up, and has called this engine for that: the key that stopped it may still be held.
+    std::atomic<bool> _isForCleanup{false};
     std::atomic<bool> _isInterrupted{false};
     /// ScriptWatch::current() at that time.
     std::atomic<quint64> _interrupted{0};

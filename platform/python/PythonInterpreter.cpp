@@ -121,6 +121,7 @@ PyObject* askUser(PyObject*, PyObject*)
     if (!ScriptWatch::isStopAsked()) {
         Py_RETURN_NONE;
     }
+    ScriptWatch::letCleanUp();
     PyErr_SetString(PyExc_KeyboardInterrupt, "interrupted by the user");
     return nullptr;
 }

@@ -118,6 +118,7 @@ bool wasCalleeStopped()
     if (!PythonScope::takeStop()) {
         return false;
     }
+    ScriptWatch::letCleanUp();
     PyErr_SetString(PyExc_KeyboardInterrupt, "interrupted by the user");
     return true;
 }

@@ -15,6 +15,7 @@
 int ScriptWatch::_depth = 0;
 quint64 ScriptWatch::_lastRun = 0;
 quint64 ScriptWatch::_innermostRun = 0;
+std::atomic<quint64> ScriptWatch::_cleaningRun{0};
 std::atomic<quint64> ScriptWatch::_current{0};
 
 namespace {
@@ -26,10 +27,14 @@ constexpr auto lookInterval = 200ms;
 constexpr auto closeLookInterval = 40ms;
 /// In looks.
 constexpr int patience = 5;
+constexpr auto cleaningTime = 5s;
 
 quint64 _lastScript = 0;
 std::atomic<bool> _isStopped{false};
 bool (*_stopCheck)() = nullptr;
+using Clock = std::chrono::steady_clock;
+/// The clock's zero before any stop.
+std::atomic<Clock::time_point> _cleaningEnd{Clock::time_point()};
 
 /// The thread with all that it shares.
 class Watcher
@@ -117,7 +122,8 @@ void Watcher::look()
         return;
     }
     forEachEngine(&ScriptWatch::Engine::askSoon);
-    if (_stopKey.isPressed()) {
+    // What a script called to clean up may have had no moment to ask since.
+    if (_stopKey.isPressed() || (_isStopped && !ScriptWatch::isCleaningUp())) {
         ScriptWatch::stop();
     }
 }
@@ -164,6 +170,8 @@ void ScriptWatch::begin()
         return std::make_unique<Watcher>(_current);
     }();
     _isStopped.store(false, std::memory_order_relaxed);
+    _cleaningRun.store(0, std::memory_order_relaxed);
+    _cleaningEnd.store(Clock::time_point(), std::memory_order_relaxed);
     _current.store(++_lastScript, std::memory_order_relaxed);
     watcher->rouse();
 }
@@ -175,11 +183,25 @@ void ScriptWatch::setStopCheck(bool (*isStopAsked)())
 
 bool ScriptWatch::isStopAsked()
 {
-    return _isStopped || (_stopCheck && _stopCheck());
+    return !isCleaningUp() && (_isStopped || (_stopCheck && _stopCheck()));
 }
 
 void ScriptWatch::stop()
 {
     _isStopped = true;
     forEachEngine(&Engine::interrupt);
+}
+
+void ScriptWatch::letCleanUp()
+{
+    // Once for all: a script may catch every error and go on.
+    if (_cleaningEnd.load() == Clock::time_point()) {
+        _cleaningEnd = Clock::now() + cleaningTime;
+    }
+    _cleaningRun = _innermostRun;
+}
+
+bool ScriptWatch::isCleaningUp()
+{
+    return _cleaningRun != 0 && Clock::now() < _cleaningEnd.load();
 }

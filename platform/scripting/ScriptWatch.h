@@ -46,6 +46,9 @@ public:
         }
         ~Run()
         {
+            if (_cleaningRun == _innermostRun) {
+                _cleaningRun = 0;
+            }
             _innermostRun = _outer;
             if (--_depth == 0) {
                 _current.store(0, std::memory_order_relaxed);
@@ -73,6 +76,11 @@ public:
     /// Stops all running scripts. Any thread.
     static void stop();
 
+    /// After the running script was told to end: neither it nor what it calls is stopped again for some seconds.
+    static void letCleanUp();
+    /// Any thread.
+    static bool isCleaningUp();
+
 private:
     static void begin();
     static void followEventLoop();
@@ -80,6 +88,7 @@ private:
     static int _depth;
     static quint64 _lastRun;
     static quint64 _innermostRun;
+    static std::atomic<quint64> _cleaningRun;
     /// Of the outermost script since the event loop last rested; 0 when none runs.
     static std::atomic<quint64> _current;
 };

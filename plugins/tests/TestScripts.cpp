@@ -592,6 +592,16 @@ void TestScripts::scriptsAreStopped_data()
     QTest::newRow("Python around endless Python")
         << "py"
         << "def g():\n  while True: pass\ndef f():\n  ctx.call('g')\n  ctx.name" << "ctx.call('g')";
+    QTest::newRow("Python that cleans up")
+        << "py"
+        << "import time\ndef f():\n  try:\n    while time.time(): pass\n  finally:\n    end = time.time() + 0.3\n"
+           "    while time.time() < end: pass\n    1 / 0"
+        << "division by zero";
+    QTest::newRow("Python that cleans up by JavaScript")
+        << "py"
+        << "import time\ndef f():\n  try:\n    while time.time(): pass\n  finally:\n    ctx.field('save').touch()\n"
+           "    1 / (ctx.field('saved').value - 7)"
+        << "division by zero";
     QTest::newRow("endless JavaScript with objects") << "js"
                                                      << "function f() { while (true) ctx.name; }" << stopped;
 }
@@ -600,8 +610,16 @@ void TestScripts::scriptsAreStopped()
 {
     QFETCH(QString, script);
     QFETCH(QString, message);
-    ORVAModule* const module =
-        createModule(script, QStringLiteral("scriptOnly = yes Commands { source = \"SOURCE\" }"));
+    ORVAModule* const module = createModule(script, QStringLiteral(R"(
+        scriptOnly = yes
+        Interface { Parameters { Field save { type = Trigger } Field saved { type = Int } } }
+        Commands {
+            source = "SOURCE"
+            FieldListener save {
+                command = "js:const end = Date.now() + 300; while (Date.now() < end); ctx.field('saved').value = 7"
+            }
+        }
+    )"));
     QVERIFY(module);
     std::atomic<bool> isDone{false};
     // Recursions end by themselves.
