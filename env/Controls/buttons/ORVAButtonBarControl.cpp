@@ -50,6 +50,7 @@ void ORVAButtonBarControl::setup(QWidget* parent)
     readTags();
     if (_show == Show::ComboBox) {
         _comboBox = new ORVAAccessibleSizeHintComboBox(parent);
+        _comboBox->setFocusPolicy(Qt::StrongFocus); // not by the wheel, which may scroll the panel
         connect(_comboBox, QOverload<int>::of(&QComboBox::activated), this, &ORVAButtonBarControl::updateField);
         _widget = _comboBox;
     } else {

@@ -7,6 +7,7 @@
 #include "ORVAGlobalResources.h"
 #include "ORVAIntegerField.h"
 
+#include <QApplication>
 #include <QDrag>
 #include <QDropEvent>
 #include <QHBoxLayout>
@@ -127,8 +128,7 @@ void ORVALabelWidget::mousePressEvent(QMouseEvent* event)
 {
     QFrame::mousePressEvent(event);
     if (_field && event->button() == Qt::LeftButton) {
-        _pressed = true;
-        _dragArmed = true;
+        _pressedAt = event->pos();
         event->accept();
     }
 }
@@ -136,11 +136,11 @@ void ORVALabelWidget::mousePressEvent(QMouseEvent* event)
 void ORVALabelWidget::mouseMoveEvent(QMouseEvent* event)
 {
     QFrame::mouseMoveEvent(event);
-    if (!_field || !_pressed || !_dragArmed) {
+    // The hand moves a little during a click.
+    if (!_field || !_pressedAt || (event->pos() - *_pressedAt).manhattanLength() < QApplication::startDragDistance()) {
         return;
     }
-    _pressed = false;
-    _dragArmed = false;
+    _pressedAt.reset();
     auto* drag = new QDrag(this);
     drag->setMimeData(new ORVAFieldMimeData(_field));
     drag->exec(Qt::CopyAction);
@@ -148,8 +148,8 @@ void ORVALabelWidget::mouseMoveEvent(QMouseEvent* event)
 
 void ORVALabelWidget::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (event->button() == Qt::LeftButton && _pressed) {
-        _pressed = false;
+    if (event->button() == Qt::LeftButton && _pressedAt) {
+        _pressedAt.reset();
         toggleField();
     }
 }

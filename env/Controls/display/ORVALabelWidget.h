@@ -5,6 +5,8 @@
 #include <QFrame>
 #include <QPointer>
 
+#include <optional>
+
 class ORVAField;
 class QLabel;
 
@@ -64,6 +66,5 @@ private:
     QPointer<ORVAField> _field;
     bool _integerToggle = false;
     bool _editable = true;
-    bool _pressed = false;
-    bool _dragArmed = false;
+    std::optional<QPoint> _pressedAt;
 };

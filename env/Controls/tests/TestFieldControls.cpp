@@ -16,6 +16,7 @@
 #include <QAbstractButton>
 #include <QClipboard>
 #include <QComboBox>
+#include <QDrag>
 #include <QDropEvent>
 #include <QFileDialog>
 #include <QLabel>
@@ -194,7 +195,12 @@ void TestFieldControls::labelIsTheFieldsHandle()
     auto* label = FieldPanel::part<ORVALabelWidget>(control);
     auto* other = FieldPanel::part<ORVALabelWidget>(_panel->control("y"));
     Arrivals on(_panel->field("on"));
-    QTest::mouseClick(label, Qt::LeftButton);
+    // The hand moves a little. A drag would wait for the user.
+    QTimer::singleShot(0, label, &QDrag::cancel);
+    QTest::mousePress(label, Qt::LeftButton, {}, {4, 4});
+    QMouseEvent move(QEvent::MouseMove, {6, 5}, Qt::NoButton, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(label, &move);
+    QTest::mouseRelease(label, Qt::LeftButton, {}, {6, 5});
     QCOMPARE(on.text(), QStringLiteral("user FALSE"));
 
     const QSize size = label->sizeHint();

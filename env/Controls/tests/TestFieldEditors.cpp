@@ -58,6 +58,7 @@ class TestFieldEditors : public QObject
 private slots:
     void initTestCase() { _panel = std::make_unique<FieldPanel>(); }
     void openingChangesNothing();
+    void scrollingChangesNothing();
     void typedTextArrivesOnce_data();
     void typedTextArrivesOnce();
     void typedTextCountsForCommands();
@@ -116,6 +117,26 @@ void TestFieldEditors::openingChangesNothing()
         }
         const QString messages = NetworkEnvironment::takeMessages();
         QVERIFY2(!messages.contains(QStringLiteral("Semantic")), qPrintable(messages));
+    }
+}
+
+void TestFieldEditors::scrollingChangesNothing()
+{
+    for (const auto& [tag, name] :
+         {std::pair("Field mode { name = x }", "mode"), std::pair("ButtonBar mode { name = x show = one }", "mode"),
+          std::pair("ComboBox text { name = x comboField = list }", "text"),
+          std::pair("NumberEdit count { name = x }", "count"), std::pair("Slider count { name = x }", "count"),
+          std::pair("ThumbWheel count { name = x }", "count")}) {
+        ORVAWidgetControl* const control = _panel->open(
+            QStringLiteral("LineEdit empty {} ScrollView { fh = 60 %1 Empty { fh = 300 } }").arg(QLatin1String(tag)));
+        QVERIFY(control);
+        const Arrivals arrivals(_panel->field(name));
+        QWidget* const box = FieldPanel::part<QComboBox>(control);
+        QWidget* const editor = box ? box : control->widget();
+        QWheelEvent turn({5, 5}, editor->mapToGlobal({5, 5}), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QSpontaneKeyEvent::setSpontaneous(&turn); // only a real turn moves the keyboard
+        qApp->notify(editor, &turn);
+        QVERIFY2(arrivals.count() == 0, tag);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "ORVAColorEditButton.h"
 
+#include <QApplication>
 #include <QColorDialog>
 #include <QDrag>
 #include <qdrawutil.h>
@@ -47,16 +48,18 @@ void ORVAColorEditButton::paintEvent(QPaintEvent*)
 void ORVAColorEditButton::mousePressEvent(QMouseEvent* event)
 {
     QPushButton::mousePressEvent(event);
-    _pressedForDrag = true;
+    _pressedAt = event->pos();
 }
 
 void ORVAColorEditButton::mouseMoveEvent(QMouseEvent* event)
 {
     QPushButton::mouseMoveEvent(event);
-    if (!_pressedForDrag || !isDown()) {
+    // The hand moves a little during a click.
+    if (!_pressedAt || event->buttons() != Qt::LeftButton ||
+        (event->pos() - *_pressedAt).manhattanLength() < QApplication::startDragDistance()) {
         return;
     }
-    _pressedForDrag = false;
+    _pressedAt.reset();
     auto* content = new QMimeData;
     content->setColorData(_color);
     auto* drag = new QDrag(this);

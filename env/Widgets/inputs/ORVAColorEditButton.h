@@ -5,6 +5,8 @@
 #include <QColor>
 #include <QPushButton>
 
+#include <optional>
+
 /// Shows a colour and lets the user choose, drag or drop another one.
 class ORVAWIDGETS_EXPORT ORVAColorEditButton : public QPushButton
 {
@@ -31,5 +33,5 @@ protected:
 
 private:
     QColor _color;
-    bool _pressedForDrag = false;
+    std::optional<QPoint> _pressedAt;
 };

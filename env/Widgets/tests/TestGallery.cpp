@@ -101,7 +101,7 @@ QColor TestGallery::colorAt(const QWidget* widget, const QPoint& position)
 
 void TestGallery::dragAndDrop(QWidget* source, const QPoint& from, QWidget* target, const QPoint& to)
 {
-    _user.moveTo(source, from).press().moveTo(source, from + QPoint(15, 0));
+    _user.moveTo(source, from).press().moveTo(source, from + QPoint(0, 15));
     _user.then([source] { return source->findChild<QDrag*>(); });
     _user.moveTo(target, to - QPoint(2, 0)).moveTo(target, to).release();
 }
@@ -217,7 +217,9 @@ void TestGallery::coloursArePickedAndDragged()
     QTRY_COMPARE(colorAt(other, other->rect().center()).rgb(), picked);
 
     const QSignalSpy changes(other, &ORVAColorEditButton::colorChanged);
-    _user.click(other).then([] { return qobject_cast<QColorDialog*>(QApplication::activeModalWidget()); });
+    const QPoint middle = other->rect().center();
+    _user.drag(other, middle, middle + QPoint(2, 2)); // the hand moves a little
+    _user.then([] { return qobject_cast<QColorDialog*>(QApplication::activeModalWidget()); });
     _user.then([] { return QApplication::activeModalWidget()->close(); });
     QVERIFY(_user.play());
     QCOMPARE(changes.size(), 0);
