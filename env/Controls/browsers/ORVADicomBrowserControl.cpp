@@ -16,6 +16,7 @@
 #include <QHeaderView>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScrollBar>
 
 namespace {
 
@@ -336,6 +337,9 @@ void ORVADicomBrowserControl::rebuild()
         return;
     }
     _isDue = false;
+    // While a notice tells of a long reading, the empty view goes to its top.
+    const int place = _shownDir == _currentDir ? _listView->verticalScrollBar()->value() : 0;
+    _shownDir = _currentDir;
     showInTable(nullptr);
     _listView->clear();
     _rootTree.reset();
@@ -355,9 +359,8 @@ void ORVADicomBrowserControl::rebuild()
             addChildItems(nullptr, *_rootTree);
         }
     }
-    if (std::exchange(_shownDir, _currentDir) != _currentDir) {
-        _listView->scrollToTop();
-    }
+    _listView->doItemsLayout();
+    _listView->verticalScrollBar()->setValue(place);
     resetTable();
 }
 

@@ -23,7 +23,7 @@ private slots:
 
     void treeAndTableFollowEachOther();
     void imagesAreVisitedByTheirNumbers();
-    void columnsOfNumbersSortByValue();
+    void columnsSortByValue();
     void deletingTakesTheChosenFiles();
     void anotherPatientsFilesStay();
     void oldNamesAreNoUtf8();
@@ -189,8 +189,8 @@ void TestBrowsers::drag(
 void TestBrowsers::treeAndTableFollowEachOther()
 {
     open();
-    QCOMPARE(outline(tree()), "<b>&lt;b&gt;Ann</b>(20.09.2008(1  MR(Image 2 Image 10) 2  MR(Image 1)))");
-    QCOMPARE(outline(table()), "20.09.2008");
+    QCOMPARE(outline(tree()), "<b>&lt;b&gt;Ann</b>(2008-09-20(1  MR(Image 2 Image 10) 2  MR(Image 1)))");
+    QCOMPARE(outline(table()), "2008-09-20");
     doubleClick(table()->firstChild());
     QCOMPARE(outline(table()), "1 2");
     click(table()->firstChild());
@@ -231,13 +231,18 @@ void TestBrowsers::imagesAreVisitedByTheirNumbers()
     QVERIFY(!_browser->selectNextDataset() && !_browser->selectPrevDataset());
 }
 
-void TestBrowsers::columnsOfNumbersSortByValue()
+void TestBrowsers::columnsSortByValue()
 {
     _folder->addImage("in/a/IM3", "<b>Ann", 1, -3);
     _folder->addImage("in/a/IM4", "<b>Ann", 1, -20);
     open();
     click(image("in/a/IM1")->parent());
     QCOMPARE(outline(table()), "-20 -3 2 10");
+
+    _folder->write("in/c", ScannerFolder::image("<b>Ann", 1, 1).replace("20080920", "20071231"));
+    _browser->reload();
+    click(tree()->firstChild());
+    QCOMPARE(outline(table()), "2007-12-31 2008-09-20");
 }
 
 void TestBrowsers::deletingTakesTheChosenFiles()
@@ -419,6 +424,20 @@ void TestBrowsers::anotherFolderStartsAtItsTop()
     tree()->selectOnly(image("one/3/IM")->parent()); // the other series
     QCOMPARE(scrolledViews(), "yes yes no");
     scrollAll();
+    // The notice of a long reading comes and goes over the empty view.
+    struct : QObject
+    {
+        bool eventFilter(QObject* notice, QEvent* event) override
+        {
+            if (event->type() == QEvent::Hide) {
+                static_cast<QTreeView*>(notice->parent()->parent())->doItemsLayout();
+            }
+            return false;
+        }
+    } onlooker;
+    auto* const notice = tree()->viewport()->findChild<QLabel*>();
+    notice->installEventFilter(&onlooker);
+    notice->show();
     _browser->reload();
     QCOMPARE(scrolledViews(), "yes yes no");
     paths->setRootDir(_folder->path("two"));
