@@ -105,6 +105,13 @@ bool ORVAGLTexture::setImageFromKX(void* output, int slice, int timePoint, int l
     if (KXImageGetMinValue(output, &minimum) || KXImageGetMaxValue(output, &maximum)) {
         return false;
     }
+    // A slice that may not stay in the cache would be read anew for each row, for many minutes.
+    int type = 0;
+    int bytesPerVoxel = 0;
+    if (KXImageGetType(output, &type, &bytesPerVoxel) ||
+        qint64(sx) * sy * sc * bytesPerVoxel / 1024 > KXCacheGetMaxSizeKB() / 2) {
+        return false;
+    }
     const int components = std::min(sc, 3);
     const double reduction = std::max(1.0, double(std::max(sx, sy)) / longestSide);
     const int width = std::max(1, int(sx / reduction));

@@ -536,6 +536,7 @@ void TestNetworkView::thumbnailsOfAnyImage_data()
     QTest::newRow("wide") << "1024 512 3 1 1 1" << QSize(64, 32);
     QTest::newRow("a line") << "1 1000 1 1 1 1" << QSize(1, 64);
     QTest::newRow("six channels") << "20 10 1 6 1 1" << QSize(20, 10);
+    QTest::newRow("a slide that the cache can't hold") << "20000 20000 1 3 1 1" << QSize(0, 0);
 }
 
 void TestNetworkView::thumbnailsOfAnyImage()
@@ -546,7 +547,7 @@ void TestNetworkView::thumbnailsOfAnyImage()
     field("image.extent")->setStringValue(extent);
     void* const image = field("image.output0")->getInputKXField();
     ORVAGLTexture texture;
-    QVERIFY(texture.setImageFromKX(image, 0, 0, 64));
+    QCOMPARE(texture.setImageFromKX(image, 0, 0, 64), !size.isEmpty());
     QVERIFY(!texture.setImageFromKX(image, 99, 0, 8));
     QCOMPARE(QSize(texture.width(), texture.height()), size);
 }

@@ -325,7 +325,7 @@ public:
     /// The one part of the work that may happen on another thread.
     void run(const ThreadInfo& thread)
     {
-        callModule(_module, [&] { _module.calcOutSubImage(&_out, _output, _inputs.data(), thread); });
+        _module.calcOutSubImage(&_out, _output, _inputs.data(), thread);
         _isFinished = true;
     }
 
@@ -365,7 +365,8 @@ int ImageRequest::getPages(
         if (missing.empty()) {
             return KX_OK;
         }
-        if (const int code = computePages(module, output, std::move(missing), computed)) {
+        if (const int code =
+                callModule(module, [&] { return computePages(module, output, std::move(missing), computed); })) {
             return code;
         }
     }
@@ -456,11 +457,7 @@ int ImageRequest::computePages(
         return code;
     }
     for (PageJob& job : jobs) {
-        PageUse page = createBlock(job.out());
-        if (!page) {
-            return KX_NO_MEMORY;
-        }
-        job.setPage(std::move(page));
+        job.setPage(createBlock(job.out()));
     }
     while (pages.size() < jobs.size()) {
         if (!host.letHostIn(module) || image._generation != generation) {
@@ -491,11 +488,15 @@ int ImageRequest::computePages(
     return KX_OK;
 }
 
-/// Memory for the voxels of a sub-image; empty when there is none.
+/// Memory for the voxels of a sub-image.
 PageUse ImageRequest::createBlock(const SubImg& subImg)
 {
     const double bytes = bytesOf(subImg.getImgExt(), subImg.getDataType());
-    return bytes < tooManyBytes ? PageUse::create(size_t(bytes)) : PageUse();
+    PageUse block = bytes < tooManyBytes ? PageUse::create(size_t(bytes)) : PageUse();
+    if (!block) {
+        throw std::bad_alloc();
+    }
+    return block;
 }
 
 int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs, bool isLastUse)
@@ -540,9 +541,6 @@ int ImageRequest::getInputs(BaseOp& module, std::vector<PageJob>& jobs, bool isL
                 continue;
             }
             PageUse copy = createBlock(in);
-            if (!copy) {
-                return KX_NO_MEMORY;
-            }
             copies.push_back({box, in.getDataType(), copy->voxels});
             job.setInput(i, std::move(copy));
         }

@@ -17,10 +17,10 @@ public:
 };
 
 /// Calls code of a module's author.
-template <class Work> void callModule(const BaseOp& module, Work work)
+template <class Work> auto callModule(const BaseOp& module, Work work)
 {
     try {
-        work();
+        return work();
     } catch (const ModuleError&) {
         throw; // of a module that this one has called
     } catch (const std::bad_alloc&) {

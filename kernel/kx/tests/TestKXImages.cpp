@@ -338,18 +338,22 @@ TEST(KXImages, faultsStayWhereTheyAreAndHeal)
         faulty.set("fault", "None");
         EXPECT_EQ(KXGetImageState(last.field("output0")), 0) << fault;
     }
-    faulty.set("fault", "ThrowInPage");
-    EXPECT_EQ(KXGetImageState(last.field("output0")), 0);
     std::string message;
     const auto listen = [](void* text, const char*, const kx::ErrorOutputInfos& infos) {
         *static_cast<std::string*>(text) = infos.message;
     };
     kx::KXErrorOutput.addErrorOutputCB(&message, listen);
-    tile<short>(last.field("output0"), ImageVector(0), ImageVector(1), 2, 16);
+    for (const auto& [fault, reason] :
+         {std::pair("ThrowInPage", "TestFaulty: This module throws in its pages."),
+          std::pair("HugeInput", "TestFaulty: there is not enough memory")}) {
+        faulty.set("fault", fault);
+        EXPECT_EQ(KXGetImageState(last.field("output0")), 0);
+        tile<short>(last.field("output0"), ImageVector(0), ImageVector(1), 2, 16);
+        EXPECT_EQ(message, reason);
+        faulty.set("fault", "None");
+        EXPECT_EQ(voxel(last.field("output0"), 3), 0);
+    }
     kx::KXErrorOutput.removeErrorOutputCB(&message, listen);
-    EXPECT_EQ(message, "TestFaulty: This module throws in its pages.");
-    faulty.set("fault", "None");
-    EXPECT_EQ(voxel(last.field("output0"), 3), 0);
 
     short value = 0;
     void* buffer = &value;

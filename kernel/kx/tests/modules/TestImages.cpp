@@ -24,10 +24,11 @@ enum Fault {
     InvalidPages,
     HugePages,
     ThrowInProperties,
+    HugeInput,
     ThrowInPage
 };
-const char* const faults[] = {"None",         "InvalidType", "EmptyImage",        "MinimumAboveMaximum",
-                              "InvalidPages", "HugePages",   "ThrowInProperties", "ThrowInPage"};
+const char* const faults[] = {"None",      "InvalidType",       "EmptyImage", "MinimumAboveMaximum", "InvalidPages",
+                              "HugePages", "ThrowInProperties", "HugeInput",  "ThrowInPage"};
 
 template <class T> T toVoxel(double number)
 {
@@ -208,6 +209,11 @@ void TestFaulty::calcOutImageProps(int output)
     case ThrowInProperties:
         throw std::runtime_error("This module throws in its properties.");
     }
+}
+
+SubImgBox TestFaulty::calcInSubImageBox(int /*input*/, const SubImgBox& outBox, int /*output*/)
+{
+    return _fault->getEnumValue() == HugeInput ? SubImgBox(ImageVector(0), {100000, 100000, 100000, 0, 0, 0}) : outBox;
 }
 
 void TestFaulty::calcOutSubImage(SubImg* out, int output, SubImg* in)

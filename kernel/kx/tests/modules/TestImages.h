@@ -78,6 +78,7 @@ public:
 protected:
     void handleNotification(Field* field) override;
     void calcOutImageProps(int output) override;
+    SubImgBox calcInSubImageBox(int input, const SubImgBox& outBox, int output) override;
     void calcOutSubImage(SubImg* out, int output, SubImg* in) override;
 
 private:
