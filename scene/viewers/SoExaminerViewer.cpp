@@ -46,6 +46,11 @@ public:
 protected:
     void actualRedraw() override
     {
+        // SoQt's eyes are a tenth of a unit apart, which shows no depth in a scene of millimetres. Each setting draws.
+        const float eyeDistance = getCamera() ? getCamera()->focalDistance.getValue() / 30 : 0;
+        if (isStereoViewing() && getStereoOffset() != eyeDistance) {
+            setStereoOffset(eyeDistance);
+        }
         SceneArea::actualRedraw();
         if (_recorder && !YTStatus::wasAborted()) {
             _recorder->grab({frameSize()[0], frameSize()[1]});

@@ -172,6 +172,7 @@ private slots:
     void spacemouseTurnsTheExaminedObject();
     void menuRecordsAMovie();
     void everythingInTheMenuCanBeChosen();
+    void bothEyesSeeDepthInLargeScenes();
     void viewersShareASceneWithShaders();
     void cleanupTestCase();
 
@@ -624,6 +625,28 @@ void TestViewers::everythingInTheMenuCanBeChosen()
     };
     viewer.useMenu(chooseAll);
     QVERIFY(numChosen > 30);
+}
+
+void TestViewers::bothEyesSeeDepthInLargeScenes()
+{
+    ViewerWindow viewer("SoExaminerViewer", "Cube { width 300 height 300 depth 300 }");
+    viewer.useMenu([](QMenu* menu) {
+        for (const QAction* group : menu->actions()) {
+            for (QAction* entry : group->menu() ? group->menu()->actions() : QList<QAction*>()) {
+                if (entry->text().contains("Anaglyph")) {
+                    entry->trigger();
+                }
+            }
+        }
+    });
+    // Only one eye sees the face there.
+    const QImage image = viewer.picture();
+    int numApart = 0;
+    for (int x = 0; x < image.width(); ++x) {
+        const QColor color = image.pixelColor(x, image.height() / 2);
+        numApart += std::abs(color.red() - color.green()) > 100;
+    }
+    QVERIFY2(numApart >= 4, QByteArray::number(numApart));
 }
 
 void TestViewers::viewersShareASceneWithShaders()
