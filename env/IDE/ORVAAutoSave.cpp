@@ -11,6 +11,7 @@
 #include <QFileInfo>
 #include <QUuid>
 #include <sys/file.h>
+#include <unistd.h>
 #include <utility>
 
 namespace {
@@ -21,7 +22,12 @@ constexpr int retryDelay = 20000; // ms
 QString autoSaveFolder()
 {
     const QString projects = orvaPrefs->variable(QStringLiteral("UserProjectsPath"));
-    return (projects.isEmpty() ? orvaGetHomeDirPath() : projects) + QStringLiteral("/.orvaAutoSave");
+    const QString folder = (projects.isEmpty() ? orvaGetHomeDirPath() : projects) + QStringLiteral("/.orvaAutoSave");
+    // People may share the folder of their projects, but not what one of them hasn't saved. Some network drives show
+    // everything as root's.
+    const QFileInfo info(folder);
+    const bool isOthers = info.exists() && info.ownerId() != 0 && info.ownerId() != geteuid();
+    return isOthers ? folder + QString::number(geteuid()) : folder;
 }
 
 /// The system drops the lock when the file is closed, however its process ends.
@@ -39,9 +45,6 @@ bool ORVAAutoSave::LostDocument::hasFileChanged() const
 
 ORVAAutoSave::ORVAAutoSave(ORVANetwork* network) : _network(network)
 {
-    const QString stem = autoSaveFolder() + QLatin1Char('/') + QUuid::createUuid().toString(QUuid::Id128);
-    _copy = stem + QStringLiteral(".orva.auto");
-    _note.setFileName(stem + noteExtension);
     _retry.setSingleShot(true);
     QObject::connect(&_retry, &QTimer::timeout, &_retry, [this] { save(); });
 }
@@ -79,7 +82,12 @@ QList<ORVAAutoSave::LostDocument> ORVAAutoSave::lostDocuments()
 bool ORVAAutoSave::writeNote()
 {
     if (!_note.isOpen()) {
-        QDir().mkpath(QFileInfo(_note).absolutePath());
+        // Only now, since the folder may have become somebody else's while nothing was changed here.
+        const QString folder = autoSaveFolder();
+        const QString stem = folder + QLatin1Char('/') + QUuid::createUuid().toString(QUuid::Id128);
+        _copy = stem + QStringLiteral(".orva.auto");
+        _note.setFileName(stem + noteExtension);
+        QDir().mkpath(folder);
         if (!_note.open(QIODevice::WriteOnly | QIODevice::Unbuffered)) {
             return false;
         }

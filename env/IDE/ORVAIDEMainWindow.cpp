@@ -468,7 +468,13 @@ bool ORVAIDEMainWindow::openNetworkFile(const QString& file)
     }
     if (ORVANetworkWindow* window = windowOfFile(path)) {
         showNetworkWindow(window);
-        showStatus(tr("Already loaded."), shortMessage);
+        if (window->network()->hasFileChanged()) {
+            showStatus(
+                tr("Saved from somewhere else since it was opened here. To see that, close and open it again."),
+                5 * shortMessage);
+        } else {
+            showStatus(tr("Already loaded."), shortMessage);
+        }
         return true;
     }
     if (offerLostDocuments(path)) {
