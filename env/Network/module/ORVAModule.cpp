@@ -664,11 +664,11 @@ ORVAField* ORVAModule::lookupField(const QString& name, ORVATree* tree)
     ORVAField* found = lookupField(name, caseWarning, deprecated);
     if (found && caseWarning) {
         orvaSemanticWarning(tree) << "field name spelled wrong: " << orvaValString(name) << " , use "
-                                  << orvaValString(found->getName()) << "</b> instead";
+                                  << orvaValString(found->getName()) << " instead";
     }
     if (found && deprecated) {
         orvaSemanticWarning(tree) << "deprecated field " << orvaValString(name) << " used, use new name "
-                                  << orvaValString(found->getName()) << "</b> instead";
+                                  << orvaValString(found->getName()) << " instead";
     }
     return found;
 }
