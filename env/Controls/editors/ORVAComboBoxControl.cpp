@@ -8,6 +8,18 @@
 #include "ORVAScriptSignalHandler.h"
 #include "typedValue.h"
 
+namespace {
+
+/// The scene graph writes an empty text with its quotes.
+bool isUnset(ORVAField* field)
+{
+    auto* const number = qobject_cast<ORVANumberField*>(field);
+    const QString text = field->stringValue();
+    return number ? number->doubleValue() == 0 : text.isEmpty() || text == QLatin1String("\"\"");
+}
+
+} // namespace
+
 ORVAComboBoxControl::ORVAComboBoxControl()
 {
     _alignsWith = AlignsWith::Lines;
@@ -66,7 +78,7 @@ void ORVAComboBoxControl::setupTypicalTags()
 
     // The list is empty while its field is, and an editable box shows every value: then nothing is amiss.
     if (_field && countItems() > 0 && !_comboBox->isEditable() && !selectFieldValue()) {
-        if (_field->stringValue().isEmpty()) {
+        if (isUnset(_field)) {
             updateField(); // nobody has chosen yet
         } else {
             _comboBox->setCurrentIndex(-1); // the first entry would pass for the value
@@ -134,14 +146,15 @@ bool ORVAComboBoxControl::selectFieldValue()
     ORVAFieldCreatorBase* const creator = ORVAFieldFactory::getCreator(_field->getType());
     if (index < 0 && !isTypedOn && (reader || !_comboBox->isEditable()) && creator &&
         creator->fieldKind == ORVAFieldCreatorBase::ValueField) {
-        // The field writes "2.0" as 2, "yes" as TRUE, and 0.2 as 0.200000003 when it is a Float.
+        // The field writes "2.0" as 2, "yes" as TRUE, and 0.2 as 0.200000003 when it is a Float. Scenes add quotes.
         const std::unique_ptr<ORVAField> entry(creator->newField(nullptr));
         for (int i = 0; i < countItems() && index < 0; ++i) {
             // Of several with this value, the one just chosen stays.
             const int next = (qMax(0, currentItem()) + i) % countItems();
             double number = 0;
             entry->setStringValue(orvaTypedValue(_field, itemText(next)));
-            index = entry->stringValue() == value && (!reader || reader->read(itemText(next), &number)) ? next : -1;
+            const bool isSame = entry->stringValue() == value || '"' + itemText(next) + '"' == value;
+            index = isSame && (!reader || reader->read(itemText(next), &number)) ? next : -1;
         }
     }
     if (index >= 0) {

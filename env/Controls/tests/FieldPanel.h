@@ -90,6 +90,7 @@ private:
                 Field list { type = String value = "x,,y" }
                 Field count { type = Int value = 12 min = 0 max = 40 }
                 Field free { type = Int value = 9 }
+                Field unset { type = Int }
                 Field real { type = Double value = 123456.789 }
                 Field level { type = Float value = 0.25 min = 0 max = 1 }
                 Field upper { type = Float value = 0.75 min = 0 max = 1 }

@@ -341,7 +341,7 @@ void TestFieldControls::listsFollowTheirSource_data()
                                      << "a/b/some words"
                                      << "some words"
                                      << "some words";
-    // The first entry takes the place of an empty text, but not of a value that the list does not offer.
+    // The first entry takes the place of an empty text and of 0, but not of another value that the list does not offer.
     QTest::newRow("items, fixed") << "ComboBox text { name = x editable = no items { item a {} item b {} } }"
                                   << "a/b"
                                   << ""
@@ -350,6 +350,10 @@ void TestFieldControls::listsFollowTheirSource_data()
                                          << "a/b"
                                          << "a"
                                          << "a";
+    QTest::newRow("items, fixed, 0") << "ComboBox unset { name = x editable = no items { item 5 {} item 7 {} } }"
+                                     << "5/7"
+                                     << "5"
+                                     << "5";
     QTest::newRow("list of a field") << "ComboBox text { name = x comboField = list }"
                                      << "x//y/some words"
                                      << "some words"
@@ -628,6 +632,8 @@ void TestFieldControls::scriptsDoWhatUsersDo_data()
     row("ComboBox real { name = x editable = no items { item 1 {} item 123456.7890 {} item 123456.78900 {} } }",
         "var opened = x.currentText(); x.setCurrentItem(2); x.updateField(); opened + ' ' + x.currentText()", "real",
         "user 123456.789", "123456.7890 123456.78900");
+    row("ComboBox text { name = x editable = no items { item a {} item b {} } }",
+        "ctx.field('text').value = '\"b\"'; x.currentText()", "text", "\"b\"", "b"); // so scenes write it
     row("CheckBox on { name = x }", "ctx.field('on').value = false; x.updateField(); x.setTitle('Off')", "on",
         "FALSE|user FALSE", "");
     row("Button go { name = x }", "x.setTitle('Run'); x.updateTriggerField()", "go", "user ", "");
