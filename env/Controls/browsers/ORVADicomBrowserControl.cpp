@@ -385,9 +385,10 @@ void ORVADicomBrowserControl::readFiles()
 Q3ListViewItem* ORVADicomBrowserControl::addItem(
     Q3ListViewItem* parent, Q3ListViewItem* after, const QString& title, ORVADicomTree* node)
 {
-    QString shown = title.trimmed();
-    if (shown.isEmpty() || shown == QLatin1String("<b></b>")) {
-        shown = QStringLiteral("&lt;empty&gt;");
+    const QString empty = QStringLiteral("&lt;empty&gt;");
+    QString shown = title.trimmed().replace(QLatin1String("<b></b>"), empty);
+    if (shown.isEmpty()) {
+        shown = empty;
     }
     Q3ListViewItem* const item = parent ? new ORVADicomListViewTreeItem(parent, after, shown, node)
                                         : new ORVADicomListViewTreeItem(_listView, after, shown, node);
