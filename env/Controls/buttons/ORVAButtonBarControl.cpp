@@ -51,6 +51,8 @@ void ORVAButtonBarControl::setup(QWidget* parent)
     if (_show == Show::ComboBox) {
         _comboBox = new ORVAAccessibleSizeHintComboBox(parent);
         _comboBox->setFocusPolicy(Qt::StrongFocus); // not by the wheel, which may scroll the panel
+        // Where nothing scrolls, the wheel chooses. Commands then need what was typed elsewhere.
+        connect(_comboBox, QOverload<int>::of(&QComboBox::activated), _comboBox, qOverload<>(&QWidget::setFocus));
         connect(_comboBox, QOverload<int>::of(&QComboBox::activated), this, &ORVAButtonBarControl::updateField);
         _widget = _comboBox;
     } else {

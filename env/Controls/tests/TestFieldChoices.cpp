@@ -7,6 +7,7 @@
 #include <QComboBox>
 #include <QGridLayout>
 #include <QLabel>
+#include <QLineEdit>
 #include <QProgressBar>
 
 /// Controls that show a field's value among others or as a picture.
@@ -109,15 +110,19 @@ void TestFieldChoices::buttonBarsWriteOnce()
         const bool isEnum = qstrcmp(field, "mode") == 0;
         const QString items =
             isEnum ? QString() : QStringLiteral("items { item 12 {} item 3 { accel = \"Alt+T\" } item 5 {} }");
-        ORVAWidgetControl* const control = _panel->open(
-            QStringLiteral("ButtonBar %1 { name = x show = %2 %3 }").arg(QLatin1String(field), show, items));
+        ORVAWidgetControl* const control =
+            _panel->open(QStringLiteral("ButtonBar %1 { name = x show = %2 %3 } LineEdit text { name = y }")
+                             .arg(QLatin1String(field), show, items));
         QVERIFY(control);
         const Arrivals arrivals(_panel->field(field));
         const QString second = isEnum ? QStringLiteral("user linear") : QStringLiteral("user 3");
         if (isBox) {
-            control->widget()->setFocus();
-            QTest::keyClick(control->widget(), Qt::Key_Down);
+            auto* const line = FieldPanel::part<QLineEdit>(_panel->control("y"));
+            line->setFocus();
+            QTest::keyClicks(line, QStringLiteral("typed"));
+            QTest::keyClick(control->widget(), Qt::Key_Down); // as the wheel does, the keyboard being elsewhere
             QCOMPARE(arrivals.text(), second);
+            QCOMPARE(_panel->field("text")->stringValue(), line->text());
             continue;
         }
         const auto buttons = control->widget()->findChildren<QAbstractButton*>();
