@@ -185,11 +185,15 @@ bool ORVACompleter::handleKeyEvent(QKeyEvent* event)
 
 bool ORVACompleter::eventFilter(QObject* watched, QEvent* event)
 {
+    QWidget* const grabber = QWidget::mouseGrabber();
     // A dialog that opens meanwhile needs the mouse, too.
     const bool endsGrab = event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::WindowBlocked;
-    if (endsGrab && watched == QWidget::mouseGrabber()) {
-        watched->removeEventFilter(this);
-        QWidget::mouseGrabber()->releaseMouse();
+    // A menu or new suggestions that opened meanwhile may have got the release.
+    const bool focusReturns =
+        event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() != Qt::MouseFocusReason;
+    if ((endsGrab && watched == grabber) || (focusReturns && _edit->isAncestorOf(grabber))) {
+        grabber->removeEventFilter(this);
+        grabber->releaseMouse();
     }
     const bool isTaken = QCompleter::eventFilter(watched, event);
     // The base class closes the popup and keeps the click, after which the user would type at the old place.

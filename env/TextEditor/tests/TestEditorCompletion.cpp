@@ -263,6 +263,15 @@ void TestEditorCompletion::aClickBesideTheOffersMovesTheCursor()
     QCOMPARE(QWidget::mouseGrabber(), edit->viewport());
     QTest::mouseRelease(edit->viewport(), Qt::LeftButton);
     QVERIFY(!QWidget::mouseGrabber());
+
+    type(edit, "Macro");
+    QTest::mousePress(popup, Qt::LeftButton, {}, popup->mapFromGlobal(edit->viewport()->mapToGlobal(start)));
+    QCOMPARE(QWidget::mouseGrabber(), edit->viewport());
+    // New offers take the release.
+    type(edit, "\v");
+    QVERIFY(!offers(edit).isEmpty());
+    popup->hide();
+    QVERIFY(!QWidget::mouseGrabber());
 }
 
 void TestEditorCompletion::theBuiltinsAreThoseOfTheEngine()
