@@ -91,12 +91,12 @@ protected:
     void setIndentations(const std::vector<Indentation>& indentations);
     /// Moves a cursor without selection from the indentation to its end.
     void moveBehindIndentation();
+    void shiftLines(int delta);
 
 private slots:
     void slotContentsChanged(int from, int charsRemoved, int charsAdded);
 
 private:
-    void shiftLines(int delta);
     /// As a step of undo that others can join.
     void insertAsStep(const QString& text);
     void indentInLastStep();

@@ -38,7 +38,9 @@ bool ORVAPythonTextEdit::typeKey(QKeyEvent* event)
     }
     const bool isBackspace = event->key() == Qt::Key_Backspace;
     if (isBackspace && !textCursor().hasSelection() && !textCursor().atBlockStart() && isBlankBeforeCursor()) {
-        dedentSelection();
+        // To the step before, also from between two.
+        const int width = leadingWhitespaceLength(textCursor().block().text());
+        shiftLines(-((width - 1) % indentSize() + 1));
         return false;
     }
     ORVATextEditBase::keyPressEvent(event);

@@ -332,6 +332,9 @@ void TestEditorLanguages::keys_data()
     QTest::newRow("wide.py") << "if a: # b^^\n    c()"
                              << "\n"
                              << "if a: # b\n    ^^\n    c()";
+    QTest::newRow("between steps.py") << "if a:\n    b(c,\n      ^^d)"
+                                      << "\b"
+                                      << "if a:\n    b(c,\n    ^^d)";
     QTest::newRow("shifted.py") << "if a:^^\n        b()"
                                 << "\n"
                                 << "if a:\n    ^^\n        b()";
