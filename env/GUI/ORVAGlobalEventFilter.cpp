@@ -396,7 +396,8 @@ void ORVAGlobalEventFilter::progressCB(void* filter, const char* source, const c
 
 int ORVAGlobalEventFilter::breakCheckCB(void* filter, void** object)
 {
-    return static_cast<ORVAGlobalEventFilter*>(filter)->breakCheck(object) != 0;
+    // A stopped script may compute what it saves.
+    return static_cast<ORVAGlobalEventFilter*>(filter)->breakCheck(object) != 0 && !ScriptWatch::isCleaningUp();
 }
 
 void* ORVAGlobalEventFilter::takeBreakObject()
@@ -423,7 +424,7 @@ int ORVAGlobalEventFilter::breakCheck(void** object)
     if (object) {
         *object = takeBreakObject();
     }
-    return _shouldBreak && !ScriptWatch::isCleaningUp() ? 1 : 0;
+    return _shouldBreak ? 1 : 0;
 }
 
 float ORVAGlobalEventFilter::secondsSinceAwake()

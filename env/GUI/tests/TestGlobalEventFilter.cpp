@@ -4,6 +4,7 @@
 #include "ORVAPushButton.h"
 #include "ORVASecureTimer.h"
 #include "ORVATriggerField.h"
+#include "ScriptWatch.h"
 
 #include <functional>
 #include <QAction>
@@ -164,6 +165,17 @@ void TestGlobalEventFilter::buttonsStopTheComputation()
     }
     QCOMPARE(pressed, qobject_cast<ORVATriggerField*>(_module->field(QStringLiteral("skip")))->representedKXField());
     timer->stop();
+
+    // A stopped script that cleans up may still compute, but learns of the stop when it asks.
+    {
+        const ScriptWatch::Run script;
+        ScriptWatch::letCleanUp();
+        _module->field(QStringLiteral("seconds"))->setStringValue(QStringLiteral("0.2"));
+        _module->field(QStringLiteral("start"))->touch();
+        QCOMPARE(status(), QStringLiteral("done"));
+        QVERIFY(ORVAGlobalEventFilter::self()->breakCheck(nullptr));
+        _module->field(QStringLiteral("seconds"))->setStringValue(QStringLiteral("60"));
+    }
     QTest::qWait(1);
 
     QWidget marked;
