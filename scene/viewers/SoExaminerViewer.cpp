@@ -8,6 +8,7 @@
 
 #include <Inventor/events/SoMotion3Event.h>
 #include <Inventor/nodes/SoCamera.h>
+#include <Inventor/nodes/SoSeparator.h>
 #include <Inventor/Qt/viewers/SoQtExaminerViewer.h>
 
 #include <algorithm>
@@ -51,7 +52,11 @@ protected:
         if (isStereoViewing() && getStereoOffset() != eyeDistance) {
             setStereoOffset(eyeDistance);
         }
+        // A separator with the scene's own camera would keep what one eye has seen, for the other eye and after stereo.
+        const int numCaches = SoSeparator::getNumRenderCaches();
+        SoSeparator::setNumRenderCaches(isStereoViewing() ? 0 : numCaches);
         SceneArea::actualRedraw();
+        SoSeparator::setNumRenderCaches(numCaches);
         if (_recorder && !YTStatus::wasAborted()) {
             _recorder->grab({frameSize()[0], frameSize()[1]});
         }

@@ -172,6 +172,7 @@ private slots:
     void spacemouseTurnsTheExaminedObject();
     void menuRecordsAMovie();
     void everythingInTheMenuCanBeChosen();
+    void bothEyesSeeDepthInLargeScenes_data();
     void bothEyesSeeDepthInLargeScenes();
     void viewersShareASceneWithShaders();
     void cleanupTestCase();
@@ -627,9 +628,17 @@ void TestViewers::everythingInTheMenuCanBeChosen()
     QVERIFY(numChosen > 30);
 }
 
+void TestViewers::bothEyesSeeDepthInLargeScenes_data()
+{
+    QTest::addColumn<QByteArray>("camera");
+    QTest::newRow("the viewer's camera") << QByteArray();
+    QTest::newRow("the scene's camera") << QByteArray("PerspectiveCamera { position 0 0 900 focalDistance 900 }");
+}
+
 void TestViewers::bothEyesSeeDepthInLargeScenes()
 {
-    ViewerWindow viewer("SoExaminerViewer", "Cube { width 300 height 300 depth 300 }");
+    QFETCH(QByteArray, camera);
+    ViewerWindow viewer("SoExaminerViewer", "Separator { " + camera + " Cube { width 300 height 300 depth 300 } }");
     viewer.useMenu([](QMenu* menu) {
         for (const QAction* group : menu->actions()) {
             for (QAction* entry : group->menu() ? group->menu()->actions() : QList<QAction*>()) {
