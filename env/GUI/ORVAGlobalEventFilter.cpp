@@ -31,6 +31,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QShortcutEvent>
+#include <QTabBar>
 #include <QTextEdit>
 #include <QThread>
 #include <QToolButton>
@@ -177,14 +178,18 @@ bool isLetterForButton(const QObject* watched, const QKeyEvent* key)
            !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier));
 }
 
-/// Who scrolls a panel with the wheel doesn't mean the values that pass below the mouse.
-bool isPassedBy(const QWidget* widget)
+bool isTurnedByWheel(const QWidget* widget)
 {
     static const char* const editors[] = {
         "QComboBox", "QSlider", "QtThumbWheel", "ORVANumberWidget", "ORVAIntervalSlider"};
-    const bool isEditor = std::any_of(
+    return std::any_of(
         std::begin(editors), std::end(editors), [widget](const char* editor) { return widget->inherits(editor); });
-    if (!isEditor || widget->hasFocus() || widget->isAncestorOf(QApplication::focusWidget()) ||
+}
+
+/// Who scrolls a panel with the wheel doesn't mean the values that pass below the mouse.
+bool isPassedBy(const QWidget* widget)
+{
+    if (!isTurnedByWheel(widget) || widget->hasFocus() || widget->isAncestorOf(QApplication::focusWidget()) ||
         widget->property("wheelIsForScript").toBool()) {
         return false;
     }
@@ -195,6 +200,13 @@ bool isPassedBy(const QWidget* widget)
         }
     }
     return false;
+}
+
+/// A touchpad makes many small turns. These would take each for a notch of the wheel, or be deaf to it.
+bool countsNotches(const QWidget* widget)
+{
+    return isTurnedByWheel(widget) || orvaIsGLWidget(widget) || qobject_cast<const QTabBar*>(widget) ||
+           widget->property("wheelIsForScript").toBool();
 }
 
 /// An EventFilter of the panel watches the widget that has the keyboard, or one around it.
@@ -616,6 +628,12 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
         event->ignore(); // the next around it gets the event
         return true;
     }
+    if (type == QEvent::Wheel && watched->isWidgetType() && countsNotches(static_cast<QWidget*>(watched)) &&
+        !completesNotch(watched, static_cast<QWheelEvent*>(event))) {
+        // Under Wayland a gesture begins without a turn, and whoever accepts that gets all of it.
+        event->setAccepted(!static_cast<QWheelEvent*>(event)->angleDelta().isNull());
+        return true;
+    }
     if (type == QEvent::KeyPress && isLetterForButton(watched, static_cast<QKeyEvent*>(event))) {
         return true;
     }
@@ -652,6 +670,33 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
         return !alive;
     }
     return false;
+}
+
+/// Small turns add up until the event stands for a whole notch.
+bool ORVAGlobalEventFilter::completesNotch(const QObject* watched, QWheelEvent* wheel)
+{
+    const auto isNotch = [](const QPoint& turn) {
+        return std::max(std::abs(turn.x()), std::abs(turn.y())) >= QWheelEvent::DefaultDeltasPerStep;
+    };
+    if (isNotch(wheel->angleDelta())) {
+        return true;
+    }
+    // What drifts aside comes once more without a turn, and goes on to the parents.
+    if (!wheel->angleDelta().isNull() && std::exchange(_turned, watched) != watched) {
+        _turn = {};
+    }
+    _turn += wheel->angleDelta();
+    if (!isNotch(_turn)) {
+        return false;
+    }
+    // Fingers drift aside as well.
+    (std::abs(_turn.x()) > std::abs(_turn.y()) ? _turn.ry() : _turn.rx()) = 0;
+    const QPoint rest(_turn.x() % QWheelEvent::DefaultDeltasPerStep, _turn.y() % QWheelEvent::DefaultDeltasPerStep);
+    *wheel = QWheelEvent(
+        wheel->position(), wheel->globalPosition(), {}, _turn - rest, wheel->buttons(), wheel->modifiers(),
+        wheel->phase(), wheel->inverted(), wheel->source());
+    _turn = rest;
+    return true;
 }
 
 /// Keys of the network editor that work in panels, too.

@@ -7,6 +7,7 @@
 #include <QCursor>
 #include <QElapsedTimer>
 #include <QObject>
+#include <QPoint>
 #include <QPointer>
 #include <QStringList>
 #include <QVector>
@@ -15,6 +16,7 @@
 class ORVAModule;
 class QEventLoop;
 class QTimer;
+class QWheelEvent;
 class QWidget;
 class QWindow;
 
@@ -91,6 +93,7 @@ private:
     bool closeWindow(QWindow* window, QEvent* event);
     bool handleDebugClick(QWidget* widget, QEvent* event);
     void checkStopButton(QObject* watched, const QEvent* event);
+    bool completesNotch(const QObject* watched, QWheelEvent* wheel);
     bool handleEditorKey(QWidget* widget, const QEvent* event);
     void hold(QObject* receiver, QEvent* copy);
     void rememberTimerEvent(QObject* object, const QTimerEvent* event);
@@ -128,6 +131,8 @@ private:
     bool _breakCheckSeen = false;
     bool _passTimersAndPaints = false;
     bool _debugWidgets = false;
+    const QObject* _turned = nullptr;
+    QPoint _turn; ///< of the wheel over _turned, since its last notch
     QVector<void*> _breakObjects;
     bool _userActivitySeen = false;
     bool _userInactive = false;

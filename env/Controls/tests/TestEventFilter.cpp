@@ -125,12 +125,18 @@ void TestEventFilter::scriptsDecideWhatPasses()
     // A panel that scrolls leaves a script its wheel.
     QWidget* const slider =
         _panel
-            ->open(QStringLiteral("ScrollView { h = 50 Vertical { Slider level { name = x } Empty { h = 500 } } } "
-                                  "EventFilter { control = x filter = Wheel command = \"js:ctx.field('text').value = "
-                                  "'turned'\" }"))
+            ->open(
+                QStringLiteral("ScrollView { name = around h = 50 Vertical { Slider level { name = x } Empty { h = 500 "
+                               "} } } EventFilter { control = x control = around filter = Wheel command = "
+                               "\"js:ctx.field('text').value = 'turned'\" }"))
             ->widget();
-    QWheelEvent turn({3, 4}, slider->mapToGlobal({3, 4}), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
-    QCoreApplication::sendEvent(slider, &turn);
+    // A touchpad's turn aside comes once more without an angle, and that goes on to the parents.
+    QWidget* const around = _panel->control("around")->widget();
+    for (QWidget* const widget : {slider, around, slider}) {
+        QWheelEvent turn(
+            {3, 4}, slider->mapToGlobal({3, 4}), {}, {0, widget == slider ? -60 : 0}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(widget, &turn);
+    }
     QCOMPARE(_panel->field("text")->stringValue(), QStringLiteral("turned"));
 }
 

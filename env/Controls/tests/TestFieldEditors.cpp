@@ -688,6 +688,11 @@ void TestFieldEditors::stepsArriveOnce_data()
     row("wraps at the limit", "Field count { name = x step = 30 wrap = yes }", "count", "u", "user 2");
     row("buttons", "Field count { name = x step = 2 stepstep = 10 }", "count", "+-", "user 14|user 12");
     row("wheel", "Field count { name = x }", "count", "w", "user 13");
+    row("touchpad", "Field count { name = x }", "count", "sss", "user 13|user 14|user 15|user 16");
+    row("touchpad over a box", "ComboBox text { name = x items { item a {} item b {} item \"some words\" {} } }",
+        "text", "s", "user b");
+    row("touchpad over a slider", "Slider level { name = x snap = 0.25 autoPageStep = 25 }", "level", "ws",
+        "user 0.5|user 0.75");
     row("typed before", "Field count { name = x }", "count", "5u", "user 5|user 6");
     row("typed into a window that opens", "Field count { name = x }", "count", "o6u", "user 6|user 7");
     row("typed after Return and a menu", "Field count { name = x }", "count", "5\rm6u", "user 5|user 6|user 7");
@@ -788,11 +793,16 @@ void TestFieldEditors::stepsArriveOnce()
             QTest::mouseClick(buttons, Qt::LeftButton, {}, {5, key == QLatin1Char('+') ? 2 : buttons->height() - 2});
             break;
         }
-        case 'w': {
-            QWheelEvent turn({5, 5}, target->mapToGlobal(QPoint(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
-            QCoreApplication::sendEvent(target->parentWidget(), &turn);
+        case 'w':
+        case 's':
+            // Two fingers turn in small pieces, and drift aside.
+            for (const QPoint& angle :
+                 key == QLatin1Char('w') ? QVector<QPoint>{{0, 120}} : QVector<QPoint>{{-9, 80}, {}, {9, 5}, {9, 75}}) {
+                QWheelEvent turn(
+                    {5, 5}, target->mapToGlobal(QPoint(5, 5)), {}, angle, {}, {}, Qt::NoScrollPhase, false);
+                QCoreApplication::sendEvent(target->inherits("QLineEdit") ? target->parentWidget() : target, &turn);
+            }
             break;
-        }
         default:
             QTest::keyClick(target, key.toLatin1());
         }

@@ -166,6 +166,7 @@ private slots:
     void aModulesMenuEditsOnlyASelectionThatHoldsIt();
     void aKernelModuleIsTestedFromItsMenu();
     void scrollingAPanelChangesNoValues();
+    void touchpadsZoomAsTheWheelDoes();
     void translatorsGetAllTextsOfAPanel();
     void helpShowsWithoutABrowser();
     void ownHelpGoesOnFromTheGeneratedPage();
@@ -887,6 +888,31 @@ void TestMainWindow::scrollingAPanelChangesNoValues()
         qApp->notify(choice, &event);
         QCOMPARE(choice->currentIndex(), chosen);
         QCOMPARE(area->verticalScrollBar()->value() > 0, turn < 0);
+    }
+}
+
+void TestMainWindow::touchpadsZoomAsTheWheelDoes()
+{
+    QVERIFY(open(write(
+        "zoom.orva", "network {} module SoExaminerViewer { fields { instanceName = viewer } } "
+                     "module SoOrthographicCamera { fields { instanceName = camera } } "
+                     "connections { viewer.children = camera.self }")));
+    QWidget* const panel = document().network()->lookupModule("viewer")->showWindow("_viewer")->widget();
+    QVERIFY(QTest::qWaitForWindowExposed(panel));
+    ORVAField* const height = document().network()->lookupModule("camera")->field("height");
+    ORVAGLNetworkView* const view = document().view()->glView();
+    for (const int pieces : {1, 20}) {
+        view->setZoomFactor(1);
+        height->setStringValue("2");
+        for (QWidget* const widget : {static_cast<QWidget*>(view), orvaFindGLWidget(panel)}) {
+            for (int i = 0; i < pieces; ++i) {
+                QWheelEvent event(
+                    {5, 5}, widget->mapToGlobal({5, 5}), {}, {0, 120 / pieces}, {}, {}, Qt::NoScrollPhase, false);
+                QCoreApplication::sendEvent(widget, &event);
+            }
+        }
+        QCOMPARE(view->zoomFactor(), 0.9F);
+        QVERIFY(height->stringValue().startsWith("2.2103"));
     }
 }
 
