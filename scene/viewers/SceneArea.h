@@ -28,6 +28,33 @@
 #include <Inventor/Qt/viewers/SoQtViewer.h>
 #include <Inventor/SoSceneManager.h>
 
+// GLX's own header would bring all of Xlib's macros along.
+extern "C" {
+void* glXGetCurrentContext();
+void* glXGetCurrentDisplay();
+unsigned long glXGetCurrentDrawable();
+int glXIsDirect(void* display, void* context);
+void (*glXGetProcAddressARB(const char* name))();
+}
+
+/// Views that change together would wait for the screen one after the other. So the current one's next frame waits only
+/// if no view has waited since its last. Alone it always does: a spinning scene would keep the processor busy.
+inline void shareScreenWait(const QWidget* view, unsigned& lastWait)
+{
+    static unsigned numWaits = 0;
+    const bool waits = lastWait == numWaits;
+    // A window on another workspace may not wait at all.
+    numWaits += waits && view->window()->windowHandle()->isExposed();
+    lastWait = numWaits;
+    using SetInterval = void (*)(void* display, unsigned long drawable, int interval);
+    static const auto setInterval = reinterpret_cast<SetInterval>(glXGetProcAddressARB("glXSwapIntervalEXT"));
+    // Indirect rendering would make each call an error.
+    void* const display = glXGetCurrentDisplay();
+    if (display && setInterval && glXIsDirect(display, glXGetCurrentContext())) {
+        setInterval(display, glXGetCurrentDrawable(), waits);
+    }
+}
+
 /// Puts the camera where it sees the whole scene. In a view higher than wide it opens its angle by itself, and
 /// SoCamera::viewAll() would step back for that once more. A twelfth keeps the near corners of a long scene in sight.
 inline void showWholeScene(SoQtRenderArea* area, SoCamera* camera)
@@ -138,6 +165,7 @@ protected:
         this->actualRedraw();
         YTStatus::setAbortIsHandled(false);
         if (!std::exchange(YTStatus::_wasAborted, false)) {
+            shareScreenWait(this->getGLWidget(), _lastWait);
             this->glSwapBuffers();
         }
         this->glUnlockNormal();
@@ -334,5 +362,6 @@ private:
     const SoNode* _grabber = nullptr;
     SoNodeList _held; ///< the grabber and all above it
     SbVec2s _drawnSize{0, 0};
+    unsigned _lastWait = 0;
     QObject _lifetime;
 };

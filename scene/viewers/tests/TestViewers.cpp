@@ -18,6 +18,7 @@
 #include <QWheelEvent>
 
 #include <array>
+#include <dlfcn.h>
 #include <functional>
 #include <random>
 
@@ -36,6 +37,22 @@
 #include <Inventor/Qt/SoQtRenderArea.h>
 #include <Inventor/Qt/viewers/SoQtFullViewer.h>
 #include <Inventor/sensors/SoOneShotSensor.h>
+
+namespace {
+
+/// Those that were shown at once, and those that waited for the screen.
+std::array<int, 2> numFrames{};
+
+} // namespace
+
+/// Software OpenGL never waits for the screen.
+extern "C" __attribute__((visibility("default"))) QFunctionPointer glXGetProcAddressARB(const char* name)
+{
+    using Find = QFunctionPointer (*)(const char*);
+    static const auto find = reinterpret_cast<Find>(dlsym(RTLD_NEXT, "glXGetProcAddressARB"));
+    const auto setInterval = [](void*, unsigned long, int interval) { ++numFrames[interval]; };
+    return qstrcmp(name, "glXSwapIntervalEXT") ? find(name) : reinterpret_cast<QFunctionPointer>(+setInterval);
+}
 
 /// A window with a viewer for the nodes of a scene text, as panels have them.
 class ViewerWindow
@@ -175,6 +192,7 @@ private slots:
     void bothEyesSeeDepthInLargeScenes_data();
     void bothEyesSeeDepthInLargeScenes();
     void viewersShareASceneWithShaders();
+    void viewersWaitForTheScreenTogether();
     void cleanupTestCase();
 
 private:
@@ -686,6 +704,17 @@ void TestViewers::viewersShareASceneWithShaders()
     shaded->unref();
     QTRY_COMPARE(first.middle(), QColor(0, 255, 0));
     QTRY_COMPARE(second.middle(), QColor(0, 255, 0));
+}
+
+void TestViewers::viewersWaitForTheScreenTogether()
+{
+    const ViewerWindow first("SoExaminerViewer", "Cone {}"), second("SoExaminerViewer", "Cone {}");
+    numFrames = {};
+    for (int num = 1; num <= 10; ++num) {
+        first.camera()->touch();
+        second.camera()->touch();
+        QTRY_COMPARE(numFrames, (std::array{num, num}));
+    }
 }
 
 QTEST_MAIN(TestViewers)
