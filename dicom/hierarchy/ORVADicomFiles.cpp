@@ -6,6 +6,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QTemporaryFile>
 
 #include <cerrno>
 #include <unistd.h>
@@ -155,15 +156,31 @@ bool copy(const QString& file, const QString& directory)
 bool move(const QString& file, const QString& directory)
 {
     const std::vector<Transfer> transfers = plan(file, directory);
+    const bool wasThere = std::any_of(transfers.begin(), transfers.end(), std::mem_fn(&Transfer::isTargetTaken));
     if (!copyAll(transfers)) {
         return false;
     }
     if (std::any_of(transfers.begin(), transfers.end(), std::mem_fn(&Transfer::isInPlace))) {
         return true;
     }
+    if (wasThere) {
+        // Both folders may be one, by another mount or, on a drive that ignores case, by another spelling. Or a link
+        // leads back.
+        QTemporaryFile probe(QFileInfo(file).dir().filePath(QStringLiteral(".orvane")));
+        if (!probe.open()) {
+            return fail("Moving", file, probe.errorString());
+        }
+        const QString name = QFileInfo(probe.fileName()).fileName();
+        if (std::any_of(transfers.begin(), transfers.end(), [&name](const Transfer& transfer) {
+                return QFileInfo::exists(QFileInfo(transfer.target).canonicalPath() + QLatin1Char('/') + name);
+            })) {
+            return true;
+        }
+    }
     if (!std::all_of(transfers.begin(), transfers.end(), std::mem_fn(&Transfer::hasArrived))) {
         return fail("Moving", file, QStringLiteral("the copy differs from it"));
     }
-    return remove(file);
+    return std::all_of(
+        transfers.begin(), transfers.end(), [](const Transfer& transfer) { return removeOne(transfer.source); });
 }
 } // namespace ORVADicomFiles

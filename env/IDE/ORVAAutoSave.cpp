@@ -56,8 +56,11 @@ QList<ORVAAutoSave::LostDocument> ORVAAutoSave::lostDocuments()
         QDir(autoSaveFolder()).entryInfoList({QLatin1Char('*') + noteExtension}, QDir::Files, QDir::Time);
     for (const QFileInfo& info : notes) {
         const auto note = std::make_shared<QFile>(info.absoluteFilePath());
+        // On an NFS drive only a writer gets the lock. One's own work is offered also while the disk can only be read.
+        const bool isOpen = note->open(QIODevice::ReadWrite | QIODevice::ExistingOnly) ||
+                            (info.ownerId() == geteuid() && note->open(QIODevice::ReadOnly));
         // An empty one is about to be locked by its writer.
-        if (info.size() == 0 || !note->open(QIODevice::ReadOnly) || !lockNote(*note)) {
+        if (info.size() == 0 || !isOpen || !lockNote(*note)) {
             continue;
         }
         const QList<QByteArray> parts = note->readAll().split('\0');

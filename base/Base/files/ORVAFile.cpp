@@ -318,8 +318,13 @@ bool ORVAFile::copyFile(const QString& source, const QString& destination, QStri
         const qint64 size = from.read(buffer.data(), qint64(buffer.size()));
         copied = size >= 0 && writeWhole(to, buffer.data(), size);
     }
-    copied = copied && to.flush() && to.setPermissions(from.permissions() | QFile::WriteOwner | QFile::WriteUser) &&
-             to.setFileTime(QFileInfo(source).lastModified(), QFileDevice::FileModificationTime) && to.commit();
+    copied = copied && to.flush();
+    if (copied) {
+        // Drives that know no owners may refuse both.
+        to.setPermissions(from.permissions() | QFile::WriteOwner | QFile::WriteUser);
+        to.setFileTime(QFileInfo(source).lastModified(), QFileDevice::FileModificationTime);
+        copied = to.commit();
+    }
     if (!copied) {
         const QString reason = from.error() != QFile::NoError ? from.errorString() : to.errorString();
         orvaError("ORVAFile") << "Could not copy " << source.toHtmlEscaped() << " to " << destination.toHtmlEscaped()

@@ -8,6 +8,7 @@
 #include <QTest>
 
 #include <random>
+#include <unistd.h>
 
 class TestDicomHierarchy : public QObject
 {
@@ -169,6 +170,16 @@ private slots:
         QCOMPARE(folder.files(), all);
         QVERIFY(ORVADicomFiles::move(folder.path("from/x"), folder.path("to")));
         QTEST(folder.files(), "after");
+    }
+
+    void ofTwoHardLinksTheMovedOneGoes()
+    {
+        const ScannerFolder folder;
+        const QString file = folder.write("from/x", "1");
+        QDir().mkpath(folder.path("to"));
+        QCOMPARE(link(qPrintable(file), qPrintable(folder.path("to/x"))), 0);
+        QVERIFY(ORVADicomFiles::move(file, folder.path("to")));
+        QCOMPARE(folder.files(), "to/x");
     }
 
     void namesAreNoPatterns()
