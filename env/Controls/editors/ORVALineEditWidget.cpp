@@ -13,6 +13,10 @@
 #include <QMimeData>
 #include <QRegularExpressionValidator>
 
+namespace {
+constexpr int quickLength = 32767; ///< Only who edits a text needs more. Qt takes half a second to show a million.
+} // namespace
+
 ORVALineEditWidget::ORVALineEditWidget(
     ORVAField* field, const QString& validatorPattern, int minimumLength, QWidget* parent, const QString& name)
     : ORVALineEdit(parent, minimumLength, name), _field(field)
@@ -62,7 +66,8 @@ void ORVALineEditWidget::fieldChanged()
     } else {
         // Also after Return, and where a listener writes the text that is being typed.
         const bool keepsPlace = this->keepsPlace() || (hasFocus() && says(value));
-        setText(hasFocus() || isInterrupted() ? value : ORVAWidgetControl::trimString(value, this, _trimMode));
+        const bool isEdited = hasFocus() || isInterrupted();
+        setText(isEdited ? value : ORVAWidgetControl::trimString(value, this, _trimMode).left(quickLength));
         if (!keepsPlace && alignment() & Qt::AlignLeft && !_showsEnd) {
             home(false);
         } else if (!keepsPlace) {
@@ -149,6 +154,9 @@ bool ORVALineEditWidget::event(QEvent* event)
         // Some file managers offer no text beside the files.
         isTaken = takeFile(static_cast<QDropEvent*>(event)->mimeData(), type != QEvent::Drop);
         event->setAccepted(isTaken);
+        if (type == QEvent::Drop && !isTaken && _field && !hasFocus() && !isInterrupted() && !isModified()) {
+            setText(_valueOfText); // the line may show less, and the rest would be lost
+        }
     } else if (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste)) {
         isTaken = takeFile(QGuiApplication::clipboard()->mimeData());
     }
@@ -164,7 +172,8 @@ void ORVALineEditWidget::paste()
 
 void ORVALineEditWidget::focusInEvent(QFocusEvent* event)
 {
-    if (_trimMode != ORVAWidgetControl::TrimNone && !isModified() && event->reason() != Qt::PopupFocusReason) {
+    const bool isShortened = _trimMode != ORVAWidgetControl::TrimNone || text().size() == quickLength;
+    if (isShortened && !isModified() && event->reason() != Qt::PopupFocusReason) {
         fieldChanged();
     }
     ORVALineEdit::focusInEvent(event);

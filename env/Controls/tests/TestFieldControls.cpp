@@ -56,9 +56,9 @@ const QString diary =
 
 void dropOn(QWidget* target, const QMimeData* data)
 {
-    QDragEnterEvent enter({2, 2}, Qt::CopyAction, data, Qt::LeftButton, {});
+    QDragEnterEvent enter({0, 2}, Qt::CopyAction, data, Qt::LeftButton, {});
     QCoreApplication::sendEvent(target, &enter);
-    QDropEvent drop({2, 2}, Qt::CopyAction, data, Qt::LeftButton, {});
+    QDropEvent drop({0, 2}, Qt::CopyAction, data, Qt::LeftButton, {});
     QCoreApplication::sendEvent(target, &drop);
 }
 
@@ -564,6 +564,18 @@ void TestFieldControls::browsingWritesTheChosenFile()
     dropOn(other, &words);
     edit->setFocus();
     QVERIFY(_panel->field("text")->stringValue().contains("words"));
+    edit->selectAll();
+    QTest::keyClicks(edit, " typed");
+    QWindow otherProgram;
+    otherProgram.show();
+    QVERIFY(becomesActive(&otherProgram));
+    dropOn(edit, &words);
+    QCOMPARE(_panel->field("text")->stringValue(), "words typed");
+    _panel->field("text")->setStringValue(QString(40000, QLatin1Char('x')));
+    dropOn(other, &words);
+    QCOMPARE(_panel->field("text")->stringValue().size(), 40005);
+    otherProgram.close();
+    QVERIFY(becomesActive(edit));
     QCOMPARE(QDir::currentPath(), folder.path());
     QDir::setCurrent(before);
 

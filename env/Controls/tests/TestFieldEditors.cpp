@@ -211,6 +211,10 @@ void TestFieldEditors::typedTextArrivesOnce_data()
                                                  << "vector"
                                                  << "1, 2,3"
                                                  << "1 2 3";
+    QTest::newRow("numbers in brackets") << "LineEdit vector"
+                                         << "vector"
+                                         << "array([1, 2, 3])"
+                                         << "1 2 3";
     QTest::newRow("numbers with decimal commas") << "LineEdit vector"
                                                  << "vector"
                                                  << "1,5 -2,25 3"
@@ -896,8 +900,15 @@ void TestFieldEditors::clicksArriveOnce()
 
 void TestFieldEditors::returnKeepsWhatTheEditCantHold()
 {
-    const QString value(40000, QLatin1Char('x'));
-    auto* const edit = FieldPanel::part<QLineEdit>(_panel->open(QStringLiteral("Field text { name = x }")));
+    auto* const edit =
+        FieldPanel::part<QLineEdit>(_panel->open(QStringLiteral("Field real {} Field text { name = x }")));
+    _panel->field("text")->setStringValue(QString(40000, QLatin1Char('x')));
+    edit->setFocus();
+    QTest::keyClick(edit, Qt::Key_Delete);
+    QTest::keyClick(edit, Qt::Key_Return);
+    QCOMPARE(_panel->field("text")->stringValue().size(), 39999);
+
+    const QString value(1000001, QLatin1Char('x'));
     _panel->field("text")->setStringValue(value);
     const Arrivals arrivals(_panel->field("text"));
     QTest::keyClick(edit, Qt::Key_Return);

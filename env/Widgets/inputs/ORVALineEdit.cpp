@@ -32,6 +32,7 @@ ORVALineEdit::ORVALineEdit(QWidget* parent, int minimumLength, const QString& na
     : QLineEdit(parent), _minimumLength(qMax(1, minimumLength))
 {
     setObjectName(name);
+    setMaxLength(1000000); // Qt cuts lists after 32,767 characters, and who changes one would lose the rest
     connect(this, &QLineEdit::returnPressed, this, &ORVALineEdit::adjustView);
     connect(this, &QLineEdit::textEdited, this, [this](const QString& text) {
         // Qt compares the numbers of steps that can be undone. Other text may have as many.
@@ -315,8 +316,11 @@ void ORVALineEdit::focusOutEvent(QFocusEvent* event)
 void ORVALineEdit::dropEvent(QDropEvent* event)
 {
     QLineEdit::dropEvent(event);
-    // A text counts when the user leaves the line.
+    // A text counts when the user leaves the line, and after a drag the other program's window may stay active.
     setFocus();
+    if (!hasFocus()) {
+        interrupt();
+    }
 }
 
 QSize ORVALineEdit::sizeHint() const
