@@ -8,6 +8,8 @@
 #include "ORVAScriptSignalHandler.h"
 #include "typedValue.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 /// The scene graph writes an empty text with its quotes.
@@ -16,6 +18,13 @@ bool isUnset(ORVAField* field)
     auto* const number = qobject_cast<ORVANumberField*>(field);
     const QString text = field->stringValue();
     return number ? number->doubleValue() == 0 : text.isEmpty() || text == QLatin1String("\"\"");
+}
+
+/// "1,000" is 1 here.
+bool mayMeanThousands(const QString& number)
+{
+    static const QRegularExpression thousands(QStringLiteral("^[-+]?[1-9]\\d{0,2},\\d{3}$"));
+    return thousands.match(number.trimmed()).hasMatch();
 }
 
 } // namespace
@@ -130,6 +139,11 @@ void ORVAComboBoxControl::refuseOtherThanNumbers()
         }
         validator->explainRefusal(edit, typed);
     });
+    connect(edit, &ORVALineEdit::lostFocus, this, [this, edit] {
+        if (!edit->isInterrupted() && !edit->isModified() && mayMeanThousands(edit->text())) {
+            fieldChanged(); // an interruption has left it as typed
+        }
+    });
 }
 
 bool ORVAComboBoxControl::selectFieldValue()
@@ -138,6 +152,8 @@ bool ORVAComboBoxControl::selectFieldValue()
         return false;
     }
     const QString value = _field->stringValue();
+    const int chosen = currentItem();
+    const QString chosenText = itemText(chosen);
     int index = _comboBox->findText(value);
     // In an editable box the text must say all of the value, and bear editing: only numbers do.
     const auto* const reader = qobject_cast<const ORVANumberValidator*>(_comboBox->validator());
@@ -156,9 +172,21 @@ bool ORVAComboBoxControl::selectFieldValue()
             const bool isSame = entry->stringValue() == value || '"' + itemText(next) + '"' == value;
             index = isSame && (!reader || reader->read(itemText(next), &number)) ? next : -1;
         }
+        // Who typed "1,000" has to see that it is 1. In its place, since the keys go on from there.
+        if (index >= 0 && reader && mayMeanThousands(itemText(index))) {
+            const QString number = orvaNumberText(qobject_cast<ORVANumberField*>(_field)->doubleValue());
+            _comboBox->setItemText(index, number);
+            index = _comboBox->findText(number);
+        }
     }
+    // Typed once more, it has become an entry beside its "1", and the keys would not get past the two.
+    const bool isDoubled = index >= 0 && index < chosen && reader && mayMeanThousands(chosenText) &&
+                           reader->says(chosenText, qobject_cast<ORVANumberField*>(_field)->doubleValue());
     if (index >= 0) {
         _comboBox->showText(itemText(index));
+    }
+    if (isDoubled && currentItem() == index) {
+        _comboBox->removeItem(chosen);
     }
     return index >= 0;
 }

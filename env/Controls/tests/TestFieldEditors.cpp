@@ -606,6 +606,27 @@ void TestFieldEditors::unreadableTextIsTakenBack()
     QTest::keyClick(box, Qt::Key_Return);
     QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("123456.789"));
     QCOMPARE(box->currentText(), QStringLiteral("123456.789"));
+    // And shows it, whatever a comma was meant for.
+    for (int i = 0; i < 2; ++i) {
+        box->lineEdit()->selectAll();
+        QTest::keyClicks(box, QStringLiteral("1,000"));
+        QTest::keyClick(box, Qt::Key_Return);
+        QCOMPARE(box->currentText(), QStringLiteral("1"));
+        QCOMPARE(box->currentIndex(), box->count() - 1);
+    }
+    QTest::keyClick(box, Qt::Key_Up);
+    QCOMPARE(box->currentText(), QStringLiteral("123456.789"));
+    // Who saves in between sees it once he leaves.
+    box->lineEdit()->selectAll();
+    QTest::keyClicks(box, QStringLiteral("1,250"));
+    static_cast<ORVALineEdit*>(box->lineEdit())->interrupt();
+    box->lineEdit()->clearFocus();
+    QCOMPARE(box->currentText(), QStringLiteral("1.25"));
+    // Papers have a minus of their own.
+    box->lineEdit()->selectAll();
+    box->lineEdit()->insert(QStringLiteral("\u22123"));
+    QTest::keyClick(box->lineEdit(), Qt::Key_Return);
+    QCOMPARE(_panel->field("real")->stringValue(), QStringLiteral("-3"));
 
     // In a whole number a comma can only part thousands.
     edit = FieldPanel::part<QLineEdit>(_panel->open(QStringLiteral("Field count { name = x }")));
