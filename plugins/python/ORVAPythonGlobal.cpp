@@ -138,7 +138,7 @@ void ORVAPythonGlobal::readErrorLine(const QString& line)
     if (!_tracebackTitle.isEmpty()) {
         printErrorLine(std::exchange(_tracebackTitle, {}));
     }
-    if (match.hasMatch()) {
+    if (match.hasMatch() && PythonInterpreter::self()->isReportingError()) {
         printErrorText(QStringLiteral("error, see below"));
     } else if (line.startsWith(QLatin1String("Traceback "))) {
         _tracebackTitle = line;

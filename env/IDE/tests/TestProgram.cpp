@@ -34,6 +34,12 @@ def run(arguments, directory):
     if "warn" in arguments:
         import warnings
         warnings.warn("mind the gap")
+    if "caught" in arguments:
+        import traceback
+        try:
+            fail()
+        except ValueError:
+            traceback.print_exc()
     if "help" in arguments:
         help(len)
     if "md5" in arguments:
@@ -215,6 +221,7 @@ void TestProgram::optionsDoWhatTheySay_data()
     QTest::newRow("-style Fusion -runapp Probe") << true << 0 << "closing\n";
     QTest::newRow("-runappbatch Probe churn") << false << 0 << "\n1 alive";
     QTest::newRow("-runappbatch Probe warn") << false << 0 << "UserWarning: mind the gap";
+    QTest::newRow("-runappbatch Probe caught") << false << 0 << ", in fail\n";
     QTest::newRow("-console -runappbatch Probe thread") << false << 0 << "in a thread []";
     QTest::newRow("-runappbatch Probe thread x") << false << 1 << "ValueError: invalid literal";
     QTest::newRow("-runapp Probe warn") << true << 0 << "closing\n";

@@ -94,7 +94,11 @@ void Checksum::handleNotification(Field* field)
     if (isInput) {
         _resetStatusFields(noResult);
     }
-    if (field == _calculateChecksum || (_autoCompute->getBoolValue() && (isInput || field == _autoCompute))) {
+    if (field == _calculateChecksum && !_isCalculating && !getUpdatedInImg(0)) {
+        // Else the report would have no line for the comparison.
+        _totals = Totals();
+        _showOutcome(KX_POINTER_TO_INPUT_IMAGE_IS_INVALID);
+    } else if (field == _calculateChecksum || (_autoCompute->getBoolValue() && (isInput || field == _autoCompute))) {
         _calculate();
     } else if (field == _controlCheckSum || field == _epsilon || field == _description || field == _cascadeInput) {
         _updateStatusFields(_lastResultCode);

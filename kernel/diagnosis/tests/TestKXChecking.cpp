@@ -366,6 +366,10 @@ TEST_F(Checking, anImageThatWasNotReadToItsEndIsNeverOkay)
     values.beforePage = [&] { values.getOutputField(0)->notifyAttachments(); };
     calculate(checksum, values);
     EXPECT_EQ(checksum.getStatusFld().getStringValue(), KXGetErrorCodeDescription(KX_OPERATION_INTERRUPTED));
+
+    Checksum alone;
+    alone.getCalculateChecksumFld().touch();
+    EXPECT_NE(alone.getReportOutputFld().getStringValue(), "") << "there is no image";
 }
 
 TEST_F(Checking, autoComputeCalculatesOnceForEachCause)
