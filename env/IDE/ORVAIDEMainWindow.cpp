@@ -399,11 +399,8 @@ void ORVAIDEMainWindow::windowActivated(QWidget*)
 
 QStringList ORVAIDEMainWindow::recentFiles() const
 {
-    QStringList files = QSettings().value(recentSetting).toStringList();
-    files.erase(
-        std::remove_if(files.begin(), files.end(), [](const QString& file) { return !QFileInfo::exists(file); }),
-        files.end());
-    return files;
+    // Nobody asks here whether they exist: a network drive that doesn't answer would keep the program waiting.
+    return QSettings().value(recentSetting).toStringList();
 }
 
 void ORVAIDEMainWindow::addRecentFile(const QString& file)
@@ -464,6 +461,12 @@ bool ORVAIDEMainWindow::openNetworkFile(const QString& file)
     if (!QFileInfo::exists(path)) {
         (orvaError(metaObject()->className()) << "File does not exist: ").escaped(path);
         showStatus(tr("File does not exist: %1").arg(path));
+        QStringList files = recentFiles();
+        // Where its folder is missing or empty, the drive may be out.
+        if (!QFileInfo(path).dir().isEmpty() && files.removeAll(path) > 0) {
+            QSettings().setValue(recentSetting, files);
+            emit recentFilesChanged();
+        }
         return false;
     }
     if (ORVANetworkWindow* window = windowOfFile(path)) {

@@ -555,11 +555,17 @@ void ORVAMain::openStartNetworks()
         _mainWindow->newNetwork();
     }
     const int recentCount = orvaPrefs->variableToInt(QStringLiteral("AutoLoadRecentFiles"));
-    const QStringList files = _mainWindow->recentFiles().mid(0, qMax(0, recentCount)) + _commandLine.networks;
+    QStringList files;
+    for (const QString& file : _mainWindow->recentFiles()) {
+        if (files.size() < recentCount && QFileInfo::exists(file)) {
+            files += file;
+        }
+    }
+    files += _commandLine.networks;
     _mainWindow->offerLostDocuments();
     // Whoever wants to be asked next time isn't asked again for the same start.
     const QList<ORVAAutoSave::LostDocument> putOff = ORVAAutoSave::lostDocuments();
-    for (const QString& file : files) {
+    for (const QString& file : qAsConst(files)) {
         _mainWindow->openNetworkFile(file);
     }
 }

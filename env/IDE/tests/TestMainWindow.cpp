@@ -263,6 +263,18 @@ void TestMainWindow::modulesAreFoundAddedSavedAndOpenedAgain()
     QVERIFY(QFile::link(path("first of 29.12.orva"), path("alias.orva")));
     QVERIFY(editor().openNetworkFile(path("alias.orva")));
     QCOMPARE(editor().networkWindows().size(), 1);
+
+    // What was deleted leaves the list when it is asked for, and what lies on a drive that is out stays.
+    QVERIFY(QDir().mkdir(path("stick")));
+    saveUnder("stick/mine", "saveNetworkAs");
+    QVERIFY(QFile::rename(path("stick"), path("out")) && QFile::remove(path("first.orva")));
+    QVERIFY2(QDir().mkdir(path("stick")), "the folder for a drive may stay");
+    for (const char* file : {"stick/mine.orva", "first.orva"}) {
+        QVERIFY(editor().recentFiles().contains(path(file)));
+        QVERIFY(!editor().openNetworkFile(path(file)));
+    }
+    QVERIFY(editor().recentFiles().contains(path("stick/mine.orva")));
+    QVERIFY(!editor().recentFiles().contains(path("first.orva")));
 }
 
 void TestMainWindow::everyKindOfWorkIsAskedFor_data()
