@@ -40,11 +40,14 @@ public:
 protected:
     void initializeGL() override
     {
-        connect(context(), &QOpenGLContext::aboutToBeDestroyed, this, &Widget::releaseContext);
         _surface = context()->surface();
         // What VTK draws later at the same depth is in front.
         context()->functions()->glDepthFunc(GL_LEQUAL);
         _window->OpenGLInitContext();
+        if (context()->format().version() < qMakePair(3, 1)) {
+            return; // VTK has just said that it is too old
+        }
+        connect(context(), &QOpenGLContext::aboutToBeDestroyed, this, &Widget::releaseContext);
         _window->SetReadyForRendering(true);
         outdate();
         fitWindow();
@@ -61,7 +64,7 @@ protected:
         QOpenGLFunctions* const gl = context()->functions();
         gl->glClearColor(0, 0, 0, 1);
         // Without a renderer VTK would show its last frame.
-        if (_window->GetRenderers()->GetNumberOfItems() == 0) {
+        if (!_window->GetReadyForRendering() || _window->GetRenderers()->GetNumberOfItems() == 0) {
             gl->glClear(GL_COLOR_BUFFER_BIT);
             return;
         }
