@@ -321,6 +321,10 @@ void ORVAGLNetworkView::finishConnection()
     const ORVAFieldConnector* const source = connectorOf(_sourceField);
     const ORVAFieldConnector* const target = connectorOf(_targetField);
     clearConnectorHighlights();
+    const bool isOnTarget = target && target == getHitConnector(_lastWorldPosition);
+    if (!isOnTarget && (_pressPosition - _lastPosition).manhattanLength() <= dragThreshold) {
+        return; // a finger trembles
+    }
     const QPointer<ORVAField> field = source->field();
     ORVAFieldMonitor* const monitor = ORVAFieldMonitor::self();
     // One step back undoes a drag, however many connections it ended.

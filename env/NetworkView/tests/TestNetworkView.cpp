@@ -32,6 +32,7 @@ private slots:
     void aModulesOwnCommandGetsDroppedFilesAlone();
     void connectorClicksAndDrags_data();
     void connectorClicksAndDrags();
+    void closeConnectorsConnectFromAfar();
     void shortDragLeavesModulesAlone();
     void shiftBandAddsToSelection();
     void modulesVanishUnderTheMouse_data();
@@ -329,6 +330,8 @@ void TestNetworkView::connectorClicksAndDrags_data()
     const QString both = QStringLiteral("sum.input0 sum.input1");
     QTest::newRow("click on an input") << "sum.input0" << QPoint() << QString() << both;
     QTest::newRow("click on an output") << "image.output0" << QPoint() << QString() << both;
+    QTest::newRow("tap on an input") << "sum.input0" << QPoint(0, 8) << QString() << both;
+    QTest::newRow("tap on an output") << "image.output0" << QPoint(0, -8) << QString() << both;
     QTest::newRow("slip off an input") << "sum.input0" << QPoint(0, 60) << QString() << "sum.input1";
     QTest::newRow("slip off an output") << "image.output0" << QPoint(90, -40) << QString() << QString();
     QTest::newRow("onto another kind") << "image.output0" << QPoint() << "objects.inObject" << both;
@@ -369,6 +372,15 @@ void TestNetworkView::connectorClicksAndDrags()
     _network->undo();
     QVERIFY(field("sum.input0")->isConnected() && field("sum.input1")->isConnected());
     QVERIFY(!field("scale.input0")->isConnected());
+}
+
+void TestNetworkView::closeConnectorsConnectFromAfar()
+{
+    add("TestFormula", {304, 304}, "image");
+    add("TestScale", {304, 240}, "scale");
+    gl().setZoomFactor(0.25F);
+    drag(at("image", "output0"), at("scale", "input0"));
+    QVERIFY(field("scale.input0")->isConnected());
 }
 
 void TestNetworkView::shortDragLeavesModulesAlone()
