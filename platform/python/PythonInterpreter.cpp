@@ -8,12 +8,14 @@
 
 #include <csignal>
 #include <dlfcn.h>
+#include <poll.h>
 #include <pthread.h>
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
 #include <QScopedValueRollback>
 #include <QTimer>
+#include <unistd.h>
 
 PythonInterpreter* PythonInterpreter::_self = nullptr;
 
@@ -65,14 +67,26 @@ PyObject* requestHelp(PyObject*, PyObject* object)
     Py_RETURN_FALSE;
 }
 
-/// An exception that ended a thread.
-PyObject* reportLater(PyObject*, PyObject* error)
+/// An exception that ended a thread, or a function that a compiled module called.
+PyObject* reportError(PyObject*, PyObject* arguments)
 {
+    PyObject* const error = PyTuple_GetItem(arguments, 1);
+    if (!error) {
+        return nullptr;
+    }
     const auto report = [kept = PythonReference::borrowed(error)] {
-        PyErr_SetObject(reinterpret_cast<PyObject*>(Py_TYPE(kept.get())), kept.get());
-        PythonInterpreter::self()->handleError();
+        {
+            // A stop also holds for the script that has called the module.
+            const PythonScope::Run callee(PythonScope::running());
+            PyErr_SetObject(reinterpret_cast<PyObject*>(Py_TYPE(kept.get())), kept.get());
+            PythonInterpreter::self()->handleError();
+        }
+        // Python heeds this once the module has returned.
+        if (PythonScope::takeStop()) {
+            PyErr_SetInterrupt();
+        }
     };
-    QMetaObject::invokeMethod(PythonInterpreter::self(), report, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(PythonInterpreter::self(), report);
     Py_RETURN_NONE;
 }
 
@@ -134,7 +148,7 @@ PyMethodDef _functions[] = {
     {"_is_folder", isFolder, METH_O, nullptr},
     {"_request_help", requestHelp, METH_O, nullptr},
     {"_ask_user", askUser, METH_VARARGS, nullptr},
-    {"_report_later", reportLater, METH_O, nullptr},
+    {"_report_error", reportError, METH_VARARGS, nullptr},
     {}};
 
 /// Compiled modules expect Python's symbols to be everybody's, but a plug-in is loaded with symbols of its own.
@@ -165,6 +179,18 @@ QString installationOf(const QString& library)
     return {};
 }
 
+/// Writing to a program or a server that is gone is only an error of the script. But the program ends, as others do,
+/// when the reader of its own output is gone. Unlike an ignored signal, this doesn't pass to the programs it starts.
+void handleBrokenPipe(int)
+{
+    pollfd outputs[] = {{STDOUT_FILENO, 0, 0}, {STDERR_FILENO, 0, 0}};
+    poll(outputs, 2, 0);
+    if (outputs[0].revents == POLLERR || outputs[1].revents == POLLERR) {
+        std::signal(SIGPIPE, SIG_DFL);
+        std::raise(SIGPIPE);
+    }
+}
+
 void startPython(const QString& ownHome)
 {
     const QString library = publishPythonLibrary();
@@ -172,8 +198,13 @@ void startPython(const QString& ownHome)
     PyConfig_InitPythonConfig(&config);
     // Signals end the program as they would without Python; variables of other installations mislead this one.
     config.install_signal_handlers = 0;
+    if (std::signal(SIGPIPE, handleBrokenPipe) == SIG_IGN) {
+        std::signal(SIGPIPE, SIG_IGN); // services start programs so, and then they outlive their readers
+    }
     config.use_environment = 0;
     config.parse_argv = 0;
+    // Or sys.exit() ends the program where a compiled module calls a script back.
+    config.inspect = 1;
     // Left to itself, Python moves in with the first "python3" on the PATH.
     const QString home = QFileInfo(ownHome).isDir() ? QDir(ownHome).canonicalPath() : installationOf(library);
     if (!home.isEmpty()) {
@@ -254,6 +285,7 @@ void PythonInterpreter::waitForThreads()
     }
     // Their last words.
     QCoreApplication::sendPostedEvents(nullptr, QEvent::MetaCall);
+    call("_flush_files");
 }
 
 void PythonInterpreter::runModule(const QString& name, const QString& code)

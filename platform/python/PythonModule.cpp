@@ -6,6 +6,8 @@
 
 namespace {
 
+bool _isOneGone = false;
+
 /// Calls a function of the interpreter's own set-up code.
 template <class... Arguments>
 PythonReference setupCall(const char* function, const char* format, Arguments... arguments)
@@ -28,6 +30,10 @@ PythonReference compileInteractively(PyObject* tree, PyObject* file)
 
 PythonModule::PythonModule(const QString& name) : _name(name)
 {
+    // Files that a reloaded module had left open must not be written over its new results.
+    if (std::exchange(_isOneGone, false)) {
+        setupCall("_flush_files", "O", Py_False);
+    }
     PythonReference module = PythonReference::borrowed(PyImport_AddModule(name.toUtf8().constData()));
     if (module) {
         _scope = std::make_shared<PythonScope>(std::move(module));
@@ -43,6 +49,7 @@ PythonModule::~PythonModule()
     }
     const PythonReference name(PythonValue::fromString(_name));
     setupCall("_forget", "O", name.get());
+    _isOneGone = true;
     PythonInterpreter::self()->handleError();
 }
 

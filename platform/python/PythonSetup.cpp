@@ -19,11 +19,13 @@ class _Stream:
 sys.stdout = _Stream(_write_output)
 sys.stderr = _Stream(_write_error)
 if not hasattr(sys, 'argv'): sys.argv = ['']
+# Compiled modules call scripts back. PyQt5 ends the program at their errors, unless somebody else reports them.
+sys.excepthook = _report_error
 
 # --- threads ---
 
 # The module "threading" takes its hook from here when a script imports it.
-_thread._excepthook = lambda args: args.exc_type is SystemExit or _report_later(args.exc_value)
+_thread._excepthook = lambda args: args.exc_type is SystemExit or _report_error(*args[:3])
 
 # Threads of a pool wait for more work until Python tells them that it ends. These calls wait for them in turn.
 def _end_thread_pools():
@@ -31,11 +33,35 @@ def _end_thread_pools():
     if threading is not None:
         threading.Thread(target=lambda: [end() for end in reversed(threading._threading_atexits)]).start()
 
+# Python closes what scripts have left open when it ends, but it doesn't end before the program.
+def _flush_files(is_ending=True):
+    import contextlib, gc, io, select
+    kinds = io.TextIOWrapper, io.BufferedWriter, io.BufferedRandom
+    for file in gc.get_objects():
+        if issubclass(type(file), kinds):
+            ready = select.poll()
+            try: ready.register(file, select.POLLOUT)
+            except Exception: continue  # closed, or no file of the system's
+            try:
+                if ready.poll(0): file.flush()  # a full pipe would keep the program waiting
+            except (ValueError, BrokenPipeError): pass  # closed, be it by the reader
+            except OSError as error:
+                if not is_ending: continue  # the disk may have room again when its script goes on
+                error.filename = getattr(file, 'name', None)
+                _report_error(OSError, error, None)
+                with contextlib.suppress(OSError): file.close()  # or the error comes again
+
 def _are_threads_left():
     threading = sys.modules.get('threading')
     return threading is not None and any(
         not thread.daemon and thread is not threading.main_thread() for thread in threading.enumerate())
 
+# For interrupt_main(). asyncio and matplotlib would put back Python's own handler, and Ctrl+C no longer end the program.
+# They leave alone what equals the system's.
+class _Interruption:
+    __call__ = signal.default_int_handler
+    def __eq__(self, other): return other is signal.SIG_DFL
+signal.signal(signal.SIGINT, _Interruption())
 signal.signal(_ask_signal, _ask_user)
 signal.siginterrupt(_ask_signal, False)
 

@@ -3,6 +3,7 @@
 
 #include <csignal>
 #include <QEventLoop>
+#include <QTemporaryFile>
 #include <QTest>
 #include <QTimer>
 
@@ -13,6 +14,7 @@ class TestPython : public QObject
 private slots:
     void scriptsReachObjects();
     void threadsRunWhileTheEventLoopWaits();
+    void scriptsLeaveTheProgramRunning();
 
 public:
     Q_INVOKABLE void waitForText()
@@ -67,18 +69,45 @@ void TestPython::threadsRunWhileTheEventLoopWaits()
     _text.clear();
     run("start(lambda: 1 / 0)\nstart(lambda: test.objectName)\n"
         "from concurrent.futures import ThreadPoolExecutor\npool = ThreadPoolExecutor()\npool.submit(print, 'pooled')");
-    {
+    QTemporaryFile file;
+    QVERIFY(file.open());
+    for (const char* results : {"former results", "results"}) {
         PythonModule reloaded(QStringLiteral("ORVA_2"));
+        reloaded.setVariable(QStringLiteral("name"), file.fileName());
+        reloaded.setVariable(QStringLiteral("results"), QString::fromLatin1(results));
         reloaded.run(
             QStringLiteral("import threading, time\ntext = 'its module is gone'\n"
+                           "left_open = open(name, 'w')\nleft_open.write(results)\n"
                            "def work(): time.sleep(0.1); print(text)\nthreading.Thread(target=work).start()"),
             QStringLiteral("reloaded.py"), PythonModule::Code::File);
     }
+    run("import os, sys\nsys.full = open(os.pipe()[1], 'wb')\nsys.full.write(bytes(65536))\nsys.full.write(b'more')");
     PythonInterpreter::self()->waitForThreads();
+    QCOMPARE(file.readAll(), QByteArray("results"));
     QVERIFY2(_text.contains(QStringLiteral("ZeroDivisionError")), qPrintable(_text));
     QVERIFY2(_text.contains(QStringLiteral("in the main thread only")), qPrintable(_text));
     QVERIFY2(_text.contains(QStringLiteral("pooled")), qPrintable(_text));
     QVERIFY2(_text.contains(QStringLiteral("its module is gone")), qPrintable(_text));
+}
+
+void TestPython::scriptsLeaveTheProgramRunning()
+{
+    QString errors;
+    connect(PythonInterpreter::self(), &PythonInterpreter::standardError, this, [&errors](const QString& text) {
+        errors += PythonInterpreter::self()->isReportingError() ? text : QString();
+    });
+    PythonModule module(QStringLiteral("ORVA_3"));
+    module.run(
+        QStringLiteral("import asyncio, os, sys\nfrom vtkmodules.vtkCommonCore import vtkObject\n"
+                       "asyncio.run(asyncio.sleep(0))\n"
+                       "assert os.system('kill -PIPE $$') != 0, 'other programs must still end'\n"
+                       "reader, writer = os.pipe()\nos.close(reader)\n"
+                       "for function in lambda *_: sys.exit(3), lambda *_: os.write(writer, b'text'):\n"
+                       "  caller = vtkObject()\n  caller.AddObserver('ModifiedEvent', function)\n  caller.Modified()"),
+        QStringLiteral("callbacks.py"), PythonModule::Code::File);
+    QVERIFY2(errors.contains(QStringLiteral("SystemExit: 3")), qPrintable(errors));
+    QVERIFY2(errors.contains(QStringLiteral("BrokenPipeError")), qPrintable(errors));
+    QVERIFY2(std::signal(SIGINT, SIG_DFL) == SIG_DFL, "Ctrl+C must still end the program");
 }
 
 QTEST_GUILESS_MAIN(TestPython)
