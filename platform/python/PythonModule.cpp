@@ -32,7 +32,10 @@ PythonModule::PythonModule(const QString& name) : _name(name)
 {
     // Files that a reloaded module had left open must not be written over its new results.
     if (std::exchange(_isOneGone, false)) {
+        // A stop meanwhile also holds for the script that makes this module.
+        const PythonScope::Run callee(PythonScope::running());
         setupCall("_flush_files", "O", Py_False);
+        PythonInterpreter::self()->handleError();
     }
     PythonReference module = PythonReference::borrowed(PyImport_AddModule(name.toUtf8().constData()));
     if (module) {

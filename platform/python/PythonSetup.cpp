@@ -116,6 +116,15 @@ def _finder(path):
 sys.path_hooks.insert(0, _finder)
 _installed_path = list(sys.path)
 
+# Scripts fill the program's VTK views with objects of the same VTK: the system's, which comes last on the path. People
+# may have another, as pyvista brings it, and get that as long as no view has loaded the program's.
+class _VTKFinder:
+    def find_spec(name, path=None, target=None):
+        if name == 'vtkmodules' and b'libviewpane' in open('/proc/self/maps', 'rb').read():
+            return PathFinder.find_spec(name, _installed_path[::-1])
+
+sys.meta_path.insert(0, _VTKFinder)
+
 def _add_own_paths(paths):
     for path in paths:
         if path not in _own_paths:

@@ -38,6 +38,13 @@ class _DocHelper:
 builtins.help = _DocHelper()
 )py";
 
+/// A progress bar writes over its line again and again.
+QString lastStateOf(const QString& line)
+{
+    const QLatin1Char lineStart('\r');
+    return line.startsWith(lineStart) ? line.section(lineStart, -1, -1, QString::SectionSkipEmpty) : line;
+}
+
 } // namespace
 
 void ORVAPythonGlobal::init(const QList<QObject*>& globalObjects)
@@ -91,7 +98,7 @@ void ORVAPythonGlobal::stdOut(const QString& text)
 {
     _output += text;
     for (int end = _output.indexOf(QLatin1Char('\n')); end >= 0; end = _output.indexOf(QLatin1Char('\n'))) {
-        const QString line = _output.left(end);
+        const QString line = lastStateOf(_output.left(end));
         _output.remove(0, end + 1);
         orvaInfo().escaped(line);
     }
@@ -118,7 +125,7 @@ void ORVAPythonGlobal::stdErr(const QString& text)
     }
     _errors += text;
     for (int end = _errors.indexOf(QLatin1Char('\n')); end >= 0; end = _errors.indexOf(QLatin1Char('\n'))) {
-        const QString line = _errors.left(end);
+        const QString line = lastStateOf(_errors.left(end));
         _errors.remove(0, end + 1);
         readErrorLine(line);
     }

@@ -15,8 +15,14 @@ private slots:
     void scriptsReachObjects();
     void threadsRunWhileTheEventLoopWaits();
     void scriptsLeaveTheProgramRunning();
+    void whoStopsAScriptThatMakesModulesStopsIt();
 
 public:
+    Q_INVOKABLE void makeModule()
+    {
+        PythonModule module(QStringLiteral("ORVA_5"));
+        module.run(QStringLiteral("print('made')"), QStringLiteral("made.py"), PythonModule::Code::File);
+    }
     Q_INVOKABLE void waitForText()
     {
         _text.clear();
@@ -108,6 +114,19 @@ void TestPython::scriptsLeaveTheProgramRunning()
     QVERIFY2(errors.contains(QStringLiteral("SystemExit: 3")), qPrintable(errors));
     QVERIFY2(errors.contains(QStringLiteral("BrokenPipeError")), qPrintable(errors));
     QVERIFY2(std::signal(SIGINT, SIG_DFL) == SIG_DFL, "Ctrl+C must still end the program");
+}
+
+void TestPython::whoStopsAScriptThatMakesModulesStopsIt()
+{
+    PythonModule module(QStringLiteral("ORVA_4"));
+    module.setVariable(QStringLiteral("test"), QVariant::fromValue<QObject*>(this));
+    _text.clear();
+    module.run(
+        QStringLiteral("import io\nclass Stopped(io.TextIOWrapper):\n  def fileno(self): raise KeyboardInterrupt\n"
+                       "test.makeModule()\nleft_open = Stopped(io.BytesIO())\ntest.makeModule()\nprint('went on')"),
+        QStringLiteral("stopped.py"), PythonModule::Code::File);
+    QCOMPARE(_text.count(QStringLiteral("made")), 2);
+    QVERIFY2(!_text.contains(QStringLiteral("went on")), qPrintable(_text));
 }
 
 QTEST_GUILESS_MAIN(TestPython)

@@ -46,7 +46,10 @@ void TestVTKWidgets::initTestCase()
     QVERIFY(!NetworkEnvironment::read("/proc/self/maps").contains("libvtk"));
 
     _panels->write("Ball.orva", "module VTKRenderer { fields { instanceName = view } }");
+    _panels->write("vtkmodules.py", "# another VTK\n");
     _panels->write("Ball.py", R"(
+import sys
+sys.path.insert(0, ctx.expandFilename('$(LOCAL)'))
 from vtkmodules.vtkFiltersSources import vtkSphereSource
 from vtkmodules.vtkRenderingCore import vtkActor, vtkPolyDataMapper, vtkRenderer
 count = [0]
