@@ -101,9 +101,10 @@ bool ORVANetwork::loadText(const QString& file, const QString& filename)
     ORVAODLParser parser(ORVAODLParser::KeepVariables);
     bool complete = parser.parseORVAODL(file);
     const ORVATreePtr root = parser.getTree();
-    // What was written whole ends with its connections, so a file cut between two modules shows, too.
-    complete =
-        complete && (!root->findLocal(QStringLiteral("network")) || root->findLocal(QStringLiteral("connections")));
+    // What was written whole ends with its connections, so a file cut between two modules shows, too. By hand, modules
+    // are enough. What has neither may be a definition, which saving must not replace.
+    const bool isByHand = !root->findLocal(QStringLiteral("network")) && root->findLocal(QStringLiteral("module"));
+    complete = complete && (root->count() == 0 || isByHand || root->findLocal(QStringLiteral("connections")));
     if (!complete) {
         orvaError("ORVANetwork")
             .escaped(QStringLiteral("The network file is damaged or incomplete: %1. What could be read was loaded; "

@@ -660,6 +660,7 @@ void TestNetworkDocument::refusesBadFiles_data()
 
     QTest::newRow("half a file") << saved.left(60) << false << "damaged or incomplete";
     QTest::newRow("cut between two entries") << saved.section('\n', 0, 1) << false << "damaged or incomplete";
+    QTest::newRow("a definition") << "MacroModule x { scriptOnly = yes }\n" << false << "damaged or incomplete";
     QTest::newRow("path upwards") << module.arg(QStringLiteral("\"../../evil\"")) << true << "may not name a path";
     QTest::newRow("absolute script") << module.arg(QStringLiteral("/tmp/evil.script")) << true << "may not name a path";
     QTest::newRow("script beside it") << module.arg(QStringLiteral("evil.script")) << true << "may not name a path";
