@@ -130,8 +130,9 @@ QStringList argumentList(int argc, char** argv)
 class DisplayProbe
 {
 public:
-    /// Chooses X11 where it can be had, since the scene viewers and the network view stay black under Wayland.
-    bool findsDisplay()
+    /// Chooses X11 where it can be had, since the scene viewers and the network view stay black under Wayland. A batch
+    /// never gets that: it would end with its session, or fail with the variable of one that is over.
+    bool findsDisplay(bool isNeeded)
     {
         const QByteArray platform = qgetenv(platformVariable);
         if (!platform.isEmpty() && platform != "xcb") {
@@ -143,7 +144,7 @@ public:
             chooseScale();
             return true;
         }
-        return platform.isEmpty() && !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
+        return isNeeded && platform.isEmpty() && !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
     }
 
 private:
@@ -259,7 +260,7 @@ ORVAMain* ORVAMain::create(int& argc, char** argv, bool& goOn)
     DisplayProbe probe;
     const QByteArray chosenPlatform = qgetenv(platformVariable);
     const bool hasResolution = qEnvironmentVariableIsSet(resolutionVariable);
-    const bool hasDisplay = qApp || probe.findsDisplay();
+    const bool hasDisplay = qApp || probe.findsDisplay(ORVACommandLine(arguments).needsDisplay());
     std::unique_ptr<QApplication> application;
     if (!qApp) {
         if (!hasDisplay) {

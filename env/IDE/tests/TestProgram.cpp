@@ -174,7 +174,8 @@ void TestProgram::start(QProcess& program, const QString& arguments, bool hasDis
     }
     environment.insert("PATH", _home.filePath("venv/bin:") + environment.value("PATH"));
     environment.remove("QT_QPA_PLATFORM");
-    environment.remove("WAYLAND_DISPLAY");
+    // That of a session that is over.
+    environment.insert("WAYLAND_DISPLAY", arguments.contains("-runappbatch") ? "wayland-4711" : "");
     if (!hasDisplay) {
         // One that is gone is as good as none.
         arguments.contains("-nowelcome") ? environment.insert("DISPLAY", ":4711") : environment.remove("DISPLAY");

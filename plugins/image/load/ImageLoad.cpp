@@ -143,6 +143,10 @@ ImageLoad::Contents ImageLoad::load(const std::string& path)
     Contents contents;
     try {
         contents = openVolume(path);
+        if (!contents.volume->leftOut().empty()) {
+            // A batch shows no status.
+            report(KX_WARNING, path + contents.volume->leftOut(), "The image may lack slices.");
+        }
         if (contents.volume->isDicom()) {
             readTags(contents);
             contents.status += describeDamagedTexts(*contents.tags);

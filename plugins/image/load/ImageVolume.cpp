@@ -296,7 +296,9 @@ void ImageVolume::takeSeries(const std::string& folder, ImageFile* wanted, const
     if (!wanted && all.size() > 1) {
         _notice += "; the largest of " + std::to_string(all.size()) + " series in the folder";
     }
-    _notice += describeLeftOut(leftOut);
+    const std::string text = describeLeftOut(leftOut);
+    _notice += text;
+    _leftOut = _slices.size() > 1 ? text : std::string(); // a picture by itself lacks no slices
 }
 
 void ImageVolume::takePair()

@@ -32,6 +32,8 @@ public:
     const Tmat4& toWorld() const { return _toWorld; }
     /// What users should know of how the volume was put together.
     const std::string& notice() const { return _notice; }
+    /// The part of the notice about damaged or locked files in a series' folder.
+    const std::string& leftOut() const { return _leftOut; }
     bool isDicom() const { return _isDicom; }
     const std::string& firstFile() const { return _pair ? _pair->tagFile() : _slices.front().file; }
     /// Where the named file of a series lies among all slices of all time points; -1 when that is not one slice.
@@ -69,6 +71,7 @@ private:
     std::optional<ImageRange> _window;
     Tmat4 _toWorld;
     std::string _notice;
+    std::string _leftOut;
     int _namedSlice = -1;
     bool _isDicom = false;
     std::unique_ptr<ImageFile> _open;
