@@ -29,10 +29,14 @@ install_packages()
     return 1
 }
 
-# An active conda environment has a CMake, libraries and compilers of its own.
+# Shells set much for other builds: conda's compilers, a VTK_DIR, a CPATH with older headers, MATLAB's libraries.
 cmake()
 {
-    env PATH=/usr/bin:/bin CC= CXX= CFLAGS= CXXFLAGS= LDFLAGS= CMAKE_PREFIX_PATH= cmake "$@"
+    local name kept=()
+    for name in HOME TERM LANG TMPDIR CMAKE_BUILD_PARALLEL_LEVEL "${!XDG_@}" "${!CCACHE_@}"; do
+        [ -z "${!name:-}" ] || kept+=("$name=${!name}")
+    done
+    env -i PATH=/usr/bin:/bin "${kept[@]}" cmake "$@"
 }
 
 configure()

@@ -101,6 +101,9 @@ bool hasOpenGL()
 /// Over a network GLX often has no context to give where EGL has.
 std::unique_ptr<QApplication> createApplication(int& argc, char** argv)
 {
+    if (qgetenv(openGLVariable) == "none") { // set for another program; all views would be black
+        qunsetenv(openGLVariable);
+    }
     // The toolkit takes its own options away.
     const std::vector<char*> arguments(argv, argv + argc);
     auto result = std::make_unique<ORVAQApplication>(argc, argv);

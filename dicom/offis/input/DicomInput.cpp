@@ -1,13 +1,26 @@
 #include "DicomInput.h"
 
 #include "dcmtk/dcmdata/dcdeftag.h"
+#include "dcmtk/dcmdata/dcdict.h"
 #include "dcmtk/dcmdata/dcistrma.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 
 namespace {
+
+/// People set the variable for another program, and the dictionary that it names may be old or gone. DCMTK reads all
+/// that are named when it first needs one, and the last counts: people's own over DCMTK's for private tags.
+const bool isDictionaryComplete = [] {
+    const char* const named = std::getenv(DCM_DICT_ENVIRONMENT_VARIABLE);
+    const char next = ENVIRONMENT_PATH_SEPARATOR;
+    const std::string own = DCM_DICT_DEFAULT_PATH, standard = own.substr(0, own.find(next));
+    const std::string files = next + (named ? named : own) + next;
+    return files.find(next + standard + next) != std::string::npos ||
+           !setenv(DCM_DICT_ENVIRONMENT_VARIABLE, (own + files + standard).c_str(), 1);
+}();
 
 const ptrdiff_t stackLimit = 1 << 20;
 
