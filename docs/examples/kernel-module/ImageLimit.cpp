@@ -35,7 +35,8 @@ protected:
         image->setMaxVoxelValue(_highest);
     }
 
-    // Fills one page of the output. The input arrives with the same box and the same voxel type.
+    // Fills one page of the output. The input arrives with the same box and the same voxel type. Only read it: others
+    // may use the same page.
     void calcOutSubImage(kx::SubImg* out, int, kx::SubImg* in) override
     {
         const auto* from = static_cast<const float*>(in->getData());

@@ -325,8 +325,15 @@ public:
     /// The one part of the work that may happen on another thread.
     void run(const ThreadInfo& thread)
     {
-        _module.calcOutSubImage(&_out, _output, _inputs.data(), thread);
-        _isFinished = true;
+        try {
+            _module.calcOutSubImage(&_out, _output, _inputs.data(), thread);
+            _isFinished = true;
+        } catch (...) {
+            // Told to stop, some libraries throw. That is no fault.
+            if (!Host::getDefaultHost().wasStopTold()) {
+                throw;
+            }
+        }
     }
 
 private:

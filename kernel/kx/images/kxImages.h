@@ -54,7 +54,8 @@ private:
 
 /// An image's place in the world and what else is known of the patient and the scan.
 ///
-/// The voxel size is the length of the matrix's first three columns.
+/// The voxel size is the length of the matrix's first three columns. The first voxel's centre, which is the origin of
+/// DICOM, ITK and VTK, has the voxel coordinates (0.5, 0.5, 0.5).
 class KX_EXPORT MedicalImageProperties : public ImageProperties
 {
     KX_CLASS(MedicalImageProperties, ImageProperties)

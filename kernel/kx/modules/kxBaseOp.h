@@ -52,7 +52,7 @@ public:
     void beginLoadFields();
     void endLoadFields();
 
-    /// A field was set or touched.
+    /// A field was set or touched, maybe by the module itself.
     virtual void handleNotification(Field* field);
     /// Stored values are in the fields now. An override calls the container's activateAttachments.
     virtual void activateAttachments();
@@ -123,7 +123,7 @@ protected:
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Woverloaded-virtual" // a module overrides the form that it needs
     /// Fills a page, which may reach beyond the image. `in` has one part for each input, without data where it is
-    /// empty.
+    /// empty. Only read its voxels, which may be the source's own.
     virtual void calcOutSubImage(SubImg* out, int output, SubImg* in, const ThreadInfo& thread);
     virtual void calcOutSubImage(SubImg* out, int output, SubImg* in);
 #pragma GCC diagnostic pop

@@ -490,19 +490,26 @@ TEST(KXImages, aPageThatAModuleLeftUnfinishedIsNotKept)
         {
             while (isLong) {
                 if (shouldTerminate()) {
+                    if (throws) {
+                        throw std::runtime_error("the filter was aborted");
+                    }
                     return;
                 }
             }
             std::memcpy(out->getData(), in->getData(), size_t(out->getNumVoxels()) * size_t(out->getVoxelByteSize()));
         }
         bool isLong = true;
+        bool throws = false;
     } module;
     KXModuleHandle source("TestFormula");
     void* const output = static_cast<kx::Field*>(module.getOutputField(0));
     KXFieldConnectFrom(static_cast<kx::Field*>(module.getInputField(0)), source.field("output0"));
     {
         const HostBreak stop([] { return 1; });
-        tile<short>(output, ImageVector(0), ImageVector(1), 2, 59);
+        for (const bool throws : {false, true}) {
+            module.throws = throws;
+            tile<short>(output, ImageVector(0), ImageVector(1), 2, 59);
+        }
         bool isAsked = true;
         std::thread([&] { isAsked = kx::BaseOp::shouldTerminate(); }).join();
         EXPECT_FALSE(isAsked) << "Only the kernel's own thread may ask the host.";
