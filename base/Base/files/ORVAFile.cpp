@@ -10,13 +10,16 @@
 #include "ORVAZipFile.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <QCoreApplication>
 #include <QFile>
 #include <QFileInfo>
 #include <QMessageBox>
 #include <QSaveFile>
 #include <QSet>
+#include <QStorageInfo>
 #include <sys/stat.h>
+#include <unistd.h>
 #include <vector>
 
 /// The mounted archives, in the order in which they were added.
@@ -341,6 +344,22 @@ bool ORVAFile::writeWhole(QFileDevice& file, const char* data, qint64 size)
     // A full disk takes a part, and only the next attempt gives the reason.
     const qint64 part = file.write(data, size);
     return part == size || (part > 0 && file.write(data + part, size - part) == size - part);
+}
+
+void ORVAFile::flushSaved(const QString& path)
+{
+    // A server has it already, and may refuse to replace a file that was just open.
+    if (!QStorageInfo(path).device().startsWith("/dev/")) {
+        return;
+    }
+    // On a FAT drive the new name holds nothing until the file is flushed, so the folder comes last.
+    const QFileInfo file(path);
+    for (const QString& entry : {file.canonicalFilePath(), file.canonicalPath()}) {
+        if (const int opened = ::open(QFile::encodeName(entry).constData(), O_RDONLY | O_CLOEXEC); opened >= 0) {
+            fsync(opened);
+            ::close(opened);
+        }
+    }
 }
 
 void ORVAFile::modifyFileDate(const QString& path, const QDateTime& date)

@@ -85,6 +85,8 @@ public:
     static bool copyFile(const QString& source, const QString& destination, QString* failure = nullptr);
     /// False when not all fits; errorString() then says why.
     static bool writeWhole(QFileDevice& file, const char* data, qint64 size);
+    /// Lets a file that was just saved outlast a loss of power, or of its stick.
+    static void flushSaved(const QString& path);
     static void modifyFileDate(const QString& path, const QDateTime& date);
     /// Copies a file out of its archive; an empty target puts it on disk where the archive shows it.
     static bool extractFile(const QString& path, const QString& target, OverwriteMode mode);

@@ -43,6 +43,7 @@ bool ORVATextFile::write(const QString& name, const QString& text)
         _error = file.errorString();
         return false;
     }
+    ORVAFile::flushSaved(name);
     _hasMixedLineEnds = false;
     return true;
 }
