@@ -304,12 +304,12 @@ bool ORVANetworkWindow::saveTo(const QString& file)
         const QString text = tr("The network could not be saved to\n%1\n\n%2").arg(file, _network->saveError());
         return askAboutSaving(text, false) == Choice::SaveAs && saveAs();
     }
-    // Before the copy for crashes goes.
-    ORVAFile::flushSaved(file);
     // A macro's network stays that of its definition, wherever a copy of it goes.
     if (_ownNetwork) {
         _network->setFilename(file);
     }
+    // Before the copy for crashes goes, and once the file's time is noted: others may change it meanwhile.
+    ORVAFile::flushSaved(file);
     _changes->setSaved();
     emit saved(file);
     const QStringList missing = isMoved ? modulesMissingIn(folder, *_network) : QStringList();

@@ -284,13 +284,17 @@ bool ORVATextDocumentView::saveFile(const QString& name)
     const QString text = orvaPlainText(editor()->document());
     QApplication::setOverrideCursor(Qt::WaitCursor);
     const bool isWritten = format.write(name, text);
+    if (isWritten) {
+        _stamp = _stampAskedAbout = stampOf(name);
+        // Only now: what others change meanwhile is theirs.
+        ORVAFile::flushSaved(name);
+    }
     QApplication::restoreOverrideCursor();
     if (!isWritten) {
         reportFileFailure(tr("Cannot write file %1:\n%2.").arg(name, format.error()));
         return false;
     }
     _format = format;
-    _stamp = _stampAskedAbout = stampOf(name);
 
     if (name != _currentFile && QFileInfo(name).canonicalFilePath() != _currentFile) {
         const int position = editor()->textCursor().position();

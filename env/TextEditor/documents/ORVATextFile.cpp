@@ -43,7 +43,6 @@ bool ORVATextFile::write(const QString& name, const QString& text)
         _error = file.errorString();
         return false;
     }
-    ORVAFile::flushSaved(name);
     _hasMixedLineEnds = false;
     return true;
 }
