@@ -594,13 +594,13 @@ void TestScripts::scriptsAreStopped_data()
         << "def g():\n  while True: pass\ndef f():\n  ctx.call('g')\n  ctx.name" << "ctx.call('g')";
     QTest::newRow("Python that cleans up")
         << "py"
-        << "import time\ndef f():\n  try:\n    while time.time(): pass\n  finally:\n    end = time.time() + 0.3\n"
-           "    while time.time() < end: pass\n    1 / 0"
+        << "import time\ndef f():\n  try:\n    while True:\n      time.time()\n  finally:\n"
+           "    end = time.time() + 0.3\n    while time.time() < end: pass\n    1 / 0"
         << "division by zero";
     QTest::newRow("Python that cleans up by JavaScript")
         << "py"
-        << "import time\ndef f():\n  try:\n    while time.time(): pass\n  finally:\n    ctx.field('save').touch()\n"
-           "    1 / (ctx.field('saved').value - 7)"
+        << "import time\ndef f():\n  try:\n    while True:\n      time.time()\n  finally:\n"
+           "    ctx.field('save').touch()\n    1 / (ctx.field('saved').value - 7)"
         << "division by zero";
     QTest::newRow("endless JavaScript with objects") << "js"
                                                      << "function f() { while (true) ctx.name; }" << stopped;
