@@ -82,23 +82,21 @@ public:
     template <typename Visit>
     void forEachCutCube(const float* voxels, float level, size_t firstLayer, size_t endLayer, Visit visit) const
     {
-        // For the edges along z of a row and of the next, which of their ends are above.
-        std::vector<uint8_t> edges(numCubes(0) + 1), nextEdges(edges.size());
+        // For each x, which corners of the face between a row and the next are above.
+        std::vector<uint8_t> faces(numCubes(0) + 1);
         for (size_t layer = firstLayer; layer < endLayer; ++layer) {
             Triple position{0, 0, int(layer) * _steps[2]};
-            const auto findNextEdges = [&] {
+            const auto addNextRow = [&] {
                 const float* const row = voxels + indexOf(position.data(), _strides.data());
-                findEndsAbove(row, row + _offsets[1], level, nextEdges);
+                addEndsAbove(row, row + _offsets[1], level, faces);
             };
-            findNextEdges();
+            addNextRow();
             while (position[1] < _ends[1]) {
                 const int y = position[1];
-                edges.swap(nextEdges);
                 position[1] += _steps[1];
-                findNextEdges();
-                unsigned corners = unsigned(edges[0] | nextEdges[0] << 2) << 4;
-                for (size_t cube = 0; cube + 1 < edges.size(); ++cube) {
-                    corners = corners >> 4 | unsigned(edges[cube + 1] | nextEdges[cube + 1] << 2) << 4;
+                addNextRow();
+                for (size_t cube = 0; cube + 1 < faces.size(); ++cube) {
+                    const unsigned corners = unsigned(faces[cube] | faces[cube + 1] << 4);
                     if (corners != 0 && corners != 255) {
                         visit(Triple{int(cube) * _steps[0], y, position[2]}, corners);
                     }
@@ -154,11 +152,12 @@ public:
 private:
     static bool isFar(int corner, int axis) { return corner >> (2 - axis) & 1; }
 
-    void findEndsAbove(const float* ends, const float* farEnds, float level, std::vector<uint8_t>& edges) const
+    void addEndsAbove(const float* ends, const float* farEnds, float level, std::vector<uint8_t>& faces) const
     {
-        const auto find = [&, count = ptrdiff_t(edges.size()), found = edges.data()](auto step) {
+        const auto find = [&, count = ptrdiff_t(faces.size()), found = faces.data()](auto step) {
             for (ptrdiff_t i = 0; i < count; ++i) {
-                found[i] = uint8_t(int(ends[i * step] > level) | int(farEnds[i * step] > level) << 1);
+                found[i] =
+                    uint8_t(found[i] >> 2 | int(ends[i * step] > level) << 2 | int(farEnds[i * step] > level) << 3);
             }
         };
         // Only for neighbours the compiler finds vector instructions.

@@ -4,7 +4,6 @@
 #include "gnMeshPiece.h"
 #include "kxWorkers.h"
 
-#include <atomic>
 #include <utility>
 
 namespace {
@@ -88,12 +87,6 @@ void gnTMesh::join(const std::vector<gnMeshPiece>& pieces)
     _triangles.resize(nextTriangle);
     _vertices.resize(nextVertex);
 
-    std::atomic<bool> ok{true};
-    const auto link = [&](unsigned vertex, unsigned triangle) {
-        if (!_vertices[vertex].addTriangle(triangle)) {
-            ok = false;
-        }
-    };
     forEachPiece([&](size_t i) {
         const gnMeshPiece& piece = pieces[i];
         Part& part = parts[i];
@@ -110,7 +103,8 @@ void gnTMesh::join(const std::vector<gnMeshPiece>& pieces)
                 gnTMeshTriangle(corners, piece.vertices[a].point, piece.vertices[b].point, piece.vertices[c].point);
             for (unsigned corner : corners) {
                 if (corner >= part.firstVertex) {
-                    link(corner, next);
+                    _vertices[corner].appendTriangle(next);
+                    _vertices[corner]._normal += _triangles[next].vec();
                 } else {
                     part.endOfSharing = next + 1;
                 }
@@ -118,7 +112,7 @@ void gnTMesh::join(const std::vector<gnMeshPiece>& pieces)
             ++next;
         }
         for (unsigned vertex = part.firstVertex; vertex < part.endVertex; ++vertex) {
-            _vertices[vertex].calcV(_triangles);
+            _vertices[vertex].setNormalFromSum(_vertices[vertex]._normal);
         }
     });
     // A vertex knows its triangles in their order, so those of the piece above come last.
@@ -127,7 +121,7 @@ void gnTMesh::join(const std::vector<gnMeshPiece>& pieces)
         for (unsigned triangle = part.firstTriangle; triangle < part.endOfSharing; ++triangle) {
             for (unsigned corner : _triangles[triangle].corners()) {
                 if (corner < part.firstVertex) {
-                    link(corner, triangle);
+                    _vertices[corner].appendTriangle(triangle);
                 }
             }
         }
@@ -135,7 +129,4 @@ void gnTMesh::join(const std::vector<gnMeshPiece>& pieces)
             _vertices[part.vertices[vertex]].calcV(_triangles);
         }
     });
-    if (!ok) {
-        throw std::bad_alloc();
-    }
 }

@@ -45,8 +45,7 @@ void gnTMeshVertex::calcV(const Triangles& triangles) const
     }
     gnVector3d sum;
     std::for_each_n(triangleIndices(), _triangleCount, [&](unsigned index) { sum += triangles[index].vec(); });
-    _normal = sum.length() > 1e-9f ? sum.norm() : sum;
-    _normalState = Normal::Computed;
+    setNormalFromSum(sum);
 }
 
 void gnTMeshVertex::getTriangleIndices(const unsigned** list, unsigned* count) const
@@ -61,12 +60,7 @@ short gnTMeshVertex::addTriangle(unsigned index)
         return 1;
     }
     return gnOrNothing([&]() -> short {
-        if (_triangleCount == fewTriangles) {
-            _many.assign(_few, _few + fewTriangles);
-        }
-        (_triangleCount < fewTriangles ? _few[_triangleCount] : _many.emplace_back()) = index;
-        ++_triangleCount;
-        _normalState = Normal::Unknown;
+        appendTriangle(index);
         return 1;
     });
 }

@@ -60,6 +60,21 @@ private:
     static constexpr unsigned fewTriangles = 8;
 
     const unsigned* triangleIndices() const { return _many.empty() ? _few : _many.data(); }
+    /// addTriangle for one that the vertex can't know yet. Throws std::bad_alloc.
+    void appendTriangle(unsigned index)
+    {
+        if (_triangleCount == fewTriangles) {
+            _many.assign(_few, _few + fewTriangles);
+        }
+        (_triangleCount < fewTriangles ? _few[_triangleCount] : _many.emplace_back()) = index;
+        ++_triangleCount;
+        _normalState = Normal::Unknown;
+    }
+    void setNormalFromSum(gnVector3d sum) const
+    {
+        _normal = sum.length() > 1e-9f ? sum.norm() : sum;
+        _normalState = Normal::Computed;
+    }
     /// For smoothing, which keeps a normal that was given.
     void moveBy(const gnVector3d& displacement);
 
