@@ -4,25 +4,19 @@
 #include "ORVABasics.h"
 #include "ORVAGlobalResources.h"
 #include "ORVAGLWidgets.h"
-#include "ORVALineEdit.h"
 #include "ORVAPushButton.h"
 #include "ORVASecureTimer.h"
 #include "ORVAWidgetControl.h"
 #include "ORVAWindowControl.h"
-#include "Q3IconView.h"
-#include "Q3ListView.h"
 #include "ScriptWatch.h"
+#include "typedText.h"
 
 #include <algorithm>
 #include <QAbstractEventDispatcher>
-#include <QAbstractItemView>
 #include <QApplication>
-#include <QComboBox>
 #include <QContextMenuEvent>
 #include <QEventLoop>
 #include <QKeyEvent>
-#include <QLineEdit>
-#include <QMenuBar>
 #include <QMessageBox>
 #include <QMetaMethod>
 #include <QMouseEvent>
@@ -34,7 +28,6 @@
 #include <QTabBar>
 #include <QTextEdit>
 #include <QThread>
-#include <QToolButton>
 #include <QWheelEvent>
 #include <QWindow>
 
@@ -47,106 +40,23 @@ constexpr float feedbackInterval = 0.2f;
 constexpr int waitCursorCount = 4;
 constexpr int clicked = 1;
 
-// Indexed by event type. Panel definitions name events by it.
-const char* const names[] = {
-    "None",
-    "Timer",
-    "MouseButtonPress",
-    "MouseButtonRelease",
-    "MouseButtonDblClick",
-    "MouseMove",
-    "KeyPress",
-    "KeyRelease",
-    "FocusIn",
-    "FocusOut",
-    "Enter",
-    "Leave",
-    "Paint",
-    "Move",
-    "Resize",
-    "Create",
-    "Destroy",
-    "Show",
-    "Hide",
-    "Close",
-    "Quit",
-    "Reparent",
-    "ShowMinimized",
-    "ShowNormal",
-    "WindowActivate",
-    "WindowDeactivate",
-    "ShowToParent",
-    "HideToParent",
-    "ShowMaximized",
-    "ShowFullScreen",
-    "Accel",
-    "Wheel",
-    "AccelAvailable",
-    "CaptionChange",
-    "IconChange",
-    "ParentFontChange",
-    "ApplicationFontChange",
-    "ParentPaletteChange",
-    "ApplicationPaletteChange",
-    "PaletteChange",
-    "Clipboard",
-    nullptr,
-    "Speech",
-    nullptr,
-    nullptr,
-    nullptr,
-    nullptr,
-    nullptr,
-    nullptr,
-    nullptr,
-    "SockAct",
-    "AccelOverride",
-    "DeferredDelete",
-    nullptr,
-    nullptr,
-    nullptr,
-    nullptr,
-    nullptr,
-    nullptr,
-    nullptr,
-    "DragEnter",
-    "DragMove",
-    "DragLeave",
-    "Drop",
-    "DragResponse",
-    nullptr,
-    nullptr,
-    nullptr,
-    nullptr,
-    nullptr,
-    "ChildInserted",
-    "ChildRemoved",
-    "LayoutHint",
-    "ShowWindowRequest",
-    "WindowBlocked",
-    "WindowUnblocked",
-    nullptr,
-    nullptr,
-    nullptr,
-    nullptr,
-    "ActivateControl",
-    "DeactivateControl",
-    "ContextMenu",
-    "IMStart",
-    "IMCompose",
-    "IMEnd",
-    "Accessibility",
-    "TabletMove",
-    "LocaleChange",
-    "LanguageChange",
-    "LayoutDirectionChange",
-    "Style",
-    "TabletPress",
-    "TabletRelease",
-    "OkRequest",
-    "HelpRequest"};
-constexpr int nameCount = sizeof(names) / sizeof(names[0]);
-static_assert(nameCount == 96, "one name for each event type up to HelpRequest");
+/// Indexed by event type; X has no name. Panel definitions name events by them.
+const QStringList& names()
+{
+    static const QStringList names =
+        QStringLiteral(
+            "None Timer MouseButtonPress MouseButtonRelease MouseButtonDblClick MouseMove KeyPress KeyRelease FocusIn "
+            "FocusOut Enter Leave Paint Move Resize Create Destroy Show Hide Close Quit Reparent ShowMinimized "
+            "ShowNormal WindowActivate WindowDeactivate ShowToParent HideToParent ShowMaximized ShowFullScreen Accel "
+            "Wheel AccelAvailable CaptionChange IconChange ParentFontChange ApplicationFontChange ParentPaletteChange "
+            "ApplicationPaletteChange PaletteChange Clipboard X Speech X X X X X X X SockAct AccelOverride "
+            "DeferredDelete X X X X X X X DragEnter DragMove DragLeave Drop DragResponse X X X X X ChildInserted "
+            "ChildRemoved LayoutHint ShowWindowRequest WindowBlocked WindowUnblocked X X X X ActivateControl "
+            "DeactivateControl ContextMenu IMStart IMCompose IMEnd Accessibility TabletMove LocaleChange "
+            "LanguageChange LayoutDirectionChange Style TabletPress TabletRelease OkRequest HelpRequest")
+            .split(QLatin1Char(' '));
+    return names;
+}
 
 bool isMouseEvent(QEvent::Type type)
 {
@@ -219,87 +129,6 @@ bool areKeysForScript(const QWidget* window)
     return widget;
 }
 
-/// The line that is typed into; nullptr for other editors.
-QLineEdit* lineOf(QWidget* editor)
-{
-    auto* const box = qobject_cast<QComboBox*>(editor);
-    return box ? box->lineEdit() : qobject_cast<QLineEdit*>(editor);
-}
-
-/// The view in a cell of which the editor stands.
-QAbstractItemView* viewAround(const QWidget* editor)
-{
-    const QWidget* const viewport = editor ? editor->parentWidget() : nullptr;
-    return viewport ? qobject_cast<QAbstractItemView*>(viewport->parentWidget()) : nullptr;
-}
-
-/// A view whose cells can hand over what was typed and stay open. Others do that only when they close.
-Q3ListView* listTypedInto(const QWidget* editor)
-{
-    auto* const list = qobject_cast<Q3ListView*>(viewAround(editor));
-    return list && list->defaultRenameAction() == Q3ListView::Accept ? list : nullptr;
-}
-
-/// Editors hand over what was typed. The user may go on typing.
-void finishTyping(const QPointer<QWidget>& focus, const QObject* watched = nullptr)
-{
-    if (auto* const line = qobject_cast<ORVALineEdit*>(lineOf(focus))) {
-        line->interrupt();
-        return;
-    }
-    if (const QPointer<Q3ListView> list = listTypedInto(focus)) {
-        list->sendTypedText();
-        if (list && qobject_cast<const QMenuBar*>(watched)) {
-            list->setFocus(); // gets the keyboard back from the menu bar, which the closed editor of a cell could not
-        }
-        return;
-    }
-    if (focus) {
-        focus->clearFocus();
-    }
-    QWidget* next = focus;
-    while (next && !next->isVisible()) {
-        next = next->parentWidget(); // the table, after the editor of a cell
-    }
-    if (next) {
-        next->setFocus();
-    }
-}
-
-/// Whether a typed text may still wait for the user to leave the editor. One for scripts alone counts at once: it gets
-/// no mark.
-bool mayHoldTyping(QWidget* editor)
-{
-    const QLineEdit* const line = lineOf(editor);
-    const auto* const marking = qobject_cast<const ORVALineEdit*>(editor);
-    // Qt takes a text that a box has completed for unmodified.
-    return line && (line != editor || (line->isModified() && (!marking || marking->marksChanges())));
-}
-
-/// Keys, menus, tabs and tool buttons start commands while the keyboard stays in an editor of the panel.
-bool isTypingElsewhere(const QObject* watched)
-{
-    QWidget* const editor = QApplication::focusWidget();
-    const auto* const control =
-        mayHoldTyping(editor) ? ORVAWidgetControl::findControlForWidgetUpwards(editor) : nullptr;
-    const auto* const widget = qobject_cast<const QWidget*>(watched);
-    return control && (!widget || (widget->window() == editor->window() &&
-                                   ORVAWidgetControl::findControlForWidgetUpwards(widget) != control));
-}
-
-/// Whether a command may follow. Tool buttons run theirs when they are let go, and a dialog that the typed text opens
-/// before would get that.
-bool mayStartCommand(const QObject* watched, QEvent::Type type)
-{
-    if (type == QEvent::Shortcut) {
-        const QWidget* const editor = QApplication::focusWidget();
-        return !viewAround(editor) || listTypedInto(editor) || qobject_cast<Q3IconView*>(viewAround(editor));
-    }
-    const auto* const button = qobject_cast<const QToolButton*>(watched);
-    const bool isForClicks = button && !button->menu() && !button->autoRepeat();
-    return type == (isForClicks ? QEvent::MouseButtonRelease : QEvent::MouseButtonPress);
-}
-
 /// Timers of these fire after the computation: what they run may change the network.
 bool isTimerHeld(QObject* watched)
 {
@@ -368,34 +197,18 @@ ORVAGlobalEventFilter::~ORVAGlobalEventFilter()
 
 QString ORVAGlobalEventFilter::eventName(int type)
 {
-    if (type < 0 || type >= nameCount) {
-        return QStringLiteral("user(%1)").arg(type);
-    }
-    return QString::fromLatin1(names[type] ? names[type] : "X");
+    return names().value(type, QStringLiteral("user(%1)").arg(type));
 }
 
 int ORVAGlobalEventFilter::eventType(const QString& name)
 {
-    static const QHash<QString, int> types = [] {
-        QHash<QString, int> result;
-        for (int i = 0; i < nameCount; ++i) {
-            if (names[i]) {
-                result.insert(QString::fromLatin1(names[i]), i);
-            }
-        }
-        return result;
-    }();
-    return types.value(name, -1);
+    return name == QLatin1String("X") ? -1 : names().indexOf(name);
 }
 
 QStringList ORVAGlobalEventFilter::eventNames()
 {
-    QStringList result;
-    for (int i = 1; i < nameCount; ++i) {
-        if (names[i]) {
-            result.append(QString::fromLatin1(names[i]));
-        }
-    }
+    QStringList result = names().mid(1);
+    result.removeAll(QStringLiteral("X"));
     return result;
 }
 
@@ -653,23 +466,14 @@ bool ORVAGlobalEventFilter::eventFilter(QObject* watched, QEvent* event)
     if (_processingLevel > 0) {
         return holdSystemEvent(watched, event);
     }
-    if (type == QEvent::MouseButtonPress && watched->isWidgetType()) {
-        const QPointer<QWidget> target(static_cast<QWidget*>(watched));
-        const QWidget* const focus = QApplication::focusWidget();
-        Q3ListView::sendRenamed(); // this press may have closed a cell
-        if (!target || (focus != QApplication::focusWidget() && target->isAncestorOf(QApplication::focusWidget()))) {
-            return true; // a command has opened the cell again, to have its text corrected
-        }
+    if (type == QEvent::MouseButtonPress && watched->isWidgetType() &&
+        !orvaHandOverCellBefore(static_cast<QWidget*>(watched))) {
+        return true;
     }
     if (isUse(type) && watched->isWidgetType()) {
         emit used();
     }
-    if (mayStartCommand(watched, type) && isTypingElsewhere(watched)) {
-        const QPointer<QObject> alive(watched);
-        finishTyping(QApplication::focusWidget(), watched);
-        return !alive;
-    }
-    return false;
+    return !orvaHandOverTextBefore(watched, type);
 }
 
 /// Small turns add up until the event stands for a whole notch.
@@ -716,7 +520,7 @@ bool ORVAGlobalEventFilter::handleEditorKey(QWidget* widget, const QEvent* event
     if (!module || !isSignalConnected(QMetaMethod::fromSignal(pressed))) {
         return false;
     }
-    finishTyping(widget->window()->focusWidget());
+    orvaHandOverText(widget->window()->focusWidget());
     if (module) {
         (this->*pressed)(module);
     }
@@ -735,7 +539,7 @@ bool ORVAGlobalEventFilter::closeWindow(QWindow* window, QEvent* event)
         hold(window, new QCloseEvent);
     } else if (widget->isVisible()) {
         // A task bar or the end of the session closes windows that nobody has clicked.
-        finishTyping(QApplication::focusWidget());
+        orvaHandOverText(QApplication::focusWidget());
         if (widget) {
             widget->close();
         }

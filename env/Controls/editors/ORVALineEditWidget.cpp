@@ -115,12 +115,11 @@ void ORVALineEditWidget::updateFieldOnReturn()
 
 void ORVALineEditWidget::updateFieldIfModified()
 {
-    const bool isRefused = isModified() && !hasAcceptableInput();
-    if (isModified() && !isRefused) {
+    if (isModified() && hasAcceptableInput()) {
         updateField();
         return;
     }
-    if (isRefused) {
+    if (isModified()) {
         refuse();
     }
     fieldChanged(); // after an interruption the text may differ from the value, and after Return its end may be in view

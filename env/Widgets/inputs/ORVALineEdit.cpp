@@ -1,5 +1,7 @@
 #include "ORVALineEdit.h"
 
+#include "ORVAFlagGuard.h"
+
 #include <QApplication>
 #include <QCompleter>
 #include <QKeyEvent>
@@ -57,13 +59,9 @@ void ORVALineEdit::interrupt()
     if (_isHandingOver || !hasAcceptableInput()) {
         return;
     }
-    const QPointer<ORVALineEdit> alive(this);
     _isInterrupted = true;
-    _isHandingOver = true;
+    const ORVAFlagGuard handingOver(this, _isHandingOver);
     emit lostFocus();
-    if (alive) {
-        _isHandingOver = false;
-    }
 }
 
 bool ORVALineEdit::says(const QString& value) const
@@ -160,7 +158,7 @@ bool ORVALineEdit::focusNextPrevChild(bool next)
 {
     const QPointer<ORVALineEdit> alive(this);
     const QPointer<QWidget> expected = neighbour(this, next);
-    if (expected == this && isModified() && _marksChanges) {
+    if (expected == this && isWaiting()) {
         clearFocus(); // the text counts after Tab, also where this is the only editor
     } else if (!QLineEdit::focusNextPrevChild(next)) {
         return false;
@@ -285,7 +283,7 @@ void ORVALineEdit::keyPressEvent(QKeyEvent* event)
 void ORVALineEdit::paintEvent(QPaintEvent* event)
 {
     QLineEdit::paintEvent(event);
-    if (_marksChanges && (isModified() || _isHalfNumber) && !isReadOnly()) {
+    if ((isWaiting() || _isHalfNumber) && !isReadOnly()) {
         QPainter(this).fillRect(rect(), changeTint());
     }
 }

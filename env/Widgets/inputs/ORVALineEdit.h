@@ -29,14 +29,14 @@ public:
     void showNumber(const QString& number, Typed typed = Typed::Other);
     /// Whether the text still is what showNumber() made of its number.
     bool showsNumber() const { return !isModified() && text() == _fittedNumber; }
-    /// Tints the text from the user's first change until setModified(false): so long it counts nowhere.
+    /// For lines whose owner takes the text later than it is typed.
     void setMarksChanges(bool on) { _marksChanges = on; }
-    bool marksChanges() const { return _marksChanges; }
+    /// From the user's first change until setModified(false): so long the text counts nowhere, and is tinted.
+    bool isWaiting() const { return _marksChanges && isModified(); }
     /// Hands over what was typed, as when the user leaves. He goes on where he was.
     void interrupt();
     /// From interrupt() until the user leaves or presses Return.
     bool isInterrupted() const { return _isInterrupted; }
-    bool isHandingOver() const { return _isHandingOver; }
     /// Whether the text is the value but for what others do to it: scripts take the blank off that was typed before the
     /// next word, or write capitals, and scenes add quotes. Capitals that come after the interruption are another text.
     bool says(const QString& value) const;
@@ -60,6 +60,8 @@ public slots:
     void adjustView();
 
 protected:
+    /// While interrupt() runs.
+    bool isHandingOver() const { return _isHandingOver; }
     bool focusNextPrevChild(bool next) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
