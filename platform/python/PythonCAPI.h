@@ -17,7 +17,14 @@ public:
     explicit PythonReference(PyObject* object) : _object(object) {}
     PythonReference(const PythonReference& other) : _object(other._object) { Py_XINCREF(_object); }
     PythonReference(PythonReference&& other) noexcept : _object(std::exchange(other._object, nullptr)) {}
-    ~PythonReference() { Py_XDECREF(_object); }
+    ~PythonReference()
+    {
+        if (_object) {
+            const PyGILState_STATE state = PyGILState_Ensure(); // Qt may delete it anywhere
+            Py_DECREF(_object);
+            PyGILState_Release(state);
+        }
+    }
     PythonReference& operator=(PythonReference other) noexcept
     {
         std::swap(_object, other._object);

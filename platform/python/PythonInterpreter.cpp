@@ -14,6 +14,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QScopedValueRollback>
+#include <QThreadPool>
 #include <QTimer>
 #include <unistd.h>
 
@@ -74,8 +75,9 @@ PyObject* reportError(PyObject*, PyObject* arguments)
     if (!error) {
         return nullptr;
     }
-    const auto report = [kept = PythonReference::borrowed(error)] {
+    const auto report = [error = Py_NewRef(error)] {
         {
+            const PythonReference kept(error); // not the event's: the end may delete that while threads run
             // A stop also holds for the script that has called the module.
             const PythonScope::Run callee(PythonScope::running());
             PyErr_SetObject(reinterpret_cast<PyObject*>(Py_TYPE(kept.get())), kept.get());
@@ -222,12 +224,12 @@ void startPython(const QString& ownHome)
 using PollFunction = int (*)(void* files, unsigned count, int timeout);
 PollFunction _waitForEvents = nullptr;
 
-/// The event loop waits here, and other threads have the interpreter meanwhile. In all else that this thread does it
-/// keeps it: compiled modules like VTK rely on that when they call a script back.
-int waitWithoutPython(void* files, unsigned count, int timeout)
+/// Other threads have the interpreter while this one waits. In all else that it does it keeps it: compiled modules like
+/// VTK rely on that when they call a script back.
+template <typename Wait> auto waitWithoutPython(const Wait& wait)
 {
     PyThreadState* const state = PyGILState_Check() ? PyEval_SaveThread() : nullptr;
-    const int result = _waitForEvents(files, count, timeout);
+    const auto result = wait();
     if (state) {
         PyEval_RestoreThread(state);
     }
@@ -243,7 +245,9 @@ void letThreadsRunWhileIdle()
         reinterpret_cast<void (*)(void*, PollFunction)>(dlsym(RTLD_DEFAULT, "g_main_context_set_poll_func"));
     if (getFunction && setFunction) {
         _waitForEvents = getFunction(nullptr);
-        setFunction(nullptr, waitWithoutPython);
+        setFunction(nullptr, [](void* files, unsigned count, int timeout) {
+            return waitWithoutPython([=] { return _waitForEvents(files, count, timeout); });
+        });
     }
 }
 
@@ -266,12 +270,42 @@ void PythonInterpreter::init(const QString& home)
     _self->runModule(QStringLiteral("_orvane"), QString::fromUtf8(pythonSetupSource));
     sigaction(SIGINT, &interruption, nullptr);
     static StoppablePython stoppable;
+    ScriptWatch::holdLanguage = [] {
+        return PyGILState_Check() ? nullptr : std::shared_ptr<void>(nullptr, [state = PyGILState_Ensure()](void*) {
+            PyGILState_Release(state);
+        });
+    };
 
     letThreadsRunWhileIdle();
+    QCoreApplication::instance()->installEventFilter(_self);
+    // Before Qt waits for these jobs, when the application is deleted.
+    qAddPostRoutine([] { waitWithoutPython([] { return QThreadPool::globalInstance()->waitForDone(); }); });
+}
+
+bool PythonInterpreter::eventFilter(QObject* watched, QEvent* event)
+{
+    // Qt waits for the end of the threads that it deletes, and objects of PyQt5's that end with them need Python.
+    if (event->type() == QEvent::DeferredDelete) {
+        QList<QThread*> threads = watched->findChildren<QThread*>();
+        threads.append(qobject_cast<QThread*>(watched));
+        for (QThread* thread : qAsConst(threads)) {
+            if (thread && thread->isFinished()) {
+                waitWithoutPython([thread] { return thread->wait(); });
+            }
+        }
+        // VTK's objects that go with it drop scripts' functions. A pool would wait for its jobs.
+        if (!PyGILState_Check() && !qobject_cast<QThreadPool*>(watched) && !watched->findChild<QThreadPool*>()) {
+            const auto language = ScriptWatch::holdLanguage();
+            QCoreApplication::sendEvent(watched, event);
+            return true;
+        }
+    }
+    return false;
 }
 
 void PythonInterpreter::waitForThreads()
 {
+    const auto language = ScriptWatch::holdLanguage(); // plt.show() at the end brings another end
     const auto call = [](const char* function) {
         const PythonReference result(PyObject_CallMethod(PyImport_AddModule("_orvane"), function, nullptr));
         self()->handleError();
@@ -290,6 +324,7 @@ void PythonInterpreter::waitForThreads()
 
 void PythonInterpreter::runModule(const QString& name, const QString& code)
 {
+    const auto language = ScriptWatch::holdLanguage();
     PyObject* const module = PyImport_AddModule(name.toUtf8().constData());
     PyObject* const names = module ? PyModule_GetDict(module) : nullptr;
     if (names) {
@@ -302,11 +337,13 @@ void PythonInterpreter::runModule(const QString& name, const QString& code)
 
 void PythonInterpreter::addObject(const QString& module, const QString& name, QObject* object)
 {
+    const auto language = ScriptWatch::holdLanguage();
     PyObject* const target = PyImport_AddModule(module.toUtf8().constData());
     const PythonReference value(PythonObjects::fromObject(object));
     if (target && value) {
         PyObject_SetAttrString(target, name.toUtf8().constData(), value.get());
         connect(object, &QObject::destroyed, this, [target, name] {
+            const auto held = ScriptWatch::holdLanguage();
             PyObject_DelAttrString(target, name.toUtf8().constData());
             PyErr_Clear();
         });
@@ -316,6 +353,7 @@ void PythonInterpreter::addObject(const QString& module, const QString& name, QO
 
 void PythonInterpreter::setSearchPath(const QStringList& paths, Files* files)
 {
+    const auto language = ScriptWatch::holdLanguage();
     _files = files;
     const PythonReference list(PythonValue::fromVariant(paths));
     PyObject* const setup = PyImport_AddModule("_orvane");

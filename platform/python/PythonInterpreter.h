@@ -44,6 +44,8 @@ public:
     /// Whether what comes on standard error now is such an error, and not a warning or a script's own text.
     bool isReportingError() const { return _isReportingError; }
 
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 signals:
     void standardOutput(const QString& text);
     void standardError(const QString& text);

@@ -30,6 +30,7 @@ PythonReference compileInteractively(PyObject* tree, PyObject* file)
 
 PythonModule::PythonModule(const QString& name) : _name(name)
 {
+    const auto language = ScriptWatch::holdLanguage();
     // Files that a reloaded module had left open must not be written over its new results.
     if (std::exchange(_isOneGone, false)) {
         // A stop meanwhile also holds for the script that makes this module.
@@ -47,6 +48,7 @@ PythonModule::PythonModule(const QString& name) : _name(name)
 
 PythonModule::~PythonModule()
 {
+    const auto language = ScriptWatch::holdLanguage();
     if (_scope) {
         _scope->retire();
     }
@@ -54,10 +56,12 @@ PythonModule::~PythonModule()
     setupCall("_forget", "O", name.get());
     _isOneGone = true;
     PythonInterpreter::self()->handleError();
+    _scope.reset();
 }
 
 void PythonModule::setImportPath(const QStringList& paths)
 {
+    const auto language = ScriptWatch::holdLanguage();
     const PythonReference list(PythonValue::fromVariant(paths));
     setupCall("_set_import_path", "OO", _scope->module(), list.get());
     PythonInterpreter::self()->handleError();
@@ -99,12 +103,14 @@ QVariant PythonModule::call(const QString& function, const QList<QVariant>& argu
 
 bool PythonModule::hasFunction(const QString& name)
 {
+    const auto language = ScriptWatch::holdLanguage();
     const PythonReference found = _scope->find(name);
     return found && PyCallable_Check(found.get());
 }
 
 bool PythonModule::addSignalHandler(QObject* sender, const char* signal, const QString& function)
 {
+    const auto language = ScriptWatch::holdLanguage();
     const ScriptMethod* const found = ScriptClass::of(sender).findSignal(signal);
     if (!found || !hasFunction(function)) {
         return false;
@@ -115,6 +121,7 @@ bool PythonModule::addSignalHandler(QObject* sender, const char* signal, const Q
 
 QVariant PythonModule::variable(const QString& name)
 {
+    const auto language = ScriptWatch::holdLanguage();
     const PythonReference found = _scope->find(name);
     QVariant value;
     if (found && !PythonValue::toVariant(found.get(), value)) {
@@ -125,6 +132,7 @@ QVariant PythonModule::variable(const QString& name)
 
 void PythonModule::setVariable(const QString& name, const QVariant& value)
 {
+    const auto language = ScriptWatch::holdLanguage();
     const PythonReference key(PythonValue::fromString(name));
     const PythonReference converted(PythonValue::fromVariant(value));
     if (converted) {
@@ -135,6 +143,7 @@ void PythonModule::setVariable(const QString& name, const QVariant& value)
 
 QStringList PythonModule::names(const QString& object, Names kind)
 {
+    const auto language = ScriptWatch::holdLanguage();
     static const char* const kinds[] = {"classes", "functions", "variables", "all", "signatures"};
     const PythonReference name(PythonValue::fromString(object));
     const PythonReference names =
@@ -148,6 +157,7 @@ QStringList PythonModule::names(const QString& object, Names kind)
 
 QString PythonModule::sourceOf(const QString& name, int& line)
 {
+    const auto language = ScriptWatch::holdLanguage();
     line = 0;
     const PythonReference text(PythonValue::fromString(name));
     const PythonReference place = setupCall("_source", "OO", _scope->module(), text.get());

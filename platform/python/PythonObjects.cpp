@@ -76,8 +76,8 @@ PyTypeObject* _unknownType = nullptr;
 /// Each wrapper removes itself.
 QHash<QObject*, ObjectWrapper*> _wrappers;
 /// Wrappers that scripts were given lately stay a while, by their objects' addresses: signals bring the same objects
-/// again and again.
-std::array<PythonReference, 32> _recent;
+/// again and again. They are never destroyed: the process may end on another thread while this one has the interpreter.
+std::array<PythonReference, 32>& _recent = *new std::array<PythonReference, 32>;
 
 template <class Type> Type* as(PyObject* object)
 {

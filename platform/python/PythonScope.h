@@ -50,6 +50,8 @@ public:
         PythonScope* scope() const { return _scope.get(); }
 
     private:
+        // First: also for the end of the scope. PyQt5 emits signals without it.
+        const std::shared_ptr<void> _language = ScriptWatch::holdLanguage();
         std::shared_ptr<PythonScope> _scope;
         Run* _outer;
         int _eventLoops = QThread::currentThread()->loopLevel();

@@ -17,6 +17,7 @@ quint64 ScriptWatch::_lastRun = 0;
 quint64 ScriptWatch::_innermostRun = 0;
 std::atomic<quint64> ScriptWatch::_cleaningRun{0};
 std::atomic<quint64> ScriptWatch::_current{0};
+std::shared_ptr<void> (*ScriptWatch::holdLanguage)() = [] { return std::shared_ptr<void>(); };
 
 namespace {
 

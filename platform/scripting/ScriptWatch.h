@@ -3,6 +3,7 @@
 #include "ScriptObjectsExport.h"
 
 #include <atomic>
+#include <memory>
 #include <QtGlobal>
 #include <utility>
 
@@ -75,6 +76,10 @@ public:
     static bool isStopAsked();
     /// Stops all running scripts. Any thread.
     static void stop();
+
+    /// Lets the GUI thread run scripts while the result lives. A compiled module that one has called, like PyQt5, may
+    /// wait for events without its language.
+    static std::shared_ptr<void> (*holdLanguage)();
 
     /// After the running script was told to end: neither it nor what it calls is stopped again for some seconds.
     static void letCleanUp();

@@ -54,6 +54,9 @@ def run(arguments, directory):
         say("%d alive" % sum(map(is_alive, modules)))
     if "late" in arguments:
         ctx.callLater(0, "fail")
+    if "events" in arguments:  # without Python, as PyQt5 runs them
+        import ctypes
+        ctypes.CDLL(None)._ZN16QCoreApplication13processEventsE6QFlagsIN10QEventLoop17ProcessEventsFlagEE(0)
     if "leave" in arguments:
         global leave
         leave = fail
@@ -228,6 +231,7 @@ void TestProgram::optionsDoWhatTheySay_data()
     QTest::newRow("-runapp Probe warn") << true << 0 << "closing\n";
     QTest::newRow("-runapp Probe linger") << true << 0 << "last words\n";
     QTest::newRow("-runapp Probe late") << true << 0 << "in a running application";
+    QTest::newRow("-runappbatch Probe late events") << false << 1 << "in a running application";
     QTest::newRow("-runapp Probe leave") << true << 0 << "in a running application";
     QTest::newRow("-console -runappbatch Broken") << false << 1 << "gone.js :file does not exist";
     QTest::newRow("-console -runappbatch Probe help") << false << 0 << "Return the number of items";

@@ -5,6 +5,7 @@
 #include "ORVAFieldFactory.h"
 #include "ORVAMessage.h"
 #include "ORVANetwork.h"
+#include "ScriptWatch.h"
 
 #include <memory>
 
@@ -41,6 +42,7 @@ ORVAKXModule::~ORVAKXModule()
 {
     cleanupModule();
     if (_kxModule) {
+        const auto language = ScriptWatch::holdLanguage(); // VTK's objects in it drop scripts' functions
         KXDeleteModule(_kxModule);
     }
 }
