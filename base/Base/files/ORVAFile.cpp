@@ -10,6 +10,7 @@
 #include "ORVAZipFile.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <fcntl.h>
 #include <QCoreApplication>
 #include <QFile>
@@ -480,4 +481,18 @@ QStringList ORVAFile::contentOfDirectory(const QString& directory, int flags, co
         entry.replace(0, length, beginning);
     }
     return result;
+}
+
+bool ORVASaveFile::commit()
+{
+    if (!flush()) {
+        return false;
+    }
+    // Closing a copy of its descriptor tells what the drive will say.
+    const int copy = dup(handle());
+    if (copy >= 0 && ::close(copy) != 0 && errno != EINTR) { // scripts that run long get signals
+        setErrorString(qt_error_string());
+        return false;
+    }
+    return QSaveFile::commit();
 }

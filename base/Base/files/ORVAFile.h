@@ -9,6 +9,7 @@
 #include <QImage>
 #include <QPixmap>
 #include <QRegExp>
+#include <QSaveFile>
 #include <QString>
 #include <QStringList>
 
@@ -102,4 +103,14 @@ public:
 
 private:
     static ORVAFilePrivate* _p;
+};
+
+/// Keeps the former file also where a server is full: its drive takes all that is written, and refuses it only when the
+/// file is closed.
+class ORVABASE_EXPORT ORVASaveFile : public QSaveFile
+{
+public:
+    using QSaveFile::QSaveFile;
+
+    bool commit();
 };

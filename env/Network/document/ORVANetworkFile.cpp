@@ -10,7 +10,6 @@
 #include "ORVAUndoManager.h"
 
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QScopedValueRollback>
 #include <QTextStream>
 
@@ -46,7 +45,7 @@ ORVATreePtr ORVANetwork::storeToTree(bool onlySelected)
 
 bool ORVANetwork::saveToFile(const QString& filename, ORVATree* metadata)
 {
-    QSaveFile file(filename);
+    ORVASaveFile file(filename);
     if (!file.open(QIODevice::WriteOnly)) {
         _saveError = file.errorString();
         return false;

@@ -5,7 +5,6 @@
 
 #include <QFileInfo>
 #include <QRegularExpression>
-#include <QSaveFile>
 
 namespace {
 
@@ -38,8 +37,8 @@ std::optional<QString> ORVATextFile::read(const QString& name)
 bool ORVATextFile::write(const QString& name, const QString& text)
 {
     const QByteArray bytes = encode(text);
-    QSaveFile file(name);
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush() || !file.commit()) {
+    ORVASaveFile file(name);
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit()) {
         _error = file.errorString();
         return false;
     }

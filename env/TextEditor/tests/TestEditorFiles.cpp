@@ -10,9 +10,11 @@
 #include <QDockWidget>
 #include <QMenuBar>
 
+#include <climits>
 #include <csignal>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 using namespace program;
@@ -29,6 +31,9 @@ struct OrdinaryUser
     }
     ~OrdinaryUser() { [[maybe_unused]] const int refused = seteuid(getuid()); }
 };
+
+/// Whether the drive refuses only when the file is closed what it took before.
+bool isRefusedLate = false;
 
 struct FullDisk
 {
@@ -55,6 +60,12 @@ ORVATextEditorFindReplaceDialog& findDialog()
 }
 
 } // namespace
+
+// The libraries find this one before the system's. Closing what it gives then fails.
+extern "C" [[gnu::visibility("default")]] int dup(int file) noexcept
+{
+    return isRefusedLate ? INT_MAX : int(syscall(SYS_dup, file));
+}
 
 class TestEditorFiles : public QObject
 {
@@ -187,7 +198,7 @@ void TestEditorFiles::namesAndLines()
 void TestEditorFiles::aFailedSaveLosesNothing_data()
 {
     QTest::addColumn<int>("unused");
-    for (const char* name : {"full", "locked", "elsewhere"}) {
+    for (const char* name : {"full", "late", "locked", "elsewhere"}) {
         QTest::newRow(name);
     }
 }
@@ -201,6 +212,9 @@ void TestEditorFiles::aFailedSaveLosesNothing()
     const Answers answers;
     if (failure == "full") {
         const FullDisk disk;
+        QVERIFY(!document().save());
+    } else if (failure == "late") {
+        const QScopedValueRollback<bool> late(isRefusedLate, true);
         QVERIFY(!document().save());
     } else if (failure == "locked") {
         chmod(qPrintable(path(failure)), 0555);
