@@ -4,6 +4,7 @@
 set(ORVA_LEVELS
     kxUtils 10
     KX 11
+    ScriptObjects 11
     KXOpenGL 12
     KXTestModules 12
     KXBinaryTree 12
@@ -15,7 +16,6 @@ set(ORVA_LEVELS
     KXLUTModules 12
     orvaItemViews 12
     PendingInput 12
-    ScriptObjects 12
     viewpane 12
     KXDiagnosis 13
     KXFaultyModules 13

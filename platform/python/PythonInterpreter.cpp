@@ -7,6 +7,7 @@
 #include "ScriptWatch.h"
 
 #include <csignal>
+#include <cstring>
 #include <dlfcn.h>
 #include <poll.h>
 #include <pthread.h>
@@ -16,6 +17,7 @@
 #include <QScopedValueRollback>
 #include <QThreadPool>
 #include <QTimer>
+#include <typeinfo>
 #include <unistd.h>
 
 PythonInterpreter* PythonInterpreter::_self = nullptr;
@@ -293,10 +295,10 @@ bool PythonInterpreter::eventFilter(QObject* watched, QEvent* event)
                 waitWithoutPython([thread] { return thread->wait(); });
             }
         }
-        // VTK's objects that go with it drop scripts' functions. A pool would wait for its jobs.
-        if (!PyGILState_Check() && !qobject_cast<QThreadPool*>(watched) && !watched->findChild<QThreadPool*>()) {
-            const auto language = ScriptWatch::holdLanguage();
-            QCoreApplication::sendEvent(watched, event);
+        // Also for locks of Qt's that objects of PyQt5's hold while they end in other threads. Its classes have names
+        // like "sipQDialog".
+        if (PyGILState_Check() && std::strstr(typeid(*watched).name(), "sipQ")) {
+            waitWithoutPython([&] { return QCoreApplication::sendEvent(watched, event); });
             return true;
         }
     }

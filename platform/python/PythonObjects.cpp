@@ -231,7 +231,8 @@ PyObject* listMembers(PyObject* self, PyObject*)
 {
     const auto* const wrapper = as<ObjectWrapper>(self);
     QList<QByteArray> names = wrapper->members->members->names();
-    if (const QObject* object = wrapper->target) {
+    // The main thread may be deleting the object.
+    if (const QObject* object = isObjectsThread() ? wrapper->target.data() : nullptr) {
         names += ScriptClass::otherNames(object);
     }
     PyObject* const list = PyList_New(names.size());

@@ -1,5 +1,7 @@
 #include "viewpaneRenderWindowInteractor.h"
 
+#include "ScriptWatch.h"
+
 #include <QKeyEvent>
 #include <vtkCommand.h>
 #include <vtkObjectFactory.h>
@@ -76,14 +78,19 @@ vtkStandardNewMacro(viewpaneRenderWindowInteractor);
 viewpaneRenderWindowInteractor::viewpaneRenderWindowInteractor()
 {
     _redraw.setSingleShot(true);
-    QObject::connect(&_redraw, &QTimer::timeout, [this] { Render(); });
+    QObject::connect(&_redraw, &QTimer::timeout, [this] {
+        const auto language = ScriptWatch::holdLanguage();
+        Render();
+    });
 }
 
 void viewpaneRenderWindowInteractor::TakeEvent(const QEvent* event, double pixelRatio)
 {
-    if (!GetEnabled()) {
+    const bool isInput = event->type() <= QEvent::Leave || event->type() == QEvent::Wheel;
+    if (!isInput || !GetEnabled()) {
         return;
     }
+    const auto language = ScriptWatch::holdLanguage();
     const auto setMouse = [&](const QPointF& position, Qt::KeyboardModifiers modifiers, bool isRepeated) {
         SetEventInformationFlipY(
             qRound(position.x() * pixelRatio), qRound(position.y() * pixelRatio),
@@ -154,6 +161,7 @@ int viewpaneRenderWindowInteractor::InternalDestroyTimer(int platformTimerId)
 
 void viewpaneRenderWindowInteractor::timerEvent(QTimerEvent* event)
 {
+    const auto language = ScriptWatch::holdLanguage();
     int timer = GetVTKTimerId(event->timerId());
     InvokeEvent(vtkCommand::TimerEvent, &timer);
     if (IsOneShotTimer(timer)) {

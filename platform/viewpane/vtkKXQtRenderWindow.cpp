@@ -1,5 +1,6 @@
 #include "vtkKXQtRenderWindow.h"
 
+#include "ScriptWatch.h"
 #include "viewpaneRenderWindowInteractor.h"
 
 #include <QOpenGLContext>
@@ -24,6 +25,7 @@ public:
 
     ~Widget() override
     {
+        _language = ScriptWatch::holdLanguage();
         // The renderers may go on in another window.
         _window->RemoveAllRenderers();
         _window->SetPaintCallback(nullptr, nullptr);
@@ -40,6 +42,7 @@ public:
 protected:
     void initializeGL() override
     {
+        const auto language = ScriptWatch::holdLanguage();
         _surface = context()->surface();
         // What VTK draws later at the same depth is in front.
         context()->functions()->glDepthFunc(GL_LEQUAL);
@@ -53,8 +56,10 @@ protected:
         fitWindow();
     }
 
+    /// VTK runs filters of scripts and drops their functions without taking the language itself.
     void paintGL() override
     {
+        const auto language = ScriptWatch::holdLanguage();
         if (_window->_paintCallback && !_isInCallback) {
             const QScopedValueRollback<bool> inCallback(_isInCallback, true);
             _window->_paintCallback(_window->_paintClientData);
@@ -115,6 +120,7 @@ private:
     void releaseContext()
     {
         if (_window->GetReadyForRendering()) {
+            const auto language = ScriptWatch::holdLanguage();
             makeCurrent();
             _window->Finalize();
             _window->SetReadyForRendering(false);
@@ -122,6 +128,8 @@ private:
         }
     }
 
+    /// Until the window is gone: VTK's objects drop scripts' functions.
+    std::shared_ptr<void> _language;
     const vtkSmartPointer<vtkKXQtRenderWindow> _window;
     QSurface* _surface = nullptr;
     bool _isOutdated = true;
@@ -189,6 +197,7 @@ void vtkKXQtRenderWindow::RemoveAllRenderers()
 
 void vtkKXQtRenderWindow::release(vtkRenderer* renderer)
 {
+    const auto language = ScriptWatch::holdLanguage();
     if (_widget) {
         _widget->makeCurrent();
         _widget->update();

@@ -4,6 +4,7 @@
 #include "kxVTKWrappers.h"
 #include "ORVAVTKRenderWidgetExport.h"
 #include "ORVAWidgetControlAdaptor.h"
+#include "ScriptWatch.h"
 #include "vtkKXQtRenderWindow.h"
 
 #include <vtkInteractorStyleSwitch.h>
@@ -14,6 +15,7 @@ class ORVAVTKRENDERWIDGET_EXPORT ORVAVTKAdaptor : public ORVAWidgetControlAdapto
 {
 protected:
     ORVAVTKAdaptor() { _interactorStyle->SetCurrentStyleToTrackballCamera(); }
+    ~ORVAVTKAdaptor() override { _language = ScriptWatch::holdLanguage(); }
 
     /// Null when the field holds no object of that kernel class.
     template <class Wrapper> Wrapper* wrapperIn(const QString& fieldName)
@@ -33,6 +35,8 @@ protected:
     /// The window is on the screen, or still waits for its first picture.
     bool followsFields() const { return _window && (_window->IsVisible() || _window->HasPaintCallback()); }
 
+    /// Until the style is gone: VTK's objects drop scripts' functions.
+    std::shared_ptr<void> _language;
     vtkNew<vtkInteractorStyleSwitch> _interactorStyle;
     /// Its widget keeps it alive.
     vtkWeakPointer<vtkKXQtRenderWindow> _window;

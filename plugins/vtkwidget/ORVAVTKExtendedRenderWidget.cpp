@@ -41,6 +41,7 @@ QWidget* ORVAVTKExtendedRenderWidget::createWidget(QWidget* parent)
 void ORVAVTKExtendedRenderWidget::offerParent(QWidget* parent)
 {
     if (_parentWrapper) {
+        const auto language = ScriptWatch::holdLanguage(); // the module may let its former window go
         const QScopedValueRollback<bool> updating(_updating, true);
         _parentWrapper->parentWidget = parent;
         _parentWrapper->notify();

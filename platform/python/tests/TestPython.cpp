@@ -1,11 +1,13 @@
 #include "PythonInterpreter.h"
 #include "PythonModule.h"
+#include "ScriptWatch.h"
 
 #include <csignal>
 #include <QEventLoop>
 #include <QTemporaryFile>
 #include <QTest>
 #include <QTimer>
+#include <thread>
 
 class TestPython : public QObject
 {
@@ -14,6 +16,7 @@ class TestPython : public QObject
 private slots:
     void scriptsReachObjects();
     void threadsRunWhileTheEventLoopWaits();
+    void threadsHavePythonWhileObjectsGo();
     void scriptsLeaveTheProgramRunning();
     void whoStopsAScriptThatMakesModulesStopsIt();
 
@@ -94,6 +97,17 @@ void TestPython::threadsRunWhileTheEventLoopWaits()
     QVERIFY2(_text.contains(QStringLiteral("in the main thread only")), qPrintable(_text));
     QVERIFY2(_text.contains(QStringLiteral("pooled")), qPrintable(_text));
     QVERIFY2(_text.contains(QStringLiteral("its module is gone")), qPrintable(_text));
+}
+
+void TestPython::threadsHavePythonWhileObjectsGo()
+{
+    auto* const object = new QObject;
+    connect(object, &QObject::destroyed, [] { std::thread([] { ScriptWatch::holdLanguage(); }).join(); });
+    object->deleteLater();
+    PythonModule module(QStringLiteral("ORVA_6"));
+    module.run( // without Python, as PyQt5 runs events
+        QStringLiteral("import ctypes\nctypes.CDLL(None)._ZN16QCoreApplication16sendPostedEventsEP7QObjecti(None, 52)"),
+        QStringLiteral("going.py"), PythonModule::Code::File);
 }
 
 void TestPython::scriptsLeaveTheProgramRunning()
