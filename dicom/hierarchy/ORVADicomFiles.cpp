@@ -104,9 +104,8 @@ bool copyAll(const std::vector<Transfer>& transfers)
             continue;
         }
         made.append(transfer.target);
-        errno = 0;
-        if (!ORVAFile::copyFile(transfer.source, transfer.target)) {
-            const QString reason = qt_error_string(errno ? errno : EIO);
+        QString reason = qt_error_string(ENOENT); // what copyFile() only warns of
+        if (!ORVAFile::copyFile(transfer.source, transfer.target, &reason)) {
             for (const QString& file : qAsConst(made)) {
                 QFile::remove(file);
             }

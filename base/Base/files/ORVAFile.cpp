@@ -16,7 +16,6 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QMessageBox>
-#include <QSaveFile>
 #include <QSet>
 #include <QStorageInfo>
 #include <sys/stat.h>
@@ -315,7 +314,7 @@ bool ORVAFile::copyFile(const QString& source, const QString& destination, QStri
     }
 
     // The new file takes the old one's place in one step: a program that has the old one loaded keeps it.
-    QSaveFile to(destination);
+    ORVASaveFile to(destination);
     bool copied = from.open(QIODevice::ReadOnly) && to.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
     std::vector<char> buffer(1 << 20);
     while (copied && !from.atEnd()) {
@@ -391,7 +390,7 @@ bool ORVAFile::extractFile(const QString& path, const QString& target, Overwrite
     }
 
     // Only a complete file appears at the destination.
-    QSaveFile file(destination);
+    ORVASaveFile file(destination);
     if (!file.open(QIODevice::WriteOnly)) {
         orvaError("ORVAZipFile") << "opening file for writing " << destination.toHtmlEscaped() << " failed";
         return false;
@@ -485,7 +484,7 @@ QStringList ORVAFile::contentOfDirectory(const QString& directory, int flags, co
 
 bool ORVASaveFile::commit()
 {
-    if (!flush()) {
+    if (!isOpen() || !flush()) {
         return false;
     }
     // Closing a copy of its descriptor tells what the drive will say.

@@ -1,5 +1,6 @@
 // The binary form of a tree.
 
+#include "ORVAFile.h"
 #include "ORVANameCache.h"
 #include "ORVAPackedInput.h"
 #include "ORVAPackedValues.h"
@@ -7,7 +8,6 @@
 
 #include <QDataStream>
 #include <QIODevice>
-#include <QSaveFile>
 #include <QtEndian>
 
 // The binary form of a tree.
@@ -169,7 +169,7 @@ bool ORVATree::writeToDataStream(QDataStream& stream, const QString& baseDirecto
 
 bool ORVATree::writeToBinaryFile(const QString& fileName, const QString& baseDirectory) const
 {
-    QSaveFile file(fileName);
+    ORVASaveFile file(fileName);
     if (!file.open(QIODevice::WriteOnly)) {
         return false;
     }

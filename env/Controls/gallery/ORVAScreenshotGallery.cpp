@@ -16,7 +16,6 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QPointer>
-#include <QSaveFile>
 #include <QSplitter>
 #include <QStackedWidget>
 
@@ -90,7 +89,7 @@ void saveShot(const ORVAScreenshotFile& shot, const QString& target)
     if (image.isNull()) {
         return;
     }
-    QSaveFile file(target);
+    ORVASaveFile file(target);
     if (!file.open(QIODevice::WriteOnly) || !image.save(&file, orvaGetGraphicFormat(target).toLatin1().constData()) ||
         !file.commit()) {
         reportShot("could not save image ", target);

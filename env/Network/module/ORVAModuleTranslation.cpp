@@ -10,7 +10,6 @@
 #include <QCoreApplication>
 #include <QProcess>
 #include <QRegularExpression>
-#include <QSaveFile>
 
 namespace {
 
@@ -188,7 +187,7 @@ void ORVAModule::writeODLTranslationFile()
 
     const QString base = localPath() + QLatin1Char('/') + _type;
     const QString sourceFile = base + QLatin1String(".tmp");
-    QSaveFile file(sourceFile);
+    ORVASaveFile file(sourceFile);
     if (file.open(QIODevice::WriteOnly)) {
         file.write("const char* []= {\n");
         for (const QString& text : qAsConst(texts)) {

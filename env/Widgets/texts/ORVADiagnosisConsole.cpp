@@ -1,6 +1,7 @@
 #include "ORVADiagnosisConsole.h"
 
 #include "ORVADiagnosis.h"
+#include "ORVAFile.h"
 #include "ORVAMessage.h"
 
 #include <QDir>
@@ -8,7 +9,6 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPointer>
-#include <QSaveFile>
 #include <QScopedValueRollback>
 #include <QShortcut>
 #include <QTextBlock>
@@ -273,7 +273,7 @@ void ORVADiagnosisConsole::loadText()
 bool ORVADiagnosisConsole::saveText(const QString& fileName)
 {
     showWaitingMessages();
-    QSaveFile file(fileName);
+    ORVASaveFile file(fileName);
     if (!file.open(QIODevice::WriteOnly) || file.write(document()->toHtml("utf-8").toUtf8()) < 0 || !file.commit()) {
         orvaError("ORVADiagnosisConsole").escaped(tr("could not write %1: %2").arg(fileName, file.errorString()));
         return false;
