@@ -104,7 +104,7 @@ bool copyAll(const std::vector<Transfer>& transfers)
             continue;
         }
         made.append(transfer.target);
-        QString reason = qt_error_string(ENOENT); // what copyFile() only warns of
+        QString reason;
         if (!ORVAFile::copyFile(transfer.source, transfer.target, &reason)) {
             for (const QString& file : qAsConst(made)) {
                 QFile::remove(file);

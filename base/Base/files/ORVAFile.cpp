@@ -310,6 +310,9 @@ bool ORVAFile::copyFile(const QString& source, const QString& destination, QStri
             return extractFile(source, destination, OverwriteAlways);
         }
         orvaWarning("ORVAFile") << "file doesnt exist: " << source.toHtmlEscaped();
+        if (failure) {
+            *failure = qt_error_string(ENOENT);
+        }
         return false;
     }
 

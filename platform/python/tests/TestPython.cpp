@@ -101,13 +101,27 @@ void TestPython::threadsRunWhileTheEventLoopWaits()
 
 void TestPython::threadsHavePythonWhileObjectsGo()
 {
-    auto* const object = new QObject;
-    connect(object, &QObject::destroyed, [] { std::thread([] { ScriptWatch::holdLanguage(); }).join(); });
-    object->deleteLater();
+    int gone = 0;
+    const auto letGo = [&gone](QObject* object) {
+        connect(object, &QObject::destroyed, [&gone] {
+            std::thread([] { ScriptWatch::holdLanguage(); }).join();
+            ++gone;
+        });
+        object->deleteLater();
+    };
+    letGo(new QObject);
     PythonModule module(QStringLiteral("ORVA_6"));
     module.run( // without Python, as PyQt5 runs events
         QStringLiteral("import ctypes\nctypes.CDLL(None)._ZN16QCoreApplication16sendPostedEventsEP7QObjecti(None, 52)"),
         QStringLiteral("going.py"), PythonModule::Code::File);
+    QCOMPARE(gone, 1);
+
+    class sipQObject : public QObject // as PyQt5 names its classes
+    {
+    };
+    letGo(new sipQObject);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    QCOMPARE(gone, 2);
 }
 
 void TestPython::scriptsLeaveTheProgramRunning()
