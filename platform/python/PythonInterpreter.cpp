@@ -253,6 +253,14 @@ void letThreadsRunWhileIdle()
     }
 }
 
+/// Its classes have names like "sipQDialog". Those of a library without type information, like QtWebKit, have none,
+/// and typeid() crashes on them.
+bool isOfPyQt5(const QObject* object)
+{
+    const auto* const type = (*reinterpret_cast<const std::type_info* const* const*>(object))[-1];
+    return type && std::strstr(type->name(), "sipQ");
+}
+
 } // namespace
 
 void PythonInterpreter::init(const QString& home)
@@ -295,9 +303,8 @@ bool PythonInterpreter::eventFilter(QObject* watched, QEvent* event)
                 waitWithoutPython([thread] { return thread->wait(); });
             }
         }
-        // Also for locks of Qt's that objects of PyQt5's hold while they end in other threads. Its classes have names
-        // like "sipQDialog".
-        if (PyGILState_Check() && std::strstr(typeid(*watched).name(), "sipQ")) {
+        // Also for locks of Qt's that objects of PyQt5's hold while they end in other threads.
+        if (PyGILState_Check() && isOfPyQt5(watched)) {
             waitWithoutPython([&] { return QCoreApplication::sendEvent(watched, event); });
             return true;
         }
